@@ -47,7 +47,7 @@ int main(int argc, char **argv)
     constexpr int rounds = 100;
     printDuration("actions and sums of 2000 lines", measureMilliseconds([&](auto done) {
                                                         for (int i = 0; i < rounds; ++i) {
-                                                            FolioTotals::sumOfLines(folio.selectedLines);
+                                                            FolioLineTotals::sumOfLines(folio.selectedLines);
                                                             actions.refresh();
                                                         }
                                                         done();

@@ -62,7 +62,7 @@ public:
                              [](const QString &error) { qFatal("%s", qPrintable(error)); });
             sync.run();
         });
-        view = std::make_unique<MainView>(screenDefinitions());
+        view = std::make_unique<MainView>(allScreenDefinitions());
         view->resize(1024, 768);
         view->show();
     }

@@ -12,7 +12,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication app(argc, argv);
     Theme::apply(app);
-    ReportPages report;
+    LoadedReportPages report;
     report.pageCount = 10;
     for (int page = 0; page < report.pageCount; ++page)
         for (int i = 0; i < 250; ++i) {
@@ -28,11 +28,12 @@ int main(int argc, char **argv)
     ReportView view;
     view.resize(1024, 700);
     view.grab();
-    printDuration(
-        "first page of ten", measureMilliseconds([&] {
-            view.open([&](const ReportPages::PageRange &, const ReportView::PagesXmlCallback &answer) { answer(xml); });
-            view.grab();
-        }));
+    printDuration("first page of ten", measureMilliseconds([&] {
+                      view.open([&](const LoadedReportPages::PageRange &, const ReportView::PagesXmlCallback &answer) {
+                          answer(xml);
+                      });
+                      view.grab();
+                  }));
     auto *next = view.findChildren<QPushButton *>()[2];
     printDuration("next page", measureMilliseconds([&] {
                       next->click();

@@ -60,7 +60,7 @@ int main(int argc, char **argv)
     }
     std::printf("refresh, 50 differ %6.1f ms, slowest %.1f ms\n", total / rounds, slowest);
     RoomBoard::Filter filter;
-    filter.setSelected(RoomBoard::Filter::Type, "SK", true);
+    filter.setSelected(RoomBoard::Filter::RoomType, "SK", true);
     std::printf("filter             %6.1f ms\n", measureMilliseconds([&] { board.setRoomFilter(filter); }));
     board.setRoomFilter({});
     std::printf("whole house        %6.1f ms\n", measureMilliseconds([&] { board.setOverviewMode(true); }));

@@ -23,7 +23,7 @@ int main(int argc, char **argv)
     QTest::qWait(3000); // excludes requests that the home screen still has pending
     printf("%-28s %10s %10s\n", "", "first", "again");
     const auto selectedScreens = desk.app.arguments().mid(1);
-    for (const auto &screen : screenDefinitions())
+    for (const auto &screen : allScreenDefinitions())
         if (screen.make && screen.key != StaticConst::CLIENT_HOME &&
             (selectedScreens.isEmpty() || selectedScreens.contains(screen.key))) {
             const double first = measureOpening(screen.key);

@@ -21,7 +21,7 @@ int main(int argc, char **argv)
         "insert into guest_type(guest_id, hotel_id, sys_cat, sta) select id, 9, 'N', 'I' from guest_base where id > "
         "100000");
     const auto measureSearch = [](ListView *list, const std::function<void()> &search) {
-        QSignalSpy shown(list, &ListView::visibleRowsChanged);
+        QSignalSpy shown(list, &ListView::displayedRowsChanged);
         QElapsedTimer timer;
         timer.start();
         search();

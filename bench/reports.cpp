@@ -20,7 +20,7 @@ int main(int argc, char **argv)
     // The practice hotel runs in the same process, so its time to lay out the report is included.
     const auto measurePageLoad = [&](const std::function<void()> &requestPage) {
         return measureMilliseconds([&](auto done) {
-            QObject::connect(pages, &ReportView::pagesLoaded, &desk.owner, done, Qt::SingleShotConnection);
+            QObject::connect(pages, &ReportView::pageRangeLoaded, &desk.owner, done, Qt::SingleShotConnection);
             requestPage();
         });
     };

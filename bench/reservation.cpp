@@ -43,13 +43,13 @@ int main(int argc, char **argv)
     const Callback<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
     const auto saveAndMeasure = [&](const FMasterDto &stay, const FMasterDto &loaded) {
         return measureMilliseconds([&](auto done) {
-            StayDesk::saveStay(stay, loaded,
-                               {&desk.owner,
-                                [&saved, done](const FMasterDto &answer) {
-                                    saved = answer;
-                                    done();
-                                }},
-                               failed);
+            StayDesk::checkInOrSaveStay(stay, loaded,
+                                        {&desk.owner,
+                                         [&saved, done](const FMasterDto &answer) {
+                                             saved = answer;
+                                             done();
+                                         }},
+                                        failed);
         });
     };
     printDuration("200 rooms are reserved", saveAndMeasure(makeGroupReservation(), {}));

@@ -84,7 +84,7 @@ QVariantList createPaymentMethods()
 }
 
 // Replies with a delay, as a server does.
-void findGuests(const QString &text, const SuggestCallback &answer)
+void findGuests(const QString &text, const SuggestedRecordsCallback &answer)
 {
     QTimer::singleShot(400, qApp, [text, answer] {
         QVariantList matchingGuests;

@@ -29,11 +29,11 @@ QWidget *createDatesPage()
     QVariantList rates;
     for (int i = 0; i < 5; ++i)
         rates.append(QVariantMap{{"date", DateUtils::formatDate(today.addDays(i))}, {"rate", 488.0 + 20 * i}});
-    rate->setSuggestedRecords(rates);
+    rate->setReadOnlyListRecords(rates);
 
     const auto isLetter = [](QChar character) { return character.isLetter(); };
-    auto *plate = new EditMaskInput(QList<MaskPosition>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
-                                    QList<MaskPosition>(5, {.accepts = EditMaskInput::isDigit}));
+    auto *plate = new EditMaskInput(QList<MaskCharacterRule>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
+                                    QList<MaskCharacterRule>(5, {.accepts = EditMaskInput::isDigit}));
 
     static CalendarSettings multipleSelection{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
                                               .allowMultipleSelection = true,
@@ -46,7 +46,7 @@ QWidget *createDatesPage()
     clock->setTime({14, 30});
     auto *prices = new DateTimeGrid;
     prices->setHeaders(weekdayHeaders());
-    auto cells = dayRangeCells(today.date(), 14);
+    auto cells = makeDayRangeCells(today.date(), 14);
     for (auto &cell : cells) {
         cell.price = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();
         cell.priceColour = Theme::colour(cell.date.day() % 3 ? Theme::TextMuted : Theme::Error);

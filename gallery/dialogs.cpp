@@ -80,7 +80,7 @@ QWidget *createDialogsPage()
 {
     auto *page = new QWidget;
     auto *steps = new StepContainer;
-    steps->setStepContent({new GuestStep, new StayStep});
+    steps->setSteps({new GuestStep, new StayStep});
     auto *panels = new QVBoxLayout;
     for (const char *name : {"guest", "stay"}) {
         auto *panel = new StepPanel(name, name == QLatin1String("guest") ? "name" : "check_in");

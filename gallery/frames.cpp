@@ -1,6 +1,6 @@
 #include "pages.h"
 #include "ui/forms/button_bar.h"
-#include "ui/panels/callout_frame.h"
+#include "ui/panels/callout_frame_painter.h"
 #include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
 
@@ -21,7 +21,7 @@ struct CalloutWidget : QWidget
         setContentsMargins(frame.margins());
     }
     void paintEvent(QPaintEvent *) override { frame.paint(this); }
-    CalloutFrame frame;
+    CalloutFramePainter frame;
 };
 } // namespace
 

@@ -86,7 +86,7 @@ AutoSaveSheet *makeAutoSaveSheet()
         .fixedColumns = {{"id", "room_type", 150}},
         .valueColumns = {{"q1", "Q1"}, {"q2", "Q2"}, {"q3", "Q3"}, {"q4", "Q4"}},
         .save = [](const CellValue &, const Callback<> &stored) { stored(); },
-        .lockReason =
+        .cellLockReasonFunction =
             [](const QVariant &row, const QByteArray &field) {
                 return value(row, "id") == "Lake View Suite" && field == "q2" ? QString("Closed") : QString();
             },

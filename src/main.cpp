@@ -13,13 +13,13 @@
 int main(int argc, char **argv)
 {
     configureEnvironment();
-    const auto arguments = readArgumentsHidingPasswords(argc, argv);
+    const auto arguments = readArgumentsThenErasePasswords(argc, argv);
     QApplication application(argc, argv);
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
 
     const auto error = ApplicationWindow::initializeServices();
-    Theme::setScale(Theme::scaleForWindow(application.primaryScreen()->availableSize()));
+    Theme::setScale(Theme::computeScaleForWindow(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
     LoginManager::getInstance().loadInfos(arguments, true);
@@ -30,7 +30,7 @@ int main(int argc, char **argv)
             view->tryTologin();
             return view;
         },
-        [] { return new MainView(screenDefinitions()); });
+        [] { return new MainView(allScreenDefinitions()); });
     window.show();
     if (!error.isEmpty())
         TheAlert::show(error);

@@ -54,7 +54,7 @@ PracticeDevices::PracticeDevices(const QString &folder)
         auto *socket = nextPendingConnection();
         connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
         connect(socket, &QTcpSocket::readyRead, this, [this, socket, reader = std::make_shared<FrameReader>()] {
-            for (const auto &text : reader->read(socket->readAll()))
+            for (const auto &text : reader->readCompleteMessages(socket->readAll()))
                 replyToCommand(socket, text);
         });
     });

@@ -18,7 +18,7 @@ static void registerHotelOnWorkstation(const QString &workstation, PracticeHotel
     using namespace EncryptedLocalStoreUtil;
     setStorageFolder(workstation);
     const auto hotelRecord = hotel.database.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
-    registerHotel({hotelRecord.code, hotelRecord.descript, "", "", address});
+    storeHotelRegistration({hotelRecord.code, hotelRecord.descript, "", "", address});
     setServerItem(hotelRecord.code, address, 0);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
         setItem(HOTEL_OR_GROUP_CODE, hotelRecord.code);

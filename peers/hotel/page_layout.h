@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/report/report_pages.h"
+#include "hotel/report/loaded_report_pages.h"
 #include "hotel/system/hotel.h"
 
 #include <set>
@@ -32,7 +32,7 @@ public:
     // Adds the field for the guest's signature, with a picture of the signature if the guest has already signed.
     void addSignatureField(const QVariantMap &parameters, const QByteArray &picture);
 
-    ReportPages finishWithPageNumbers();
+    LoadedReportPages finishWithPageNumbers();
 
 private:
     void beginPage();
@@ -44,9 +44,9 @@ private:
 
     const Hotel hotel;
     QString footer;
-    ReportPages report;
+    LoadedReportPages report;
     double nextY = 0;
 };
 
 // Returns the pages as a PDF file, without pictures.
-QByteArray toPdf(const ReportPages &report);
+QByteArray toPdf(const LoadedReportPages &report);

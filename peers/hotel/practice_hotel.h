@@ -5,7 +5,7 @@
 
 struct CardInfoDto;
 struct MasterBase;
-struct ReportPages;
+struct LoadedReportPages;
 
 // A hotel's server for practice and tests, with one SQLite file as its database.
 class PracticeHotel
@@ -65,7 +65,7 @@ QByteArray createEmergencyArchive(HotelDatabase &store);
 // The SQL of reports.sql.
 QByteArray reportDefinitionsSql();
 // Throws CallRejected if the report isn't defined.
-ReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters);
+LoadedReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters);
 // Adds the reports of a business date that must be audited to the audit list. Reports that are already listed aren't
 // added again.
 void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);

@@ -64,7 +64,7 @@ QString ApplicationWindow::initializeServices()
     auto error = LoadConfig::load();
     FullScreenMask::start();
     ExceptUtil::startHandlingFaults();
-    DeskDevices::startShowingErrors();
+    DeskDevices::installInvalidCommandHandler();
     PoliceReporting::start();
     UnansweredRequests::start();
     LanguageUtil::initLocale();

@@ -25,7 +25,7 @@ QStringList &printingDocuments()
     return documents;
 }
 
-QString prependDocumentName(const QString &document, const QString &text)
+QString messageWithDocumentName(const QString &document, const QString &text)
 {
     return document.isEmpty() ? text : document + QStringLiteral(": ") + text;
 }
@@ -33,7 +33,8 @@ QString prependDocumentName(const QString &document, const QString &text)
 void showPrintingToast()
 {
     if (!printingDocuments().isEmpty())
-        showToast(prependDocumentName(printingDocuments().last(), Language::text("printing")), ToastKind::InProgress);
+        showToast(messageWithDocumentName(printingDocuments().last(), Language::text("printing")),
+                  ToastKind::InProgress);
 }
 
 void removePrintingDocument(const QString &document)
@@ -47,14 +48,14 @@ void removePrintingDocument(const QString &document)
 void showPrintError(const QString &document, const QString &text)
 {
     removePrintingDocument(document);
-    TheAlert::show(prependDocumentName(document, text));
+    TheAlert::show(messageWithDocumentName(document, text));
 }
 
 // Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
 void showPrinterTimeout(const QString &document)
 {
     removePrintingDocument(document);
-    NoticeBar::showNotice("printer" + document, prependDocumentName(document, Language::text("printer_silent")));
+    NoticeBar::showNotice("printer" + document, messageWithDocumentName(document, Language::text("printer_silent")));
 }
 
 void handlePrintReply(const QString &document, const DeviceReply &reply)
@@ -82,7 +83,7 @@ void handleSignatureReply(const DeviceReply &reply)
         showToast(reply.field(2));
     else
         TheAlert::show(reply.field(2));
-    EventLocator::dispatchEvent(TABLET_SIGNATURE_FINISHED, reply.isSuccess());
+    EventLocator::dispatchEvent(SIGNATURE_TABLET_REPLIED, reply.isSuccess());
 }
 
 // The channel stays open until the program ends, so that commands are completed even if the screen is closed.
@@ -94,9 +95,12 @@ DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::Reply
 
 } // namespace
 
-void startShowingErrors() { EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, showDeviceError); }
+void installInvalidCommandHandler()
+{
+    EventLocator::listen(IntSocketUtil::INVALID_COMMAND_DETECTED, qApp, showDeviceError);
+}
 
-CommandOrigin commandOrigin()
+WorkstationAndUser currentWorkstationAndUser()
 {
     return {UserManager::getHotelGroupId(), UserManager::getHotelId(), UserManager::getWorkStationId(),
             UserManager::getWorkStationCode(), UserManager::getUserCode()};
@@ -117,7 +121,7 @@ void print(const DeviceCommand &command, const QString &document)
     showPrintingToast();
 }
 
-void showWindowOnGuestScreen()
+void showProgramOnGuestScreen()
 {
     static QPointer<DeviceChannel> guestScreenChannel;
     if (!guestScreenChannel)
@@ -125,12 +129,12 @@ void showWindowOnGuestScreen()
     guestScreenChannel->send(IntSocketUtil::helper("10"));
 }
 
-void requestTabletSignature(const ReportDocument &bill)
+void requestTabletSignature(const DocumentRequest &bill)
 {
     static QPointer<DeviceChannel> tabletChannel;
     if (!tabletChannel)
         tabletChannel = openPermanentChannel(IntSocketUtil::PADSIGN, handleSignatureReply);
-    tabletChannel->send(IntSocketUtil::ipdaSignature(commandOrigin(), bill));
+    tabletChannel->send(IntSocketUtil::ipdaSignature(currentWorkstationAndUser(), bill));
 }
 
 } // namespace DeskDevices

@@ -6,18 +6,19 @@
 namespace DeskDevices {
 
 // Must be called at startup. From then on, the user is informed if a command to a device is rejected.
-void startShowingErrors();
+void installInvalidCommandHandler();
 
-CommandOrigin commandOrigin();
+WorkstationAndUser currentWorkstationAndUser();
 
-// Prints a document and shows the result: print(IntSocketUtil::printBill(commandOrigin(), bill), bill.name).
+// Prints a document and shows the result: print(IntSocketUtil::printBill(currentWorkstationAndUser(), bill),
+// bill.name).
 void print(const DeviceCommand &command, const QString &document = {});
 
 // Shows this program's window on the second screen, which faces the guest.
-void showWindowOnGuestScreen();
+void showProgramOnGuestScreen();
 
-void requestTabletSignature(const ReportDocument &bill);
+void requestTabletSignature(const DocumentRequest &bill);
 // Emitted when the tablet has replied. The payload is true if the guest has signed.
-inline constexpr CommonEvent<bool> TABLET_SIGNATURE_FINISHED{"IpadSigntureEvent", true};
+inline constexpr CommonEvent<bool> SIGNATURE_TABLET_REPLIED{"IpadSigntureEvent", true};
 
 } // namespace DeskDevices

@@ -9,13 +9,13 @@ namespace ExceptUtil {
 
 namespace {
 
-void lockProgram()
+void lockAfterSessionLoss()
 {
     // If several calls are pending when the session is lost, they all fail with this fault. Only the first one must
     // lock the program.
     if (UserManager::getUserCode().isEmpty() || Service::session_invalid)
         return;
-    Service::suspendSession();
+    Service::handleSessionLost();
     EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_INVALID);
 }
 
@@ -42,7 +42,7 @@ ErrorText errorText(const Fault &fault)
 void errorMessageHandler(const Fault &fault, bool showAlert)
 {
     if (fault.isSessionLost()) {
-        lockProgram();
+        lockAfterSessionLoss();
         return;
     }
     if (!showAlert || fault.kind == Fault::NoSession)

@@ -40,15 +40,15 @@ PendingTask pendingServerReportTask(const QString &eventCode, Num stay)
     return {serverReportTaskCategory, eventCode + stay.toString()};
 }
 
-void sendReportToServer(const QString &eventCode, Num stay)
+void sendPoliceReportToServer(const QString &eventCode, Num stay)
 {
     const auto task = pendingServerReportTask(eventCode, stay);
     const auto done = [=] {
         task.markDone();
-        sendReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
+        sendPoliceReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
     };
     const auto failed = [=](const Fault &fault) {
-        task.release();
+        task.releaseClaim();
         if (!task.isOfCurrentHotel())
             return; // the report is sent after the next login at its hotel
         if (fault.kind == Fault::Business) {
@@ -60,9 +60,9 @@ void sendReportToServer(const QString &eventCode, Num stay)
         if (fault.kind != Fault::NoSession && !std::exchange(wasReportFailureShown, true))
             showPoliceReportNotice(
                 "waiting", (reason + pendingReportsText(PendingTask::all(serverReportTaskCategory).size())).trimmed());
-        PendingTask::retryLater([=] { sendReportToServer(eventCode, stay); });
+        PendingTask::retryLater([=] { sendPoliceReportToServer(eventCode, stay); });
     };
-    task.runWhenUnclaimed([=] {
+    task.runAfterClaiming([=] {
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
         // The callbacks belong to the queue, not to the session, because the reply must also be handled after a logout.
@@ -87,14 +87,14 @@ void PoliceReporting::start()
         reports, &PoliceReportQueue::systemUnreachable, qApp, [reports, failureText](const QString &error) {
             showPoliceReportNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
         });
-    QObject::connect(reports, &PoliceReportQueue::rejected, qApp,
+    QObject::connect(reports, &PoliceReportQueue::reportFailed, qApp,
                      [reports, failureText](const PoliceReport &report, const QString &error) {
                          showPoliceReportNotice(
                              policeReportNoticeKey(report), failureText(report.name + u' ' + error),
                              {{"underway_send", {reports, [] { MasterUtil::resumePoliceReports(); }}},
                               {"close_label", {reports, [report] { MasterUtil::discardPoliceReport(report); }}}});
                      });
-    QObject::connect(reports, &PoliceReportQueue::sent, qApp, [](const PoliceReport &report) {
+    QObject::connect(reports, &PoliceReportQueue::reportSent, qApp, [](const PoliceReport &report) {
         removePoliceReportNotice("device");
         removePoliceReportNotice(policeReportNoticeKey(report));
     });
@@ -106,13 +106,13 @@ void PoliceReporting::start()
         MasterUtil::resumePoliceReports();
         for (const auto &task : PendingTask::all(serverReportTaskCategory)) {
             const auto data = task.data();
-            sendReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
+            sendPoliceReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
         }
     });
 }
 
-std::function<void()> PoliceReporting::storeReportForServer(const QString &eventCode, Num stay)
+std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stay)
 {
     pendingServerReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
-    return [=] { sendReportToServer(eventCode, stay); };
+    return [=] { sendPoliceReportToServer(eventCode, stay); };
 }

@@ -12,6 +12,6 @@ void start();
 // Creates a report about a stay for the hotel's server. `eventCode` is "CHECKIN", or "GUESTCHGIN" if the guest has a
 // new identity document. The report is stored on this workstation immediately, but only sent when the returned function
 // is called.
-std::function<void()> storeReportForServer(const QString &eventCode, Num stay);
+std::function<void()> storeReportAndReturnSender(const QString &eventCode, Num stay);
 
 } // namespace PoliceReporting

@@ -60,7 +60,9 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     requiresPassword->setChecked(true);
     requiresPassword->setEnabled(right.authFlag.startsWith(u'2'));
     QObject::connect(requiresPassword, &QCheckBox::toggled, password, &QWidget::setEnabled);
-    const auto isSupervisorKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isValidCode(); };
+    const auto isSupervisorKnown = [supervisor] {
+        return !supervisor->text().isEmpty() && supervisor->isEmptyOrAcceptedCode();
+    };
     const auto isPasswordGiven = [=] {
         return !requiresPassword->isChecked() || !password->text().trimmed().isEmpty();
     };

@@ -25,7 +25,7 @@ bool isOutcomeTrackedElsewhere(const PendingRequest &lostRequest)
 
 // Whether this is a card payment that the terminal has already charged. CardPayments sends it again until the server
 // has it.
-bool isPendingCardPayment(const PendingRequest &lostRequest)
+bool isRetriedByCardPayments(const PendingRequest &lostRequest)
 {
     const auto payment = value(lostRequest.what, "payment");
     return payment.isValid() && CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(),
@@ -35,17 +35,17 @@ bool isPendingCardPayment(const PendingRequest &lostRequest)
 // Fetches the name of the account that the request changes. The name is empty if the request has no account.
 void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString> &answer)
 {
-    const auto *kind = RequestKind::find(lostRequest);
+    const auto *kind = LostRequestHandler::find(lostRequest);
     const Num number = lostRequest.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
     const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
     const IgnoreFailuresScope background;
-    if (kind && kind->accountType == RequestKind::Guest)
+    if (kind && kind->accountType == LostRequestHandler::Guest)
         StayDesk::load(
             number, false,
             {answer,
              [answer](const std::optional<FMasterDto> &stay) { answer(stay ? stay->roomAndGuestName() : QString()); }},
             failed);
-    else if (kind && kind->accountType == RequestKind::Receivable)
+    else if (kind && kind->accountType == LostRequestHandler::Receivable)
         ArAccountFacade::findArByArid(
             number.toString(), "0",
             {answer, [answer](const QList<ArAccountDto> &accounts) { answer(accounts.value(0).name); }}, failed);
@@ -66,7 +66,8 @@ void checkRequestOutcome(const PendingRequest &lostRequest)
 {
     if (!lostRequest.isStillPending() || isOutcomeTrackedElsewhere(lostRequest))
         return;
-    if (lostRequest.isClaimed() || isPendingCardPayment(lostRequest)) // the request is being sent again at this moment
+    if (lostRequest.isClaimed() ||
+        isRetriedByCardPayments(lostRequest)) // the request is being sent again at this moment
         return checkRequestOutcomeLater(lostRequest);
     auto *session = UserManager::sessionContext();
     const auto handleResult = [lostRequest, session](bool isProcessed) {
@@ -83,7 +84,7 @@ void checkRequestOutcome(const PendingRequest &lostRequest)
                                         UnansweredRequests::showNotice(*current, accountName);
                                     }});
     };
-    const auto *kind = RequestKind::find(lostRequest);
+    const auto *kind = LostRequestHandler::find(lostRequest);
     if (!kind)
         return handleResult(false);
     const IgnoreFailuresScope background;
@@ -118,10 +119,10 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
     const auto name = "lost " + lostRequest.subject;
     const auto prefix = accountName.isEmpty() ? QString() : accountName + ": ";
     auto *session = UserManager::sessionContext();
-    const auto *kind = RequestKind::find(lostRequest);
+    const auto *kind = LostRequestHandler::find(lostRequest);
     const Callback<> discard{session, [lostRequest] {
                                  if (lostRequest.isStillPending())
-                                     lostRequest.discard();
+                                     lostRequest.deleteFromStore();
                              }};
     const Callback<> sendAgain{session, [=] {
                                    const auto current = PendingRequest::find(lostRequest.subject);
@@ -146,7 +147,7 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
                                    kind->resend(*current, {session, sent}, {session, failed});
                                }};
     QList<NoticeBar::Answer> answers;
-    if (kind && lostRequest.canResend())
+    if (kind && lostRequest.hasRepeatableCall())
         for (const auto &[label, action] : MivoUtil::resendOrDiscardActions(lostRequest, sendAgain, discard))
             answers << NoticeBar::Answer{label, action};
     else
@@ -171,8 +172,8 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
 void UnansweredRequests::start()
 {
     PendingRequest::onUnanswered = checkRequestOutcomeLater;
-    PendingRequest::onUnknownCreator = [](const PendingRequest &request) {
-        NoticeBar::showNotice("unnamed " + request.subject, request.unknownCreatorWarning(), {},
+    PendingRequest::onRowWithoutCreator = [](const PendingRequest &request) {
+        NoticeBar::showNotice("unnamed " + request.subject, request.rowWithoutCreatorWarning(), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {

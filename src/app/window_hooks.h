@@ -20,14 +20,14 @@ struct MainWindowHooks
 {
     // Opens a panel next to a button of the top bar.
     using OpenPanelAt = std::function<void(QWidget *button)>;
-    struct Version
+    struct LatestVersion
     {
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelAt openTray, dayUse, openPhoneActions, openUserInfo, openPasswordChange;
+    OpenPanelAt openTray, dayUse, openPhoneLinkPanel, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
-    std::function<Version()> latestVersion;
+    std::function<LatestVersion()> latestVersion;
     std::function<QWidget *()>
         createMarquee; // the hotel's scrolling announcements; EventTypes::MARQUEE shows and hides them
 

@@ -7,17 +7,17 @@ void AutoFill::apply(const QByteArray &source, const Values &values)
     for (const auto &[name, value] : values)
         for (const auto &field : fields)
             if (field.name == name)
-                updateField(field, source, value);
+                applySourceValue(field, source, value);
 }
 
-void AutoFill::revertValuesFrom(const QByteArray &source)
+void AutoFill::revertFieldsFilledBy(const QByteArray &source)
 {
     for (const auto &field : fields)
-        if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySource.contains(source))
-            updateField(field, source, {});
+        if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySourceField.contains(source))
+            applySourceValue(field, source, {});
 }
 
-void AutoFill::setCurrentValuesAsOriginal(const QList<QByteArray> &names)
+void AutoFill::useCurrentValuesForRevert(const QList<QByteArray> &names)
 {
     if (names.isEmpty())
         fieldStates.clear();
@@ -25,7 +25,7 @@ void AutoFill::setCurrentValuesAsOriginal(const QList<QByteArray> &names)
         fieldStates.remove(name);
 }
 
-void AutoFill::updateField(const Field &field, const QByteArray &source, const QVariant &value)
+void AutoFill::applySourceValue(const Field &field, const QByteArray &source, const QVariant &value)
 {
     const auto current = readField(field.name);
     if (const auto found = fieldStates.constFind(field.name);
@@ -38,18 +38,18 @@ void AutoFill::updateField(const Field &field, const QByteArray &source, const Q
     }
     auto &state = fieldStates[field.name];
     if (value.isValid())
-        state.valuesBySource.insert(source, value);
+        state.valuesBySourceField.insert(source, value);
     else
-        state.valuesBySource.remove(source);
+        state.valuesBySourceField.remove(source);
     const auto highestPrioritySource =
         std::find_if(field.sourceFields.begin(), field.sourceFields.end(),
-                     [&](const QByteArray &name) { return state.valuesBySource.contains(name); });
+                     [&](const QByteArray &name) { return state.valuesBySourceField.contains(name); });
     const auto newValue = highestPrioritySource == field.sourceFields.end()
-                              ? state.originalValue
-                              : state.valuesBySource.value(*highestPrioritySource);
-    if (!field.isRequired || !newValue.toString().isEmpty())
+                              ? state.valueBeforeAutoFill
+                              : state.valuesBySourceField.value(*highestPrioritySource);
+    if (!field.ignoresEmptyValues || !newValue.toString().isEmpty())
         writeField(field.name, newValue);
     state.displayedValue = readField(field.name);
-    if (state.valuesBySource.isEmpty())
+    if (state.valuesBySourceField.isEmpty())
         fieldStates.remove(field.name);
 }

@@ -10,15 +10,15 @@
 //
 //     AutoFill autoFill({{"market", {"company", "ratecode"}}, {"salesman", {"company"}}}, read, write);
 //     autoFill.apply("company", {{"salesman", "S01"}, {"market", {}}}); // this company has no market
-//     autoFill.revertValuesFrom("company");
+//     autoFill.revertFieldsFilledBy("company");
 class AutoFill
 {
 public:
     struct Field
     {
         QByteArray name;
-        QList<QByteArray> sourceFields; // choices that fill this field, by descending priority
-        bool isRequired = false;        // an empty value never replaces the current one
+        QList<QByteArray> sourceFields;  // choices that fill this field, by descending priority
+        bool ignoresEmptyValues = false; // an empty value never replaces the current one
     };
     using Values = QList<std::pair<QByteArray, QVariant>>;
     AutoFill(const QList<Field> &fields, std::function<QVariant(const QByteArray &field)> read,
@@ -31,18 +31,18 @@ public:
     void apply(const QByteArray &source, const Values &values);
     // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
     static QVariant codeOrNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
-    void revertValuesFrom(const QByteArray &source);
-    // Makes the current values of the named fields their original ones, to which revertValuesFrom() returns. By
+    void revertFieldsFilledBy(const QByteArray &source);
+    // Makes the current values of the named fields their original ones, to which revertFieldsFilledBy() returns. By
     // default, this applies to all fields.
-    void setCurrentValuesAsOriginal(const QList<QByteArray> &names = {});
+    void useCurrentValuesForRevert(const QList<QByteArray> &names = {});
 
 private:
     struct FieldState
     {
-        QVariant originalValue, displayedValue;
-        QHash<QByteArray, QVariant> valuesBySource;
+        QVariant valueBeforeAutoFill, displayedValue;
+        QHash<QByteArray, QVariant> valuesBySourceField;
     };
-    void updateField(const Field &field, const QByteArray &source, const QVariant &value);
+    void applySourceValue(const Field &field, const QByteArray &source, const QVariant &value);
 
     const QList<Field> fields;
     const std::function<QVariant(const QByteArray &)> readField;

@@ -13,7 +13,7 @@ struct Listener
 };
 
 // Returns the listeners of an event, after removing those whose owners have been destroyed.
-QList<Listener> &listeners(const char *type)
+QList<Listener> &listenersOfEvent(const char *type)
 {
     static QHash<QByteArray, QList<Listener>> listenersByEvent;
     auto &eventListeners = listenersByEvent[type];
@@ -25,21 +25,21 @@ QList<Listener> &listeners(const char *type)
 
 void EventLocator::addHandler(const char *type, bool isBroadcast, const QObject *owner, Handler handler)
 {
-    if (auto &registered = listeners(type); isBroadcast || registered.isEmpty())
+    if (auto &registered = listenersOfEvent(type); isBroadcast || registered.isEmpty())
         registered.append({owner, std::move(handler)});
 }
 
 void EventLocator::removeHandlers(const char *type, const QObject *owner)
 {
-    listeners(type).removeIf([owner](const Listener &listener) { return listener.owner == owner; });
+    listenersOfEvent(type).removeIf([owner](const Listener &listener) { return listener.owner == owner; });
 }
 
 void EventLocator::callHandlers(const char *type, const void *payload)
 {
     // Iterates over a copy, since handlers may add and remove listeners.
-    for (const auto &listener : QList(listeners(type)))
+    for (const auto &listener : QList(listenersOfEvent(type)))
         if (listener.owner)
             runCatchingErrors([&] { listener.handler(payload); });
 }
 
-bool EventLocator::hasHandler(const char *type) { return !listeners(type).isEmpty(); }
+bool EventLocator::hasHandler(const char *type) { return !listenersOfEvent(type).isEmpty(); }

@@ -26,14 +26,14 @@ RecordTypeRegistry &recordTypeRegistry()
     return *registry;
 }
 
-struct TemporaryValue
+struct ScopedMetaTypeValue
 {
-    explicit TemporaryValue(QMetaType type)
+    explicit ScopedMetaTypeValue(QMetaType type)
         : type(type)
         , data(type.create())
     {}
-    ~TemporaryValue() { type.destroy(data); }
-    Q_DISABLE_COPY_MOVE(TemporaryValue)
+    ~ScopedMetaTypeValue() { type.destroy(data); }
+    Q_DISABLE_COPY_MOVE(ScopedMetaTypeValue)
     QMetaType type;
     void *data;
 };
@@ -44,7 +44,7 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
     static const QHash<int, RecordField::Kind> kindsOfPlainTypes{
         {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Number},
-        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<Quantity>(), RecordField::QuantityValue},
+        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<DecimalQuantity>(), RecordField::QuantityValue},
         {QMetaType::Double, RecordField::Double},    {QMetaType::Int, RecordField::Integer},
         {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::Date},
         {QMetaType::QByteArray, RecordField::Bytes}, {QMetaType::QVariantList, RecordField::Any}};
@@ -73,7 +73,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     entry->list = list;
     entry->optionalAccess = part;
     entry->metaObject = &meta;
-    const auto package = entry->classInfo("package");
+    const auto package = entry->qtClassInfoValue("package");
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
     for (int i = 0; i < meta.propertyCount(); ++i) {
         const auto property = meta.property(i);
@@ -125,23 +125,23 @@ const RecordField *RecordType::field(QByteArrayView name) const
     return found == fieldIndexByName.constEnd() ? nullptr : &fields[*found];
 }
 
-QByteArray RecordType::classInfo(const char *key) const
+QByteArray RecordType::qtClassInfoValue(const char *key) const
 {
     const int index = metaObject->indexOfClassInfo(key);
     return index < 0 ? QByteArray() : QByteArray(metaObject->classInfo(index).value());
 }
 
-QList<RecordField> RecordType::fieldsInClassInfo(const char *key) const
+QList<RecordField> RecordType::fieldsInQtClassInfo(const char *key) const
 {
     QList<RecordField> listed;
-    for (const auto &name : classInfo(key).split(','))
+    for (const auto &name : qtClassInfoValue(key).split(','))
         listed << *field(name);
     return listed;
 }
 
 const RecordType *RecordField::recordType() const { return RecordType::of(type); }
 
-void RecordField::writeText(void *row, const QString &text) const
+void RecordField::writeTextPreservingNull(void *row, const QString &text) const
 {
     // The setter that moc generates ignores a value that equals the current one, and a null QString equals an empty
     // one. Writing another text first forces the change.
@@ -163,7 +163,7 @@ QVariant RecordField::value(const void *row) const
         readRawValue(row, result.data());
         return result;
     }
-    const TemporaryValue part(type);
+    const ScopedMetaTypeValue part(type);
     readRawValue(row, part.data);
     const auto *partType = recordType();
     const auto *partRecord = partType->optionalAccess.get(part.data);
@@ -176,7 +176,7 @@ bool RecordField::setValue(void *row, const QVariant &value) const
         writeRawValue(row, value.constData());
         return true;
     }
-    const TemporaryValue target(type);
+    const ScopedMetaTypeValue target(type);
     if (!convertAndAssign(type, target.data, value))
         return false;
     writeRawValue(row, target.data);
@@ -230,7 +230,7 @@ bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value
 bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
 {
     return std::all_of(type.fields.begin(), type.fields.end(), [&](const RecordField &field) {
-        const TemporaryValue left(field.type), right(field.type);
+        const ScopedMetaTypeValue left(field.type), right(field.type);
         field.readRawValue(a, left.data);
         field.readRawValue(b, right.data);
         if (field.kind == RecordField::Text)

@@ -44,7 +44,7 @@ struct RecordField
         Text,           // QString
         Number,         // Num
         Amount,         // Money
-        QuantityValue,  // Quantity
+        QuantityValue,  // DecimalQuantity
         Double,         // double
         Integer,        // int
         Flag,           // bool
@@ -59,7 +59,7 @@ struct RecordField
     QByteArray name;
     QMetaType type;
     Kind kind = Any;
-    // The record type of a Nested, Part or List field; nullptr for a list of plain values.
+    // The record type of a Nested, OptionalRecord or List field; nullptr for a list of plain values.
     const RecordType *recordType() const;
 
     static Kind kindOf(const QMetaType &type);
@@ -68,13 +68,12 @@ struct RecordField
     void writeRawValue(void *row, const void *value) const
     {
         if (kind == Text)
-            writeText(row, *static_cast<const QString *>(value));
+            writeTextPreservingNull(row, *static_cast<const QString *>(value));
         else
             accessProperty(row, value, QMetaObject::WriteProperty);
     }
-    void writeText(void *row, const QString &text) const;
-    // Returns the value of the field. For an optional record (kind Part), returns the record, or an invalid QVariant if
-    // it is unset.
+    void writeTextPreservingNull(void *row, const QString &text) const;
+    // Returns the value of the field. For an OptionalRecord, returns the record, or an invalid QVariant if it is unset.
     QVariant value(const void *row) const;
     // Converts the value if necessary. Returns whether that succeeded.
     bool setValue(void *row, const QVariant &value) const;
@@ -112,7 +111,7 @@ public:
         RowSpan (*getRows)(const void *list) = nullptr;
         void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
     } list;
-    // The same for a Part, the std::optional that may contain a record of this type.
+    // The same for a PART, the std::optional that may contain a record of this type.
     struct OptionalAccess
     {
         QMetaType type;
@@ -122,9 +121,9 @@ public:
 
     const RecordField *field(QByteArrayView name) const;
     // Returns the value of a Q_CLASSINFO entry, which may be inherited, or an empty text if there is none.
-    QByteArray classInfo(const char *key) const;
+    QByteArray qtClassInfoValue(const char *key) const;
     // Returns the fields that are listed in an entry such as Q_CLASSINFO("room", "rmtype,rmno").
-    QList<RecordField> fieldsInClassInfo(const char *key) const;
+    QList<RecordField> fieldsInQtClassInfo(const char *key) const;
     // Returns the fields that aren't inherited.
     QList<RecordField> ownFields() const { return fields.sliced(metaObject->propertyOffset()); }
 

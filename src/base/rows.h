@@ -19,7 +19,7 @@ QVariantList toVariantRows(const QList<T> &records)
 }
 
 // Returns the rows as maps, in which "id" has the value of `field`.
-inline QVariantList copyFieldToId(QVariantList rows, const char *field)
+inline QVariantList copyFieldToIdOfRows(QVariantList rows, const char *field)
 {
     for (auto &row : rows) {
         auto map = toMap(row);

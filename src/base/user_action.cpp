@@ -4,8 +4,8 @@
 
 static struct
 {
-    UserAction current;
-    int latestNumber = 0;
+    UserAction currentAction;
+    int latestActionNumber = 0;
     bool isHandlingInput = false;
 } state;
 
@@ -16,7 +16,7 @@ static void endActionWhenIdle()
         auto *timer = new QTimer; // lives as long as the program
         timer->setSingleShot(true);
         QObject::connect(timer, &QTimer::timeout, [] {
-            state.current = {};
+            state.currentAction = {};
             state.isHandlingInput = false;
         });
         return timer;
@@ -26,31 +26,31 @@ static void endActionWhenIdle()
 
 void UserAction::begin()
 {
-    ++state.latestNumber;
-    resumeOnInputRelease();
+    ++state.latestActionNumber;
+    resumeOnKeyOrMouseRelease();
 }
 
-void UserAction::resumeOnInputRelease()
+void UserAction::resumeOnKeyOrMouseRelease()
 {
-    state.current.number = state.latestNumber;
+    state.currentAction.number = state.latestActionNumber;
     state.isHandlingInput = true;
     endActionWhenIdle();
 }
 
-UserAction UserAction::current() { return state.current; }
+UserAction UserAction::current() { return state.currentAction; }
 
 UserAction UserAction::latest()
 {
     UserAction latestAction;
-    latestAction.number = state.latestNumber;
+    latestAction.number = state.latestActionNumber;
     return latestAction;
 }
 
 bool UserAction::isHandlingInput() { return state.isHandlingInput; }
-bool UserAction::isLatest() const { return number == state.latestNumber; }
+bool UserAction::isLatest() const { return number == state.latestActionNumber; }
 
 UserActionScope::UserActionScope(const UserAction &action)
-    : previousAction(std::exchange(state.current, action))
+    : previousAction(std::exchange(state.currentAction, action))
     , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
@@ -59,8 +59,8 @@ UserActionScope::UserActionScope(const UserAction &action)
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInputBefore;
-    if (previousAction.isNewerThan(state.current))
-        state.current = previousAction;
+    if (previousAction.isNewerThan(state.currentAction))
+        state.currentAction = previousAction;
     else
         endActionWhenIdle();
 }

@@ -10,7 +10,7 @@ public:
     static void begin();
     // Must be called when the user releases the key or mouse button. Buttons only react then, and that code belongs to
     // the same action.
-    static void resumeOnInputRelease();
+    static void resumeOnKeyOrMouseRelease();
     static UserAction current();
     // Returns the latest action, even if the event loop has been idle since.
     static UserAction latest();

@@ -9,14 +9,14 @@ QString shortestDecimalText(double number) { return QString::number(number, 'f',
 
 } // namespace
 
-QString Num::toString() const { return isSet() ? shortestDecimalText(number == 0 ? 0 : number) : QString(); }
+QString Num::toString() const { return hasValue() ? shortestDecimalText(number == 0 ? 0 : number) : QString(); }
 
 Money::Money(double amount)
 {
     // 1.005 is stored as 1.00499..., which would be rounded down. Amounts close to half a cent, and huge ones, are
     // therefore rounded by their decimal digits.
-    const double exactCents = amount * 100, wholeCents = std::nearbyint(exactCents);
-    if (std::abs(exactCents) < 1e12 && std::abs(exactCents - wholeCents) < 0.49)
+    const double unroundedCents = amount * 100, wholeCents = std::nearbyint(unroundedCents);
+    if (std::abs(unroundedCents) < 1e12 && std::abs(unroundedCents - wholeCents) < 0.49)
         centsOrUnset = qint64(wholeCents);
     else if (std::isfinite(amount))
         centsOrUnset = parseScaledDecimal(shortestDecimalText(amount), 2).value_or(unset);
@@ -24,7 +24,7 @@ Money::Money(double amount)
 
 QString Money::toString() const
 {
-    if (!isSet())
+    if (!hasValue())
         return {};
     const auto absoluteCents = centsOrUnset < 0 ? -quint64(centsOrUnset) : quint64(centsOrUnset);
     return QStringLiteral("%1%2.%3")
@@ -81,11 +81,11 @@ void registerValueConverters()
         QMetaType::registerConverter<Num, QString>(&Num::toString);
         QMetaType::registerConverter<Money, double>(&Money::toDouble);
         QMetaType::registerConverter<Money, QString>(&Money::toString);
-        QMetaType::registerConverter<Quantity, double>(&Quantity::toDouble);
-        QMetaType::registerConverter<Quantity, QString>(&Quantity::toString);
-        QMetaType::registerConverter<double, Quantity>([](double d) { return Quantity(d); });
-        QMetaType::registerConverter<int, Quantity>([](int i) { return Quantity(i); });
-        QMetaType::registerConverter<qint64, Quantity>([](qint64 i) { return Quantity(double(i)); });
+        QMetaType::registerConverter<DecimalQuantity, double>(&DecimalQuantity::toDouble);
+        QMetaType::registerConverter<DecimalQuantity, QString>(&DecimalQuantity::toString);
+        QMetaType::registerConverter<double, DecimalQuantity>([](double d) { return DecimalQuantity(d); });
+        QMetaType::registerConverter<int, DecimalQuantity>([](int i) { return DecimalQuantity(i); });
+        QMetaType::registerConverter<qint64, DecimalQuantity>([](qint64 i) { return DecimalQuantity(double(i)); });
         QMetaType::registerConverter<double, Num>([](double d) { return Num(d); });
         QMetaType::registerConverter<int, Num>([](int i) { return Num(i); });
         QMetaType::registerConverter<qint64, Num>([](qint64 i) { return Num(double(i)); });

@@ -15,14 +15,14 @@ public:
         : number(number)
     {}
 
-    constexpr bool isSet() const { return number == number; }
+    constexpr bool hasValue() const { return number == number; }
     constexpr double toDouble() const { return number; }
-    constexpr double orZero() const { return isSet() ? number : 0; }
-    qint64 toId() const { return isSet() ? std::llround(number) : 0; }
+    constexpr double orZero() const { return hasValue() ? number : 0; }
+    qint64 toId() const { return hasValue() ? std::llround(number) : 0; }
     // Returns the shortest decimal form without an exponent, or an empty text if the number is unset.
     QString toString() const;
 
-    friend constexpr bool operator==(Num a, Num b) { return a.number == b.number || (!a.isSet() && !b.isSet()); }
+    friend constexpr bool operator==(Num a, Num b) { return a.number == b.number || (!a.hasValue() && !b.hasValue()); }
     friend constexpr std::partial_ordering operator<=>(Num a, Num b) { return a.number <=> b.number; }
 
 private:
@@ -43,9 +43,12 @@ public:
         return money;
     }
 
-    constexpr bool isSet() const { return centsOrUnset != unset; }
-    constexpr qint64 cents() const { return isSet() ? centsOrUnset : 0; }
-    double toDouble() const { return isSet() ? double(centsOrUnset) / 100 : std::numeric_limits<double>::quiet_NaN(); }
+    constexpr bool hasValue() const { return centsOrUnset != unset; }
+    constexpr qint64 cents() const { return hasValue() ? centsOrUnset : 0; }
+    double toDouble() const
+    {
+        return hasValue() ? double(centsOrUnset) / 100 : std::numeric_limits<double>::quiet_NaN();
+    }
     // Returns a text such as "1234.50", or an empty text if the amount is unset.
     QString toString() const;
 
@@ -64,20 +67,20 @@ private:
 
 // A quantity with two decimals, rounded like Money. It has its own type, so that it can't be added to an amount of
 // money by mistake.
-class Quantity
+class DecimalQuantity
 {
 public:
-    constexpr Quantity() = default;
-    Quantity(double number)
+    constexpr DecimalQuantity() = default;
+    DecimalQuantity(double number)
         : hundredths(number)
     {}
 
     double toDouble() const { return hundredths.toDouble(); }
     QString toString() const { return Num(toDouble()).toString(); }
 
-    friend constexpr bool operator==(Quantity a, Quantity b) = default;
-    friend constexpr std::strong_ordering operator<=>(Quantity a, Quantity b) = default;
-    Quantity &operator+=(Quantity other)
+    friend constexpr bool operator==(DecimalQuantity a, DecimalQuantity b) = default;
+    friend constexpr std::strong_ordering operator<=>(DecimalQuantity a, DecimalQuantity b) = default;
+    DecimalQuantity &operator+=(DecimalQuantity other)
     {
         hundredths += other.hundredths;
         return *this;
@@ -91,5 +94,5 @@ private:
 // the text isn't a number or the result is too large.
 std::optional<qint64> parseScaledDecimal(QStringView text, int places);
 
-// Registers the conversions of Num, Money and Quantity in QVariant.
+// Registers the conversions of Num, Money and DecimalQuantity in QVariant.
 void registerValueConverters();

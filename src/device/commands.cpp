@@ -25,7 +25,7 @@ QString toBase64Lines(const QByteArray &file)
 }
 
 // "Fri May 3 14:05:00 GMT+0800 2024"
-QString formatGmtDate(const QDateTime &date)
+QString formatDateWithGmtOffset(const QDateTime &date)
 {
     const auto local = date.toLocalTime();
     const auto minutes = local.offsetFromUtc() / 60;
@@ -41,15 +41,15 @@ QString parametersToJson(QVariantMap parameters)
         return QStringLiteral("null");
     for (auto &value : parameters)
         if (value.metaType() == QMetaType::fromType<QDateTime>())
-            value = formatGmtDate(value.toDateTime());
+            value = formatDateWithGmtOffset(value.toDateTime());
         else if (value.metaType() == QMetaType::fromType<Num>())
-            value = value.value<Num>().isSet() ? value.toDouble() : QVariant::fromValue(nullptr);
+            value = value.value<Num>().hasValue() ? value.toDouble() : QVariant::fromValue(nullptr);
     return QString::fromUtf8(QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact));
 }
 
 } // namespace
 
-DeviceCommand printReport(const CommandOrigin &origin, const ReportDocument &report)
+DeviceCommand printReport(const WorkstationAndUser &origin, const DocumentRequest &report)
 {
     return {PRINT,
             {"1", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
@@ -57,7 +57,7 @@ DeviceCommand printReport(const CommandOrigin &origin, const ReportDocument &rep
              RemoteConn::endpoint()}};
 }
 
-DeviceCommand printBill(const CommandOrigin &origin, const ReportDocument &bill, int copies)
+DeviceCommand printBill(const WorkstationAndUser &origin, const DocumentRequest &bill, int copies)
 {
     return {PRINT,
             {"2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
@@ -124,7 +124,7 @@ DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardDat
     return command;
 }
 
-DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &bill)
+DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const DocumentRequest &bill)
 {
     const auto setting = [](const char *item) { return SysOptionUtil::deviceInterfaceSetting(item, "config"); };
     return {PADSIGN,
@@ -134,7 +134,7 @@ DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &b
              setting("ipadSignature_close"), setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
 }
 
-DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &origin, const QString &path)
+DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path)
 {
     return {WACOM,
             {operation, "2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),

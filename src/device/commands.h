@@ -6,14 +6,14 @@
 #include <QDateTime>
 #include <QVariant>
 
-struct CommandOrigin
+struct WorkstationAndUser
 {
     Num hotelGroupId, hotelId, workStationId;
     QString workStationCode, userCode;
 };
 
 // A bill or report. The server creates the document from this data.
-struct ReportDocument
+struct DocumentRequest
 {
     QString code;
     QString printedRecordId{}; // the id of the record that the document shows
@@ -47,8 +47,8 @@ struct PoliceReport
 
 namespace IntSocketUtil {
 
-DeviceCommand printReport(const CommandOrigin &origin, const ReportDocument &report);
-DeviceCommand printBill(const CommandOrigin &origin, const ReportDocument &bill, int copies = 1);
+DeviceCommand printReport(const WorkstationAndUser &origin, const DocumentRequest &report);
+DeviceCommand printBill(const WorkstationAndUser &origin, const DocumentRequest &bill, int copies = 1);
 DeviceCommand printFile(const QByteArray &file);
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file);
 
@@ -66,10 +66,10 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
 // also name the room and the lock whose card is cancelled.
 DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardData &card = {});
 
-DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &bill);
+DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const DocumentRequest &bill);
 // Operations: "10" captures a signature, "20" shows the signed document, "30" closes it. `path` is the document, in a
 // folder that the signature pad can read.
-DeviceCommand wacomSignature(const QString &operation, const CommandOrigin &origin, const QString &path = {});
+DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path = {});
 DeviceCommand helper(const QString &operation); // "10" shows this program on the guest's screen
 
 DeviceCommand bursarOut(int number, const QStringList &texts);

@@ -15,14 +15,14 @@ using namespace std::chrono;
 static QList<DeviceChannel *> openChannels;
 
 // All devices share a gateway that accepts one command per second.
-static steady_clock::time_point lastSendTime, nextSendSlot;
+static steady_clock::time_point lastDeviceCommandTime, nextSendTime;
 
 // Reserves the next free time for a command, and returns how long to wait for it.
 static milliseconds reserveSendSlot()
 {
     const auto now = steady_clock::now();
-    const auto slot = std::max(now, nextSendSlot);
-    nextSendSlot = slot + DeviceChannel::commandInterval;
+    const auto slot = std::max(now, nextSendTime);
+    nextSendTime = slot + DeviceChannel::commandInterval;
     return ceil<milliseconds>(slot - now);
 }
 
@@ -30,7 +30,7 @@ bool IntSocketUtil::checkOrders(const QStringList &fields)
 {
     const bool isValid = fields.filter(QStringLiteral("|")).isEmpty();
     if (!isValid)
-        EventLocator::dispatchEvent(COMMAND_REFUSED, Language::text("kestrin_order_check"));
+        EventLocator::dispatchEvent(INVALID_COMMAND_DETECTED, Language::text("kestrin_order_check"));
     return isValid;
 }
 
@@ -47,8 +47,9 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
     sendTimer.setTimerType(Qt::PreciseTimer);
     connectTimeoutTimer.setSingleShot(true);
     connect(&sendTimer, &QTimer::timeout, this, &DeviceChannel::sendNextCommand);
-    connect(&connectTimeoutTimer, &QTimer::timeout, this,
-            [this] { handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName)); });
+    connect(&connectTimeoutTimer, &QTimer::timeout, this, [this] {
+        handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayHostAndChannel));
+    });
 }
 
 DeviceChannel::~DeviceChannel()
@@ -57,7 +58,7 @@ DeviceChannel::~DeviceChannel()
     disconnectFromGateway();
 }
 
-void DeviceChannel::ignoreUnsolicitedReplies() { openChannels.removeOne(this); }
+void DeviceChannel::stopReceivingUnsolicitedReplies() { openChannels.removeOne(this); }
 
 void DeviceChannel::disconnectFromGateway()
 {
@@ -118,11 +119,11 @@ void DeviceChannel::sendNextCommand()
     }
     // Waits longer if the previous command was sent later than planned, because the gateway needs a second between two
     // commands.
-    if (const auto remaining = lastSendTime + commandInterval - steady_clock::now(); remaining.count() > 0) {
+    if (const auto remaining = lastDeviceCommandTime + commandInterval - steady_clock::now(); remaining.count() > 0) {
         sendTimer.start(ceil<milliseconds>(remaining));
         return;
     }
-    lastSendTime = steady_clock::now();
+    lastDeviceCommandTime = steady_clock::now();
     const auto [command, sent] = queue.dequeue();
     const auto text = channel + u'|' + command.fields.join(u'|');
     socket->write(encodeFrame(text));
@@ -143,7 +144,7 @@ void DeviceChannel::connectToGateway()
         reportFailure(Language::text("device_no_address"));
         return;
     }
-    gatewayName = connectedAddress.host + u':' + channel;
+    gatewayHostAndChannel = connectedAddress.host + u':' + channel;
     frameReader = {};
     socket = new QTcpSocket(this);
     socket->setProxy(QNetworkProxy::NoProxy);
@@ -156,7 +157,7 @@ void DeviceChannel::connectToGateway()
         const auto key = error == QTcpSocket::RemoteHostClosedError ? "intsocket_closed"
                          : error == QTcpSocket::SocketAccessError   ? "intsocket_securityError"
                                                                     : "intsocket_check";
-        handleConnectionLoss(LanguageUtil::getMessage(Language::text(key), gatewayName));
+        handleConnectionLoss(LanguageUtil::getMessage(Language::text(key), gatewayHostAndChannel));
     });
     connectTimeoutTimer.start(connectTimeout);
     socket->connectToHost(connectedAddress.host, connectedAddress.port);
@@ -165,7 +166,7 @@ void DeviceChannel::connectToGateway()
 void DeviceChannel::readReplies()
 {
     const QPointer<DeviceChannel> self(this);
-    for (const auto &text : frameReader.read(socket->readAll())) {
+    for (const auto &text : frameReader.readCompleteMessages(socket->readAll())) {
         const DeviceReply reply{text};
         log(QStringLiteral("received %1, length %2")
                 .arg(reply.isSuccess() ? QStringLiteral("SUCCESS") : QStringLiteral("FAILED"))
@@ -187,12 +188,12 @@ void DeviceChannel::readReplies()
             return;
     }
     if (frameReader.hasInvalidData())
-        handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName));
+        handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayHostAndChannel));
 }
 
 void DeviceChannel::handleConnectionLoss(const QString &error)
 {
-    log(QStringLiteral("lost %1: %2").arg(gatewayName, socket->errorString()));
+    log(QStringLiteral("lost %1: %2").arg(gatewayHostAndChannel, socket->errorString()));
     socket->disconnect(this);
     socket->deleteLater();
     socket = nullptr;

@@ -20,7 +20,7 @@ struct DeviceCommand
 
 namespace IntSocketUtil {
 // Emitted when a command is rejected, with an error text for the user.
-inline constexpr CommonEvent<QString> COMMAND_REFUSED{"kestrin_order_check"};
+inline constexpr CommonEvent<QString> INVALID_COMMAND_DETECTED{"kestrin_order_check"};
 // If a field contains "|", informs the user and returns false.
 bool checkOrders(const QStringList &fields);
 } // namespace IntSocketUtil
@@ -63,7 +63,7 @@ public:
 
     // After this call, the object no longer receives messages that the device sends on the connection of another
     // DeviceChannel.
-    void ignoreUnsolicitedReplies();
+    void stopReceivingUnsolicitedReplies();
 
     // The minimum time between two commands to any devices, and between two attempts to connect.
     static inline std::chrono::milliseconds commandInterval{1000};
@@ -99,7 +99,7 @@ private:
     UserAction lastSendingUserAction; // the user action that sent the last command
     QTimer sendTimer;                 // until the next command or connection attempt
     QTimer connectTimeoutTimer;       // while connecting
-    QString gatewayName;              // for error messages
+    QString gatewayHostAndChannel;    // for error messages
     int connectAttempts = 0;
     int pendingReplies = 0;
 };

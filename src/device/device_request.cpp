@@ -23,11 +23,11 @@ bool DeviceRequest::send(QObject *owner) const
                 failed(error);
         },
         fixedAddress);
-    channel->ignoreUnsolicitedReplies();
+    channel->stopReceivingUnsolicitedReplies();
     const auto sent = [=, delay = timeout, timedOut = timeoutHandler] {
         *isSent = true;
         QTimer::singleShot(delay, context, [=] {
-            QTimer::singleShot(lateReplyTimeout, context, &QObject::deleteLater);
+            QTimer::singleShot(lateReplyWaitTime, context, &QObject::deleteLater);
             if (!*isFinished && timedOut)
                 timedOut();
         });

@@ -22,5 +22,5 @@ struct DeviceRequest
     // The request is cancelled if its owner is destroyed. Returns false if the command is rejected.
     bool send(QObject *owner) const;
 
-    static inline std::chrono::milliseconds lateReplyTimeout{600000};
+    static inline std::chrono::milliseconds lateReplyWaitTime{600000};
 };

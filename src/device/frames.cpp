@@ -4,7 +4,7 @@
 
 QByteArray encodeFrame(const QString &text) { return 'C' + QByteArray::number(text.size()) + ':' + text.toUtf8(); }
 
-QStringList FrameReader::read(const QByteArray &bytes)
+QStringList FrameReader::readCompleteMessages(const QByteArray &bytes)
 {
     static const QRegularExpression header(QStringLiteral("C([0-9]{1,9}):"));
     buffer += decoder(bytes);

@@ -11,7 +11,7 @@ class FrameReader
 {
 public:
     // Returns all complete messages.
-    QStringList read(const QByteArray &bytes);
+    QStringList readCompleteMessages(const QByteArray &bytes);
     // Whether the data has no header, or announces a message that is longer than any device sends.
     bool hasInvalidData() const { return isTooLong || (awaitsHeader && buffer.size() > 10'000); }
 

@@ -81,7 +81,7 @@ void PoliceReportQueue::rejectCurrent(const QString &error)
 {
     const auto report = reports.head().report;
     finishCurrent(false);
-    Q_EMIT rejected(report, error);
+    Q_EMIT reportFailed(report, error);
 }
 
 void PoliceReportQueue::finishCurrent(bool isSent)
@@ -91,7 +91,7 @@ void PoliceReportQueue::finishCurrent(bool isSent)
     isUnreachableReported = isUnreachableReported && !isSent;
     const auto finished = reports.dequeue();
     if (isSent)
-        Q_EMIT sent(finished.report);
+        Q_EMIT reportSent(finished.report);
     sendNext();
     finished.onFinished(isSent);
 }

@@ -29,9 +29,9 @@ Q_SIGNALS:
     // The police system can't be reached. Emitted only for the first failure, until a report has been sent
     // successfully.
     void systemUnreachable(const QString &error);
-    void sent(const PoliceReport &report);
+    void reportSent(const PoliceReport &report);
     // The report was sent but failed. It may have arrived, so it isn't sent again.
-    void rejected(const PoliceReport &report, const QString &error);
+    void reportFailed(const PoliceReport &report, const QString &error);
 
 private:
     struct QueuedReport

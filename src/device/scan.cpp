@@ -28,7 +28,7 @@ QString findCodeByDescription(const QList<T> &codes, const QString &text, const 
     return text.isEmpty() || found == codes.end() ? fallback : found->code;
 }
 
-QString raceCode(QString text)
+QString findRaceCode(QString text)
 {
     if (!text.isEmpty() && !text.endsWith(u'族'))
         text += u'族';
@@ -36,7 +36,7 @@ QString raceCode(QString text)
 }
 
 // Accepts "1990-05-17 " and "1990年05月17日". Otherwise uses the date in a Chinese ID number.
-QString birthDigits(const QString &text, const QString &idNo)
+QString birthDigitsFromTextOrId(const QString &text, const QString &idNo)
 {
     return text.size() == 11   ? text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2)
            : idNo.size() == 18 ? idNo.mid(6, 8)
@@ -50,8 +50,8 @@ ScannedGuest parseGuest(const QString &text)
     ScannedGuest guest;
     guest.name = field(1);
     guest.sex = field(2) == u"男" || field(2) == u"1" ? "1" : "2";
-    guest.race = raceCode(field(3));
-    guest.birth = QDate::fromString(birthDigits(fields.value(3), field(6)), "yyyyMMdd");
+    guest.race = findRaceCode(field(3));
+    guest.birth = QDate::fromString(birthDigitsFromTextOrId(fields.value(3), field(6)), "yyyyMMdd");
     guest.address = field(5);
     guest.idNo = field(6);
     guest.division = guest.idNo.size() == 18 ? guest.idNo.first(6) : QString();
@@ -80,7 +80,7 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
     QList<ScannedGuest> guests;
     for (auto &guest : restrutScanData(reply)) {
         const auto fields = guest.scanText.split(u',');
-        const auto birth = fields.value(3), digits = birthDigits(birth, guest.idNo);
+        const auto birth = fields.value(3), digits = birthDigitsFromTextOrId(birth, guest.idNo);
         if (digits.startsWith(u"0000") || digits.mid(4, 2) == u"00" || digits.mid(6) == u"00") {
             skipped += LanguageUtil::getMessage(Language::text("police_birth_wrong"), guest.name,
                                                 birth.size() == 11 ? birth : guest.idNo);

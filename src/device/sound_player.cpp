@@ -12,7 +12,7 @@ QString SoundPlayer::filePath(const QString &name)
     return path.startsWith(folder.path() + u'/') && QFileInfo(path).isFile() ? path : QString();
 }
 
-void SoundPlayer::play(const QStringList &files, const Callback<> &whenDone)
+void SoundPlayer::playFiles(const QStringList &files, const Callback<> &whenDone)
 {
     stop();
     queue = files;

@@ -16,7 +16,7 @@ public:
     // Returns the path of a file in the program's folder, or an empty text if it doesn't exist.
     static QString filePath(const QString &name);
 
-    void play(const QStringList &files, const Callback<> &done);
+    void playFiles(const QStringList &files, const Callback<> &done);
     // Speaks the number digit by digit if the system has a speech synthesizer.
     void speakNumber(const QString &number);
     void stop();

@@ -56,7 +56,7 @@ QStringList LoginManager::getArray() const
     return list;
 }
 
-void LoginManager::disableAutoLogin()
+void LoginManager::switchToManualLogin()
 {
     isAuto = false;
     password.clear();

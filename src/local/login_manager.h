@@ -17,7 +17,7 @@ public:
     QString toString() const { return getArray().join(u' '); }
     // Must be called after the automatic login, or if the user wants to log in with other data. From then on, the user
     // enters the user name and password in the login form.
-    void disableAutoLogin();
+    void switchToManualLogin();
 
     bool isAuto = false;
     bool isInvoked = false;
@@ -37,4 +37,4 @@ public:
 QString currentHotelCode();
 std::optional<RegisterHotel> currentHotel();
 // Returns the hotel code as the server knows it, which is the part before ":".
-inline QString hotelCodeForServer(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }
+inline QString hotelCodeWithoutSuffix(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }

@@ -9,8 +9,8 @@
 static std::optional<SysOption> hotelOrGroupOption(const QString &condition, const QVariantList &values,
                                                    const HotelIds &hotel)
 {
-    const auto hotelOption = findCodeRow<SysOption>(condition, values, hotel);
-    return hotelOption ? hotelOption : findCodeRow<SysOption>(condition, values, {hotel.group, 0});
+    const auto hotelOption = findCodeRowByCondition<SysOption>(condition, values, hotel);
+    return hotelOption ? hotelOption : findCodeRowByCondition<SysOption>(condition, values, {hotel.group, 0});
 }
 
 namespace SysOptionUtil {
@@ -41,12 +41,12 @@ QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString
 
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
 {
-    return findCodeRows<SysOption>("catalog = ?", {catalog});
+    return findCodeRowsByCondition<SysOption>("catalog = ?", {catalog});
 }
 
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
 {
-    return findCodeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
+    return findCodeRowsByCondition<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
 }
 
 QString deviceInterfaceSetting(const QString &item, const QString &fallback)

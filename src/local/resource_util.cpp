@@ -50,7 +50,7 @@ std::optional<ResourceUtil::ResourceList> parseResourceList(const QByteArray &te
     return xml.hasError() ? std::nullopt : std::optional(listing);
 }
 
-QByteArray toXml(const ResourceUtil::ResourceList &listing)
+QByteArray resourceListToXml(const ResourceUtil::ResourceList &listing)
 {
     QByteArray text;
     QXmlStreamWriter xml(&text);
@@ -128,7 +128,7 @@ void ResourceUtil::check()
 {
     available = force = false;
     if (remoteResourceXmlUrl.isEmpty()) {
-        Q_EMIT checkFault();
+        Q_EMIT updateCheckFailed();
         return;
     }
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
@@ -137,7 +137,7 @@ void ResourceUtil::check()
                    const auto listing = answer ? parseResourceList(answer.body) : std::nullopt;
                    if (!listing) {
                        qCInfo(log) << "Checking Fault";
-                       Q_EMIT checkFault();
+                       Q_EMIT updateCheckFailed();
                        return;
                    }
                    remoteList = *listing;
@@ -160,7 +160,7 @@ void ResourceUtil::update()
 
 QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 {
-    auto address = resolveUrl(entry.url, remoteResourceXmlUrl);
+    auto address = resolveUrlRelativeToFile(entry.url, remoteResourceXmlUrl);
     if (!address.contains("hotelCode="))
         return address;
     // The server generates this file separately for each hotel, under another path.
@@ -186,7 +186,7 @@ void ResourceUtil::downloadFilesStartingAt(qsizetype index)
     const auto entry = remoteList.files[index];
     const auto url = fileUrl(entry);
     qCInfo(log).noquote() << "Updating" << url;
-    Q_EMIT updateProgress(int((index + 1) * 100 / remoteList.files.size()), entry.name);
+    Q_EMIT updateProgressChanged(int((index + 1) * 100 / remoteList.files.size()), entry.name);
     Http::get(QUrl(url),
               {this,
                [this, index, entry](const Http::Response &answer) {
@@ -218,8 +218,8 @@ void ResourceUtil::finishUpdate()
         if (!remoteList.find(localFile.name) && !(areFilesForCurrentHotel() && isLocaleFile(localFile.name)))
             QFile::remove(downloadedFilePath(localFile.name));
     localList = remoteList;
-    if (!save(downloadsFolder() + resourceListFileName, toXml(remoteList)))
+    if (!save(downloadsFolder() + resourceListFileName, resourceListToXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";
     qCInfo(log) << "Updating Result";
-    Q_EMIT updateResult();
+    Q_EMIT updateSucceeded();
 }

@@ -22,7 +22,7 @@ static std::optional<server_url> selectedServerUrl(const QString &code)
 
 namespace EncryptedLocalStoreUtil {
 
-void registerHotel(const QStringList &fields)
+void storeHotelRegistration(const QStringList &fields)
 {
     if (fields.size() != 5)
         return;

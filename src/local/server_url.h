@@ -50,7 +50,7 @@ struct server_url : Record
 namespace EncryptedLocalStoreUtil {
 // Registers a hotel. `fields` must contain its code, description, province, city and URLs, in this order. Otherwise,
 // the function does nothing.
-void registerHotel(const QStringList &fields);
+void storeHotelRegistration(const QStringList &fields);
 QList<RegisterHotel> listRegisteredHotel();
 // A null province or city matches all.
 QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QString &city);

@@ -109,8 +109,8 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
     });
 }
 
-QString storeTable(const QString &path, const QByteArray &compressed, const RecordType &type, const HotelIds &hotel,
-                   const QDateTime &modified)
+QString storeTableIfNewer(const QString &path, const QByteArray &compressed, const RecordType &type,
+                          const HotelIds &hotel, const QDateTime &modified)
 {
     QVariant content;
     if (const QString error = decodeReply(compressed, content, QMetaType::fromType<QVariantList>()); !error.isEmpty())
@@ -241,13 +241,13 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
         {}, entityName,
         {CodeTableCache::instance(),
          [=, path = Database::getInstance().path](const QByteArray &compressed) {
-             runInBackground([=] { return storeTable(path, compressed, *type, hotel, modifyDatetime); }, finish);
+             runInBackground([=] { return storeTableIfNewer(path, compressed, *type, hotel, modifyDatetime); }, finish);
          }},
         {CodeTableCache::instance(), [=](const Fault &fault) { finish(faultText(fault)); }});
     return true;
 }
 
-void SyncDBUtil::clearCacheIfDatabaseChanged()
+void SyncDBUtil::clearCacheIfTablesChanged()
 {
     static QString lastTimestamps;
     const auto currentTimestamps =

@@ -19,7 +19,7 @@ public:
     // returns true.
     bool asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime);
     // Clears the cached rows if another instance of the program on this workstation has updated the database.
-    static void clearCacheIfDatabaseChanged();
+    static void clearCacheIfTablesChanged();
 
 Q_SIGNALS:
     void progressChanged(int percent);

@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-QString resolveUrl(const QString &address, const QString &fileUrl)
+QString resolveUrlRelativeToFile(const QString &address, const QString &fileUrl)
 {
     const bool absolute =
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);

@@ -9,7 +9,7 @@ class UpdateStep : public QObject
     Q_OBJECT
 
 public:
-    // Asks the server for an update, and emits updateCheckFinished() or checkFault().
+    // Asks the server for an update, and emits updateCheckFinished() or updateCheckFailed().
     virtual void check() = 0;
     // Downloads the update that check() found.
     virtual void update() = 0;
@@ -19,14 +19,14 @@ public:
 
 Q_SIGNALS:
     void updateCheckFinished();
-    void checkFault();
-    void updateProgress(int percent, const QString &file);
-    void updateResult();
-    void updateFault();
+    void updateCheckFailed();
+    void updateProgressChanged(int percent, const QString &file);
+    void updateSucceeded();
+    void updateFailed();
 };
 
 // Returns the absolute URL for an address that a downloaded file contains. The address may be relative to the file's
 // URL.
-QString resolveUrl(const QString &address, const QString &fileUrl);
+QString resolveUrlRelativeToFile(const QString &address, const QString &fileUrl);
 // Returns false if the name contains a path, so that a downloaded file can't be written outside its folder.
 bool isPlainFileName(const QString &name);

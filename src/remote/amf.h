@@ -11,25 +11,25 @@
 namespace amf {
 
 // Describes how values of a type are read and written, so that this is determined only once for many values.
-struct ValueType
+struct CppTypeInfo
 {
-    ValueType() = default;
-    explicit ValueType(const QMetaType &type);
+    CppTypeInfo() = default;
+    explicit CppTypeInfo(const QMetaType &type);
 
     QMetaType type;
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
     const RecordType::OptionalAccess *optionalAccess = nullptr;
     bool isVariant = false;
-    bool writesNullAsEmptyText = false; // a null text is sent as an empty one, because that is the field's default
+    bool sendsNullAsEmptyText = false; // a null text is sent as an empty one, because that is the field's default
 };
 
 class Writer
 {
 public:
-    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. A Request sends arrays, too, but
-    // replaces null by an empty text in fields whose default is an empty text.
-    enum ListFormat { Arrays, RequestArrays, Collections };
+    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. ArraysWithNullAsEmptyText
+    // sends arrays, too, but replaces null by an empty text in fields whose default is an empty text.
+    enum ListFormat { Arrays, ArraysWithNullAsEmptyText, Collections };
     explicit Writer(ListFormat lists = Arrays)
         : listFormat(lists)
     {}
@@ -41,10 +41,10 @@ private:
     struct WrittenClass
     {
         int index;
-        std::vector<ValueType> fields;
+        std::vector<CppTypeInfo> fields;
     };
 
-    void writeValue(const ValueType &valueType, const void *value);
+    void writeValue(const CppTypeInfo &valueType, const void *value);
     void writeRecord(const RecordType &type, const void *row);
     void writeMap(const QVariantMap &map);
     void writeVariant(const QVariant &value);
@@ -83,7 +83,7 @@ private:
     struct FieldMapping
     {
         const RecordField *field = nullptr; // nullptr if the record lacks the field
-        ValueType valueType;
+        CppTypeInfo valueType;
     };
     struct RecordMapping
     {
@@ -103,14 +103,14 @@ private:
     };
     // How many texts, classes and objects precede a position in the data. If one of them is repeated, AMF only sends
     // its index.
-    struct ReferenceCounts
+    struct ReferenceTableSizes
     {
         quint32 texts = 0, classes = 0, objects = 0;
     };
     struct ObjectReference
     {
         const uchar *start;
-        ReferenceCounts countsBefore;
+        ReferenceTableSizes tableSizesBeforeObject;
         bool isBeingRead;
     };
     // The decoded value of a byte array, or of an object that the data refers to repeatedly.
@@ -123,14 +123,14 @@ private:
 
     // The `header` of a value contains its size, or the flags of an object. Later references identify an object by its
     // `index`.
-    bool readInto(const ValueType &valueType, void *target);
-    bool readComposite(int marker, const uchar *start, const ValueType &valueType, void *target);
-    bool readCompositeContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target);
-    bool readReference(quint32 index, const ValueType &valueType, void *target);
-    bool readArray(quint32 size, const ValueType &valueType, void *target);
-    bool readVector(int marker, quint32 size, const ValueType &valueType, void *target);
-    bool readObject(quint32 header, const ValueType &valueType, void *target);
-    bool storeNumber(double number, const ValueType &valueType, void *target);
+    bool readInto(const CppTypeInfo &valueType, void *target);
+    bool readComposite(int marker, const uchar *start, const CppTypeInfo &valueType, void *target);
+    bool readCompositeContent(int marker, quint32 header, quint32 index, const CppTypeInfo &valueType, void *target);
+    bool readReference(quint32 index, const CppTypeInfo &valueType, void *target);
+    bool readArray(quint32 size, const CppTypeInfo &valueType, void *target);
+    bool readVector(int marker, quint32 size, const CppTypeInfo &valueType, void *target);
+    bool readObject(quint32 header, const CppTypeInfo &valueType, void *target);
+    bool storeNumber(double number, const CppTypeInfo &valueType, void *target);
     void readField(const FieldMapping &mapping, void *row);
     void readFields(ClassTraits &traits, const RecordType &type, void *row);
     QVariantMap readMap(ClassTraits &traits);
@@ -138,9 +138,9 @@ private:
     const RecordMapping &findOrCreateMapping(ClassTraits &traits, const RecordType &type);
 
     bool stopWithError(const char *reason);
-    bool checkBytesAvailable(quint64 size) { return size <= quint64(end - cursor) || stopWithError("cut off"); }
-    bool consumeMemoryBudget(qint64 memory);
-    int readByte() { return checkBytesAvailable(1) ? *cursor++ : 0; }
+    bool hasEnoughBytesOrSetError(quint64 size) { return size <= quint64(end - cursor) || stopWithError("cut off"); }
+    bool tryConsumeMemoryBudget(qint64 memory);
+    int readByte() { return hasEnoughBytesOrSetError(1) ? *cursor++ : 0; }
     quint32 readVariableLengthInt() { return cursor < end && *cursor < 0x80 ? *cursor++ : readMultiByteInt(); }
     quint32 readMultiByteInt();
     double readDouble();
@@ -148,15 +148,15 @@ private:
     const QString &readText();
 
     const uchar *begin, *cursor, *end;
-    std::vector<std::pair<double, QDateTime>> dateCache;
+    std::vector<std::pair<double, QDateTime>> convertedDateCache;
     qint64 memoryLeft; // bytes that may still be allocated
     int nestingDepth = 0;
     int skippedObjectDepth = 0;            // greater than 0 while an object is parsed only to skip it
     quint32 skippedSelfReferenceCount = 0; // references from an object to itself, directly or through others
     qint64 bytesReadFromCache = 0;         // bytes that weren't decoded again, because their value was cached
-    qint64 memoryReadByReference = 0;      // total size of all objects read by reference
+    qint64 referencedMemory = 0;           // total size of all objects read by reference
     QString errorText;
-    ReferenceCounts currentReferenceCounts;
+    ReferenceTableSizes currentReferenceTableSizes;
     std::vector<QString> texts;
     std::deque<ClassTraits> classes;
     std::vector<ObjectReference> objects;
@@ -165,11 +165,11 @@ private:
 
 QByteArray encode(const QVariant &value, Writer::ListFormat lists = Writer::Arrays);
 
-struct DecodedValue
+struct DecodingResult
 {
     QVariant value;
     QString error; // empty on success
 };
-DecodedValue decode(QByteArrayView bytes);
+DecodingResult decode(QByteArrayView bytes);
 
 } // namespace amf

@@ -10,7 +10,7 @@ namespace amf {
 namespace {
 
 constexpr int maxNestingDepth = 100;
-constexpr int dateCacheBits = 10; // for 2^10 entries
+constexpr int dateCacheSizeExponent = 10; // for 2^10 entries
 // Limits the size of the result, counting repeated objects each time. They are stored only once, but code that reads
 // the whole result visits them at every reference.
 constexpr qint64 maxReferencedMemory = 1 << 30;
@@ -56,9 +56,9 @@ QString decodeText(QByteArrayView bytes)
     return decodedLength ? text + decodeUtf8(bytes.sliced(decodedLength)) : decodeUtf8(bytes);
 }
 
-const ValueType &variantType()
+const CppTypeInfo &variantTypeInfo()
 {
-    static const ValueType valueType(QMetaType::fromType<QVariant>());
+    static const CppTypeInfo valueType(QMetaType::fromType<QVariant>());
     return valueType;
 }
 
@@ -71,10 +71,10 @@ class Reader::ObjectReadingScope
 public:
     ObjectReadingScope(Reader &reader, const uchar *start)
         : reader(reader)
-        , index(reader.currentReferenceCounts.objects++)
+        , index(reader.currentReferenceTableSizes.objects++)
     {
         if (index == reader.objects.size()) {
-            auto before = reader.currentReferenceCounts;
+            auto before = reader.currentReferenceTableSizes;
             --before.objects;
             reader.objects.push_back({start, before, false});
         }
@@ -105,20 +105,20 @@ Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
     , cursor(begin)
     , end(begin + bytes.size())
-    , dateCache(1 << dateCacheBits, {std::numeric_limits<double>::quiet_NaN(), {}})
+    , convertedDateCache(1 << dateCacheSizeExponent, {std::numeric_limits<double>::quiet_NaN(), {}})
     , memoryLeft(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
 {}
 
 QVariant Reader::read()
 {
     QVariant value;
-    readInto(variantType(), &value);
+    readInto(variantTypeInfo(), &value);
     return value;
 }
 
 bool Reader::read(const QMetaType &type, void *value)
 {
-    return readInto(ValueType(type), value) && errorText.isEmpty();
+    return readInto(CppTypeInfo(type), value) && errorText.isEmpty();
 }
 
 bool Reader::stopWithError(const char *reason)
@@ -129,7 +129,7 @@ bool Reader::stopWithError(const char *reason)
     return false;
 }
 
-bool Reader::consumeMemoryBudget(qint64 size)
+bool Reader::tryConsumeMemoryBudget(qint64 size)
 {
     memoryLeft -= size;
     return memoryLeft >= 0 || stopWithError("takes too much memory");
@@ -149,7 +149,7 @@ quint32 Reader::readMultiByteInt()
 
 double Reader::readDouble()
 {
-    if (!checkBytesAvailable(8))
+    if (!hasEnoughBytesOrSetError(8))
         return 0;
     const auto number = qFromBigEndian<double>(cursor);
     cursor += 8;
@@ -160,7 +160,8 @@ double Reader::readDouble()
 const QDateTime &Reader::readDate()
 {
     const auto milliseconds = readDouble();
-    auto &cachedDate = dateCache[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - dateCacheBits)];
+    auto &cachedDate =
+        convertedDateCache[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - dateCacheSizeExponent)];
     if (cachedDate.first != milliseconds)
         cachedDate = {milliseconds, std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds))
                                                                   : QDateTime()};
@@ -173,20 +174,20 @@ const QString &Reader::readText()
     const auto header = readVariableLengthInt();
     const auto lengthOrIndex = header >> 1;
     if (!(header & 1)) {
-        if (lengthOrIndex < currentReferenceCounts.texts)
+        if (lengthOrIndex < currentReferenceTableSizes.texts)
             return texts[lengthOrIndex];
         stopWithError("refers to a text that is not there");
         return empty;
     }
-    if (!lengthOrIndex || !checkBytesAvailable(lengthOrIndex))
+    if (!lengthOrIndex || !hasEnoughBytesOrSetError(lengthOrIndex))
         return empty;
-    if (currentReferenceCounts.texts == texts.size())
+    if (currentReferenceTableSizes.texts == texts.size())
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
     cursor += lengthOrIndex;
-    return texts[currentReferenceCounts.texts++];
+    return texts[currentReferenceTableSizes.texts++];
 }
 
-static bool storeValue(const ValueType &valueType, void *target, QVariant value)
+static bool storeValue(const CppTypeInfo &valueType, void *target, QVariant value)
 {
     if (!valueType.isVariant)
         return convertAndAssign(valueType.type, target, value);
@@ -194,12 +195,12 @@ static bool storeValue(const ValueType &valueType, void *target, QVariant value)
     return true;
 }
 
-bool Reader::readInto(const ValueType &valueType, void *target)
+bool Reader::readInto(const CppTypeInfo &valueType, void *target)
 {
     if (valueType.isVariant) {
         auto &variant = *static_cast<QVariant *>(target);
         if (variant.isValid()) {
-            const bool isConverted = readInto(ValueType(variant.metaType()), variant.data());
+            const bool isConverted = readInto(CppTypeInfo(variant.metaType()), variant.data());
             if (!isConverted)
                 variant.clear();
             return isConverted;
@@ -240,7 +241,7 @@ bool Reader::readInto(const ValueType &valueType, void *target)
     }
 }
 
-bool Reader::storeNumber(double number, const ValueType &valueType, void *target)
+bool Reader::storeNumber(double number, const CppTypeInfo &valueType, void *target)
 {
     switch (valueType.kind) {
     case RecordField::Number:
@@ -250,7 +251,7 @@ bool Reader::storeNumber(double number, const ValueType &valueType, void *target
         *static_cast<Money *>(target) = number;
         return true;
     case RecordField::QuantityValue:
-        *static_cast<Quantity *>(target) = number;
+        *static_cast<DecimalQuantity *>(target) = number;
         return true;
     case RecordField::Double:
         *static_cast<double *>(target) = number;
@@ -271,7 +272,7 @@ bool Reader::storeNumber(double number, const ValueType &valueType, void *target
     }
 }
 
-bool Reader::readComposite(int marker, const uchar *start, const ValueType &valueType, void *target)
+bool Reader::readComposite(int marker, const uchar *start, const CppTypeInfo &valueType, void *target)
 {
     if (marker > ObjectVector)
         return stopWithError("unknown kind of value");
@@ -285,12 +286,12 @@ bool Reader::readComposite(int marker, const uchar *start, const ValueType &valu
     if (!scope.wasBeingRead)
         return readCompositeContent(marker, header, scope.index, valueType, target);
     QVariant discarded;
-    readCompositeContent(marker, header, scope.index, variantType(), &discarded);
+    readCompositeContent(marker, header, scope.index, variantTypeInfo(), &discarded);
     ++skippedSelfReferenceCount;
     return false;
 }
 
-bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, const ValueType &valueType, void *target)
+bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, const CppTypeInfo &valueType, void *target)
 {
     switch (marker) {
     case Date: {
@@ -303,13 +304,13 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
     case Bytes:
     case Xml:
     case XmlDocument: {
-        if (!checkBytesAvailable(header))
+        if (!hasEnoughBytesOrSetError(header))
             return false;
         auto &cachedValue = cachedValues[index].value;
         if (cachedValue.isValid()) {
             bytesReadFromCache += header;
         } else {
-            if (!consumeMemoryBudget(header))
+            if (!tryConsumeMemoryBudget(header))
                 return false;
             const QByteArrayView bytes(cursor, header);
             cachedValue = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(decodeText(bytes));
@@ -328,55 +329,55 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
 
 // Reads a reference to an earlier object in the data. Usually decodes that object again, because each reference may
 // need another type.
-bool Reader::readReference(quint32 index, const ValueType &valueType, void *target)
+bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *target)
 {
-    if (index >= currentReferenceCounts.objects)
+    if (index >= currentReferenceTableSizes.objects)
         return stopWithError("refers to an object that is not there");
     if (objects[index].isBeingRead || skippedObjectDepth) {
         ++skippedSelfReferenceCount;
         return false;
     }
     if (valueType.isVariant && cachedValues[index].value.isValid()) {
-        memoryReadByReference += cachedValues[index].memorySize;
-        return (memoryReadByReference < maxReferencedMemory || stopWithError("takes too much memory")) &&
-               consumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
+        referencedMemory += cachedValues[index].memorySize;
+        return (referencedMemory < maxReferencedMemory || stopWithError("takes too much memory")) &&
+               tryConsumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
     }
     const auto savedCursor = cursor;
-    const auto savedCounts = currentReferenceCounts;
+    const auto savedCounts = currentReferenceTableSizes;
     const auto sharedBefore = bytesReadFromCache;
     const auto skippedBefore = skippedSelfReferenceCount;
-    const auto memoryBefore = memoryReadByReference;
+    const auto memoryBefore = referencedMemory;
     cursor = objects[index].start;
-    currentReferenceCounts = objects[index].countsBefore;
+    currentReferenceTableSizes = objects[index].tableSizesBeforeObject;
     const bool isConverted = readInto(valueType, target);
     const auto length = 64 + (cursor - objects[index].start) - (bytesReadFromCache - sharedBefore);
-    if (consumeMemoryBudget(length) && errorText.isEmpty()) {
+    if (tryConsumeMemoryBudget(length) && errorText.isEmpty()) {
         cursor = savedCursor;
-        currentReferenceCounts = savedCounts;
+        currentReferenceTableSizes = savedCounts;
         // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
         // the object may be able to follow them.
-        memoryReadByReference += length;
+        referencedMemory += length;
         if (valueType.isVariant && skippedSelfReferenceCount == skippedBefore)
-            cachedValues[index] = {*static_cast<const QVariant *>(target), memoryReadByReference - memoryBefore};
+            cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - memoryBefore};
     }
     return isConverted;
 }
 
-bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
+bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
 {
     QVariantMap valuesByName;
-    for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
-        readInto(variantType(), &valuesByName[name]);
-    if (!checkBytesAvailable(size)) // each value takes at least one byte
+    for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(128); name = readText())
+        readInto(variantTypeInfo(), &valuesByName[name]);
+    if (!hasEnoughBytesOrSetError(size)) // each value takes at least one byte
         return false;
 
     if (valueType.kind == RecordField::List && valueType.record) {
-        ValueType row;
+        CppTypeInfo row;
         row.type = valueType.record->type;
         row.kind = RecordField::Nested;
         row.record = valueType.record;
         const auto rowSize = row.type.sizeOf();
-        if (!consumeMemoryBudget(size * rowSize))
+        if (!tryConsumeMemoryBudget(size * rowSize))
             return false;
         auto *rows = static_cast<char *>(valueType.record->list.resize(target, size));
         bool isConverted = true;
@@ -387,30 +388,30 @@ bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
     if (!valuesByName.isEmpty()) {
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
-            readInto(variantType(), &value);
-            if (value.isValid() && consumeMemoryBudget(128))
+            readInto(variantTypeInfo(), &value);
+            if (value.isValid() && tryConsumeMemoryBudget(128))
                 valuesByName.insert(QString::number(i), value);
         }
         return storeValue(valueType, target, valuesByName);
     }
     QVariantList list;
-    for (quint32 i = 0; i < size && consumeMemoryBudget(sizeof(QVariant)); ++i)
-        readInto(variantType(), &list.emplaceBack());
+    for (quint32 i = 0; i < size && tryConsumeMemoryBudget(sizeof(QVariant)); ++i)
+        readInto(variantTypeInfo(), &list.emplaceBack());
     return storeValue(valueType, target, list);
 }
 
-bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, void *target)
+bool Reader::readVector(int marker, quint32 size, const CppTypeInfo &valueType, void *target)
 {
     readByte(); // whether the length is fixed
     if (marker == ObjectVector)
         readText();
     const int elementSize = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
-    if (!checkBytesAvailable(quint64(size) * elementSize))
+    if (!hasEnoughBytesOrSetError(quint64(size) * elementSize))
         return false;
     QVariantList list;
-    for (quint32 i = 0; i < size && consumeMemoryBudget(sizeof(QVariant)); ++i) {
+    for (quint32 i = 0; i < size && tryConsumeMemoryBudget(sizeof(QVariant)); ++i) {
         if (marker == ObjectVector) {
-            readInto(variantType(), &list.emplaceBack());
+            readInto(variantTypeInfo(), &list.emplaceBack());
         } else if (marker == DoubleVector) {
             list.append(readDouble());
         } else {
@@ -425,7 +426,7 @@ bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, vo
 Reader::ClassTraits *Reader::readTraits(quint32 header)
 {
     if (!(header & 1)) {
-        if (header >> 1 < currentReferenceCounts.classes)
+        if (header >> 1 < currentReferenceTableSizes.classes)
             return &classes[header >> 1];
         stopWithError("refers to a class that is not there");
         return nullptr;
@@ -435,19 +436,19 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
     traits.mayHaveExtraFields = header & 4;
     traits.name = readText();
     const auto count = traits.hasCustomFormat ? 0 : header >> 3;
-    if (!checkBytesAvailable(count))
+    if (!hasEnoughBytesOrSetError(count))
         return nullptr;
     for (quint32 i = 0; i < count && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
-    if (currentReferenceCounts.classes == classes.size()) {
+    if (currentReferenceTableSizes.classes == classes.size()) {
         if (!traits.name.isEmpty())
             traits.recordType = RecordType::findByName(traits.name.toLatin1());
         classes.push_back(std::move(traits));
     }
-    return &classes[currentReferenceCounts.classes++];
+    return &classes[currentReferenceTableSizes.classes++];
 }
 
-bool Reader::readObject(quint32 header, const ValueType &valueType, void *target)
+bool Reader::readObject(quint32 header, const CppTypeInfo &valueType, void *target)
 {
     auto *traits = this->readTraits(header);
     if (!traits || !errorText.isEmpty())
@@ -462,7 +463,7 @@ bool Reader::readObject(quint32 header, const ValueType &valueType, void *target
     }
     if (!traits->recordType)
         return storeValue(valueType, target, readMap(*traits));
-    if (!consumeMemoryBudget(traits->recordType->type.sizeOf()))
+    if (!tryConsumeMemoryBudget(traits->recordType->type.sizeOf()))
         return false;
     QVariant record(traits->recordType->type);
     readFields(*traits, *traits->recordType, record.data());
@@ -477,11 +478,11 @@ QVariantMap Reader::readMap(ClassTraits &traits)
     std::vector<std::pair<QString, QVariant>> entries;
     entries.reserve(std::max(traits.fields.size(), traits.fieldOrderByName.size()));
     for (const auto &name : traits.fields)
-        if (consumeMemoryBudget(128))
-            readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
+        if (tryConsumeMemoryBudget(128))
+            readInto(variantTypeInfo(), &entries.emplace_back(name, QVariant()).second);
     if (traits.mayHaveExtraFields)
-        for (auto name = readText(); !name.isEmpty() && consumeMemoryBudget(128); name = readText())
-            readInto(variantType(), &entries.emplace_back(name, QVariant()).second);
+        for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(128); name = readText())
+            readInto(variantTypeInfo(), &entries.emplace_back(name, QVariant()).second);
     auto &sorted = traits.fieldOrderByName;
     if (sorted.size() != entries.size()) {
         sorted.resize(entries.size());
@@ -504,7 +505,7 @@ const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, co
     mapping->type = &type;
     for (const auto &name : traits.fields) {
         const auto *field = type.field(name.toLatin1());
-        mapping->fields.push_back({field, field ? ValueType(field->type) : variantType()});
+        mapping->fields.push_back({field, field ? CppTypeInfo(field->type) : variantTypeInfo()});
     }
     traits.recordMappings.push_back(std::move(mapping));
     return *traits.recordMappings.back();
@@ -517,7 +518,7 @@ void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
     if (traits.mayHaveExtraFields)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *field = type.field(name.toLatin1());
-            readField({field, field ? ValueType(field->type) : variantType()}, row);
+            readField({field, field ? CppTypeInfo(field->type) : variantTypeInfo()}, row);
         }
 }
 
@@ -536,7 +537,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     case RecordField::Text:
         if (marker == String) {
             ++cursor;
-            return mapping.field->writeText(row, readText());
+            return mapping.field->writeTextPreservingNull(row, readText());
         }
         return readAndWrite(QString());
     case RecordField::Number:
@@ -549,7 +550,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     case RecordField::Amount:
         return readAndWrite(Money());
     case RecordField::QuantityValue:
-        return readAndWrite(Quantity());
+        return readAndWrite(DecimalQuantity());
     case RecordField::Double:
         return readAndWrite(0.0);
     case RecordField::Integer:
@@ -561,7 +562,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     default:
         break;
     }
-    if (!consumeMemoryBudget(mapping.valueType.type.sizeOf()))
+    if (!tryConsumeMemoryBudget(mapping.valueType.type.sizeOf()))
         return;
     void *value = mapping.valueType.type.create();
     if (mapping.valueType.isVariant)
@@ -574,7 +575,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     mapping.valueType.type.destroy(value);
 }
 
-DecodedValue decode(QByteArrayView bytes)
+DecodingResult decode(QByteArrayView bytes)
 {
     Reader reader(bytes);
     auto value = reader.read();

@@ -31,7 +31,7 @@ static QByteArray encodeText(const QString &text)
     return encoded;
 }
 
-ValueType::ValueType(const QMetaType &type)
+CppTypeInfo::CppTypeInfo(const QMetaType &type)
     : type(type)
     , kind(RecordField::kindOf(type))
     , isVariant(type == QMetaType::fromType<QVariant>())
@@ -143,8 +143,9 @@ void Writer::writeRecord(const RecordType &type, const void *row)
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
             auto &valueType = writtenClass->second.fields.emplace_back(field.type);
-            valueType.writesNullAsEmptyText = listFormat == RequestArrays && field.kind == RecordField::Text &&
-                                              !field.value(defaultRecord.constData()).toString().isNull();
+            valueType.sendsNullAsEmptyText = listFormat == ArraysWithNullAsEmptyText &&
+                                             field.kind == RecordField::Text &&
+                                             !field.value(defaultRecord.constData()).toString().isNull();
         }
     }
     const auto &valueTypes = writtenClass->second.fields;
@@ -156,12 +157,12 @@ void Writer::writeRecord(const RecordType &type, const void *row)
     }
 }
 
-void Writer::writeValue(const ValueType &valueType, const void *value)
+void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
 {
     switch (valueType.kind) {
     case RecordField::Text: {
         const auto &string = *static_cast<const QString *>(value);
-        if (string.isNull() && !valueType.writesNullAsEmptyText)
+        if (string.isNull() && !valueType.sendsNullAsEmptyText)
             return writeByte(Null);
         writeByte(String);
         return writeText(string);
@@ -171,7 +172,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     case RecordField::Amount:
         return writeDoubleWithMarker(static_cast<const Money *>(value)->toDouble());
     case RecordField::QuantityValue:
-        return writeDoubleWithMarker(static_cast<const Quantity *>(value)->toDouble());
+        return writeDoubleWithMarker(static_cast<const DecimalQuantity *>(value)->toDouble());
     case RecordField::Double:
         return writeDoubleWithMarker(*static_cast<const double *>(value));
     case RecordField::Integer:
@@ -240,7 +241,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
 void Writer::writeVariant(const QVariant &any)
 {
     if (any.isValid())
-        writeValue(ValueType(any.metaType()), any.constData());
+        writeValue(CppTypeInfo(any.metaType()), any.constData());
     else
         writeByte(Null);
 }

@@ -8,7 +8,7 @@
 namespace {
 
 // zlib's window sizes for streams with and without header and checksum.
-enum Format { Zlib = MAX_WBITS, Raw = -MAX_WBITS };
+enum CompressionFormat { Zlib = MAX_WBITS, RawDeflate = -MAX_WBITS };
 constexpr qsizetype maxUncompressedSize = 512 << 20;
 
 QByteArray deflate(const QByteArray &data)
@@ -21,7 +21,7 @@ QByteArray deflate(const QByteArray &data)
 }
 
 // Uncompresses the data into `result`. Returns an error, or an empty text on success.
-QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
+QByteArray inflate(QByteArrayView data, CompressionFormat format, QByteArray &result)
 {
     z_stream stream{};
     if (inflateInit2(&stream, format) != Z_OK)
@@ -57,7 +57,7 @@ QByteArray SimpleBytesCompress::uncompress(QByteArrayView data)
 QByteArray SimpleBytesCompress::uncompressRaw(QByteArrayView data)
 {
     QByteArray result;
-    return inflate(data, Raw, result).isEmpty() ? result : QByteArray();
+    return inflate(data, RawDeflate, result).isEmpty() ? result : QByteArray();
 }
 
 QVariant CompressedUtil::decompressAmf(QByteArrayView data)
@@ -65,7 +65,7 @@ QVariant CompressedUtil::decompressAmf(QByteArrayView data)
     if (data.isNull())
         return {};
     QByteArray bytes;
-    auto errorText = inflate(data, Raw, bytes);
+    auto errorText = inflate(data, RawDeflate, bytes);
     if (errorText.isEmpty()) {
         const auto decoded = amf::decode(bytes);
         if (decoded.error.isEmpty())

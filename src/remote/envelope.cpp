@@ -98,7 +98,7 @@ QByteArray packRequest(const QVariant &message)
     QByteArray body(1, StrictArray);
     appendBigEndian<quint32>(body, 1);
     return writePacket(QStringLiteral("null"), QStringLiteral("/1"),
-                       body + char(Amf3) + encode(message, Writer::RequestArrays));
+                       body + char(Amf3) + encode(message, Writer::ArraysWithNullAsEmptyText));
 }
 
 QByteArray packReply(const Packet &request, const QVariant &resultOrError)
@@ -124,7 +124,7 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
         fillHeader(reply);
         message.setValue(reply);
     }
-    return writePacket(request.replyAddress + QLatin1String(isError ? "/onStatus" : "/onResult"),
+    return writePacket(request.addressForReply + QLatin1String(isError ? "/onStatus" : "/onResult"),
                        QStringLiteral("null"), char(Amf3) + encode(message, Writer::Collections));
 }
 
@@ -141,7 +141,7 @@ Packet parsePacket(QByteArrayView bytes, const QVariant &message)
     }
     const auto messageCount = envelope.readNumber<quint16>();
     packet.target = envelope.readText();
-    packet.replyAddress = envelope.readText();
+    packet.addressForReply = envelope.readText();
     envelope.readBytes(4);
     auto marker = envelope.readNumber<quint8>();
     if (marker == StrictArray && envelope.readNumber<quint32>() == 1)

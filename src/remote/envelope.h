@@ -59,8 +59,8 @@ QString createMessageId();
 
 struct Packet
 {
-    QString target;       // "/1/onResult"
-    QString replyAddress; // address for the reply: "/1"
+    QString target;          // "/1/onResult"
+    QString addressForReply; // address for the reply: "/1"
     QVariant message;
     QString error; // parse error, if any
 

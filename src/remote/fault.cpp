@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 
-Fault Fault::businessFault(const QString &reason)
+Fault Fault::createLocalBusinessFault(const QString &reason)
 {
     Fault fault;
     fault.kind = Fault::Business;

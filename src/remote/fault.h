@@ -8,7 +8,7 @@
 struct Fault
 {
     // Creates a fault for a request that the program itself refuses because of the hotel's rules.
-    static Fault businessFault(const QString &reason);
+    static Fault createLocalBusinessFault(const QString &reason);
 
     enum Kind {
         NoSession, // the call wasn't executed, because the session has ended or was lost
@@ -26,7 +26,7 @@ struct Fault
     QString messageId;
     QString destination;
     QString operation;
-    bool isActionReadOnly = false; // neither this call nor earlier calls of the same action change data
+    bool isWholeActionReadOnly = false; // neither this call nor earlier calls of the same action change data
     // Tries again. A request that must not be executed twice is only searched on the server: see SendOnce.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.

@@ -22,8 +22,8 @@ std::chrono::milliseconds connectionCheckDelay{8000};
 namespace {
 
 int busyTokenCount = 0;
-QHash<int, Callback<>> cancelCallbacks;      // by the number of their busy token
-QHash<QString, QString> clientIdsByEndpoint; // by endpoint
+QHash<int, Callback<>> callbacksOnUserCancel; // by the number of their busy token
+QHash<QString, QString> clientIdsByEndpoint;  // by endpoint
 
 bool isHandlingWriteReply = false; // the running code handles the reply to a call that has changed data, or may have
 
@@ -36,7 +36,7 @@ struct PendingCall
     std::chrono::seconds timeout;
     BusyToken busyToken;
     Http::RunningRequest transfer;
-    bool isFailureHandled;
+    bool hasFailureCallback;
     ActionCallScope::Action action;
     UserAction userAction = UserAction::current();
     bool isSentAfterWrite = isHandlingWriteReply;
@@ -63,7 +63,7 @@ QHash<QString, QList<Callback<>>> abandonedCalls;
 QList<std::shared_ptr<PendingCall>> callsForNextSession;
 bool isSessionLost = false;
 
-void runInEventLoop(std::function<void()> function)
+void runLaterInEventLoop(std::function<void()> function)
 {
     QMetaObject::invokeMethod(Service::dispatcher(), std::move(function), Qt::QueuedConnection);
 }
@@ -111,10 +111,10 @@ Fault serverFault(const ErrorMessage &error)
 
 void failCallWithoutSession(const RemoteCall &call)
 {
-    runInEventLoop([fault = noSessionFault(call), failure = call.failureCallback] { failure(fault); });
+    runLaterInEventLoop([fault = noSessionFault(call), failure = call.failureCallback] { failure(fault); });
 }
 
-bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
+bool tryQueueForNextSession(const std::shared_ptr<PendingCall> &pending)
 {
     if (!isSessionLost || !pending->isReadOnly() || (pending->call.options & WithoutSession))
         return false;
@@ -139,16 +139,16 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     fault.destination = pending->message.destination;
     fault.operation = pending->message.operation;
     // Even if reading data fails, earlier calls of the same action may have changed something.
-    fault.isActionReadOnly =
+    fault.isWholeActionReadOnly =
         pending->isReadOnly() && !(pending->action.hasSentChange && *pending->action.hasSentChange);
     if (pending->call.options & FireAndForget)
         return;
     const bool isHandledByAction =
-        !pending->isFailureHandled && pending->action.failureCallback && !pending->isReadOnly();
+        !pending->hasFailureCallback && pending->action.failureCallback && !pending->isReadOnly();
     runCatchingErrors([&] {
-        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->isFailureHandled && !isHandledByAction);
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->hasFailureCallback && !isHandledByAction);
     });
-    if (!fault.isSessionLost() || !queueForNextSession(pending))
+    if (!fault.isSessionLost() || !tryQueueForNextSession(pending))
         (isHandledByAction ? pending->action.failureCallback : pending->call.failureCallback)(fault);
 }
 
@@ -282,8 +282,9 @@ QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
     headers.insert(RemoteConn::LANGUAGE_HEADER, Language::locale());
     if (ServiceAnalysis::isDebuger())
         headers.insert(QStringLiteral("flex.messaging.request.debug"), QStringLiteral("Y"));
-    headers.insert(QStringLiteral("userDtoBytes"),
-                   SimpleBytesCompress::compressUtf8(Service::userHeaderText ? Service::userHeaderText() : QString()));
+    headers.insert(
+        QStringLiteral("userDtoBytes"),
+        SimpleBytesCompress::compressUtf8(Service::getUserHeaderValue ? Service::getUserHeaderValue() : QString()));
     return headers;
 }
 
@@ -292,7 +293,7 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
     const auto &message = pending->message;
     if (pending->blocksWindow())
-        pending->busyToken = Service::blockWindow();
+        pending->busyToken = Service::createWindowBlockingToken();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
     pending->timeout =
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
@@ -305,13 +306,13 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
 
 bool Service::session_invalid = true;
 QDateTime Service::lockTime;
-std::function<QString()> Service::userHeaderText;
-std::function<HotelIds()> Service::hotelIds;
+std::function<QString()> Service::getUserHeaderValue;
+std::function<HotelIds()> Service::getLoggedInHotelIds;
 
 HotelIds::HotelIds()
 {
-    if (Service::hotelIds)
-        *this = Service::hotelIds();
+    if (Service::getLoggedInHotelIds)
+        *this = Service::getLoggedInHotelIds();
 }
 
 Service *Service::dispatcher()
@@ -320,13 +321,13 @@ Service *Service::dispatcher()
     return &service;
 }
 
-static CallRecorder *currentCallRecorder = nullptr;
+static RepeatableCallRecorder *currentCallRecorder = nullptr;
 
-CallRecorder::CallRecorder()
+RepeatableCallRecorder::RepeatableCallRecorder()
     : outer(std::exchange(currentCallRecorder, this))
 {}
 
-CallRecorder::~CallRecorder() { currentCallRecorder = outer; }
+RepeatableCallRecorder::~RepeatableCallRecorder() { currentCallRecorder = outer; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
@@ -341,12 +342,12 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
                     failure,
                     endpoint};
     for (const auto &[kind, type, value] : std::span(arguments, count)) {
-        if (kind == RemoteArgument::Plain || kind == RemoteArgument::MaybeNull) {
+        if (kind == RemoteArgument::PlainValue || kind == RemoteArgument::MaybeNull) {
             const bool isUnset =
                 type == QMetaType::fromType<QString>() && static_cast<const QString *>(value)->isNull();
-            call.arguments.append(isUnset && kind == RemoteArgument::Plain  ? QVariant(QString(""))
-                                  : type == QMetaType::fromType<QVariant>() ? *static_cast<const QVariant *>(value)
-                                                                            : QVariant(type, value));
+            call.arguments.append(isUnset && kind == RemoteArgument::PlainValue ? QVariant(QString(""))
+                                  : type == QMetaType::fromType<QVariant>()     ? *static_cast<const QVariant *>(value)
+                                                                                : QVariant(type, value));
             continue;
         }
         const auto &ids = *static_cast<const HotelIds *>(value);
@@ -373,7 +374,7 @@ void Service::send(RemoteCall call)
     pending->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
                         : !facade.endpoint.isEmpty() ? facade.endpoint
                                                      : RemoteConn::endpoint();
-    pending->isFailureHandled = bool(call.failureCallback);
+    pending->hasFailureCallback = bool(call.failureCallback);
     pending->action = ActionCallScope::current();
     auto &message = pending->message;
     message.messageId = amf::createMessageId();
@@ -385,14 +386,14 @@ void Service::send(RemoteCall call)
     if (pending->action.hasSentChange && !pending->isReadOnly())
         *pending->action.hasSentChange = true;
     if (session_invalid && !(pending->call.options & (WithoutSession | FireAndForget))) {
-        if (!queueForNextSession(pending))
+        if (!tryQueueForNextSession(pending))
             failCallWithoutSession(pending->call);
         return;
     }
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
         auto fault = noSessionFault(pending->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
-        return runInEventLoop([pending, fault] { failCall(pending, fault); });
+        return runLaterInEventLoop([pending, fault] { failCall(pending, fault); });
     }
     startCall(pending);
 }
@@ -405,9 +406,9 @@ void Service::endSession()
         failCallWithoutSession(pending->call);
 }
 
-void Service::suspendSession() { session_invalid = isSessionLost = true; }
+void Service::handleSessionLost() { session_invalid = isSessionLost = true; }
 
-void Service::resumeSession()
+void Service::handleSessionRestored()
 {
     session_invalid = isSessionLost = false;
     // The server may still reject pending calls, because they were sent in the old session. These are sent again.
@@ -436,32 +437,32 @@ void Service::clearChannelSet()
     }
 }
 
-BusyToken Service::blockWindow(const Callback<> &cancelled)
+BusyToken Service::createWindowBlockingToken(const Callback<> &cancelled)
 {
     static int last = 0;
     const int number = ++last;
     if (cancelled)
-        cancelCallbacks.insert(number, cancelled);
+        callbacksOnUserCancel.insert(number, cancelled);
     if (++busyTokenCount == 1)
-        Q_EMIT dispatcher()->busyStarted();
+        Q_EMIT dispatcher()->windowBlocked();
     // Callers test the token, so it must not be null.
     return {dispatcher(), [number](void *) {
-                cancelCallbacks.remove(number);
+                callbacksOnUserCancel.remove(number);
                 // Nothing to signal if the program is exiting.
                 if (--busyTokenCount == 0 && QCoreApplication::instance())
-                    Q_EMIT dispatcher()->busyEnded();
+                    Q_EMIT dispatcher()->windowUnblocked();
             }};
 }
 
 bool Service::hasBlockingCalls()
 {
-    return !cancelCallbacks.isEmpty() || std::any_of(pendingCalls.begin(), pendingCalls.end(),
-                                                     [](const auto &pending) { return pending->blocksWindow(); });
+    return !callbacksOnUserCancel.isEmpty() || std::any_of(pendingCalls.begin(), pendingCalls.end(),
+                                                           [](const auto &pending) { return pending->blocksWindow(); });
 }
 
 void Service::cancelBlockingCalls()
 {
-    for (const auto callbacks = std::exchange(cancelCallbacks, {}); const auto &cancelled : callbacks)
+    for (const auto callbacks = std::exchange(callbacksOnUserCancel, {}); const auto &cancelled : callbacks)
         cancelled();
     for (const auto &id : pendingCalls.keys())
         if (const auto pending = pendingCalls.value(id); pending && pending->blocksWindow()) {

@@ -51,7 +51,7 @@ struct RemoteMethod
 // Refers to an argument without copying it.
 struct RemoteArgument
 {
-    enum Kind { Plain, GroupAndHotelIds, GroupAndHotelIdTexts, MaybeNull };
+    enum Kind { PlainValue, GroupAndHotelIds, GroupAndHotelIdTexts, MaybeNull };
     RemoteArgument() = default;
     template <class T>
     RemoteArgument(const T &value)
@@ -73,7 +73,7 @@ struct RemoteArgument
         , value(static_cast<const QString *>(&text))
     {}
 
-    Kind kind = Plain;
+    Kind kind = PlainValue;
     QMetaType type;
     const void *value = nullptr;
 };
@@ -91,16 +91,16 @@ struct RemoteCall
 };
 
 // Records all remote calls that are sent while this object exists, so that they can be sent again unchanged.
-class CallRecorder
+class RepeatableCallRecorder
 {
 public:
-    CallRecorder();
-    ~CallRecorder();
-    Q_DISABLE_COPY(CallRecorder)
+    RepeatableCallRecorder();
+    ~RepeatableCallRecorder();
+    Q_DISABLE_COPY(RepeatableCallRecorder)
     QList<RemoteCall> calls; // without their callbacks
 
 private:
-    CallRecorder *const outer;
+    RepeatableCallRecorder *const outer;
 };
 
 // The window stays blocked by the busy mask until all copies of the token are destroyed.
@@ -126,9 +126,9 @@ public:
     static void endSession();
     // Must be called when the session is lost. Until the user has entered the password again, calls that only read data
     // are queued, so that no screen stays empty. All other calls fail.
-    static void suspendSession();
+    static void handleSessionLost();
     // Sends the queued calls.
-    static void resumeSession();
+    static void handleSessionRestored();
     // The time when the user locked the workstation. Half an hour later, all calls fail as if the session had been
     // lost.
     static QDateTime lockTime;
@@ -137,7 +137,7 @@ public:
     static void clearChannelSet();
 
     // Blocks the window with the busy mask. `cancelled` is called if the user cancels the wait.
-    [[nodiscard]] static BusyToken blockWindow(const Callback<> &cancelled = {});
+    [[nodiscard]] static BusyToken createWindowBlockingToken(const Callback<> &cancelled = {});
     // Whether pending calls block the window. The next function makes these calls fail as if they had timed out.
     static bool hasBlockingCalls();
     static void cancelBlockingCalls();
@@ -149,13 +149,13 @@ public:
 
     // These functions are set by the login session (hotel/staff/session.cpp). They return the user's data for the
     // header "userDtoBytes", and the ids of the hotel.
-    static std::function<QString()> userHeaderText;
-    static std::function<HotelIds()> hotelIds;
+    static std::function<QString()> getUserHeaderValue;
+    static std::function<HotelIds()> getLoggedInHotelIds;
 
 Q_SIGNALS:
     // Emitted for every fault, before the caller's failure callback. `showAlert` is true if there is no such callback,
     // so the user must be informed.
     void remoteCallFailed(const Fault &fault, bool showAlert);
-    void busyStarted();
-    void busyEnded();
+    void windowBlocked();
+    void windowUnblocked();
 };

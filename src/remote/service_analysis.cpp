@@ -68,7 +68,7 @@ QJsonValue loggableValue(const QString &name, const QVariant &value)
     }
     if (isSecret(name) && !value.toString().isEmpty())
         return QStringLiteral("***");
-    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? maskNumbers(value.toString())
+    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? maskCardAndIdNumbers(value.toString())
                                                                                : QJsonValue(value.toDouble());
 }
 
@@ -84,8 +84,8 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
         operation.average = operation.average == 0 ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
     }
     qCDebug(log).noquote().nospace() << event << "  请求:" << operation.request << " 响应:" << operation.response
-                                     << " messageId:" << call.messageId
-                                     << " 本次耗时:" << (elapsed.isSet() ? elapsed.toString() : QStringLiteral("NaN"))
+                                     << " messageId:" << call.messageId << " 本次耗时:"
+                                     << (elapsed.hasValue() ? elapsed.toString() : QStringLiteral("NaN"))
                                      << " 平均耗时:" << operation.average << "统计:" << operation.count << fault;
 }
 

@@ -35,7 +35,7 @@
 #include "screens/checkin/one_page/simple_resrv_client.h"
 #include "screens/checkin/quick/master_quick_client.h"
 #include "screens/checkin/steps/master_client.h"
-#include "screens/home/day_use_panel.h"
+#include "screens/home/day_use_departures_panel.h"
 #include "screens/home/home_client.h"
 #include "screens/home/marquee.h"
 #include "screens/home/messages_client.h"
@@ -87,7 +87,7 @@
 
 using namespace StaticConst;
 
-const QList<ScreenDefinition> &screenDefinitions()
+const QList<ScreenDefinition> &allScreenDefinitions()
 {
     static const QList<ScreenDefinition> table{
         {CLIENT_HOME, make<HomeClient>},
@@ -178,15 +178,15 @@ void installMainWindowHooks()
     mainWindowHooks = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
         .openTray = open<UnfinishedRecordsPanel>,
-        .dayUse = open<DayUsePanel>,
-        .openPhoneActions = open<PhoneActionsPanel>,
+        .dayUse = open<DayUseDeparturesPanel>,
+        .openPhoneLinkPanel = open<PhoneActionsPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
         .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
         .latestVersion =
             [] {
                 const auto &version = VersionUtil::getInstance();
-                return MainWindowHooks::Version{version.description, version.versionUrl};
+                return MainWindowHooks::LatestVersion{version.description, version.versionUrl};
             },
         .createMarquee = []() -> QWidget * { return new MarqueeClient; },
         .openLockWindow = TimeOutWnd::lock,
@@ -201,7 +201,7 @@ void installMainWindowHooks()
     MessageLink::openStay = [](Num id) { openStay(id); };
     resolveInterruptedCardPayments();
     installDoorCardPromptHandler();
-    for (auto *begin : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingNameNotices,
+    for (auto *begin : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
                         &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
 }

@@ -201,7 +201,7 @@ private Q_SLOTS:
         QVERIFY(!alert(window));
 
         // Only a query has failed. Nothing was changed, so the data isn't reloaded.
-        fault.isActionReadOnly = true;
+        fault.isWholeActionReadOnly = true;
         dialogActions.run("Use");
         dialog->defaultButton()->click();
         QVERIFY(!alert(window));
@@ -368,7 +368,7 @@ private Q_SLOTS:
                 return page;
             };
         };
-        TabScreen screen({{"Rented", page("rented")}, {"Articles", page("articles")}});
+        TabbedScreen screen({{"Rented", page("rented")}, {"Articles", page("articles")}});
         screen.resize(800, 600);
         screen.show();
         QVERIFY(QTest::qWaitForWindowActive(&screen));

@@ -41,7 +41,7 @@ struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void saveToTray() override { wasSavedToTray = true; }
+    void saveRecordToTray() override { wasSavedToTray = true; }
     QString memberSearchPurpose() const override { return "account"; }
     void confirmLeave(const Callback<> &go) override
     {
@@ -266,7 +266,8 @@ private Q_SLOTS:
         QStringList opened;
         connect(grid, &Grid::rowActivated, &window,
                 [&](const QVariant &row) { opened << value(row, "code").toString(); });
-        connect(grid, &Grid::rowsSelected, &window, [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
+        connect(grid, &Grid::rowSelectionChanged, &window,
+                [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const auto row = grid->visualRect(grid->model()->index(1, 0)).center();

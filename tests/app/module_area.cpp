@@ -24,7 +24,7 @@ struct TestScreen : HistroyClient
 
     bool restartsWhenReopened() const override { return page == 7; }
     Num unsavedRecordTrayId() const override { return trayItemId; }
-    bool isRecordEditor() const override { return trayItemId.isSet(); }
+    bool checksInvalidInputOnLeave() const override { return trayItemId.hasValue(); }
 
     Num trayItemId;
     int page = 0;
@@ -36,11 +36,11 @@ struct RedirectingScreen : HistroyClient
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
-const QList<ScreenDefinition> screenDefinitions{{"a", make<TestScreen>},
-                                                {"b", make<TestScreen>},
-                                                {"c", make<TestScreen>},
-                                                {"redirecting", make<RedirectingScreen>},
-                                                {"unbuilt"}};
+const QList<ScreenDefinition> allScreenDefinitions{{"a", make<TestScreen>},
+                                                   {"b", make<TestScreen>},
+                                                   {"c", make<TestScreen>},
+                                                   {"redirecting", make<RedirectingScreen>},
+                                                   {"unbuilt"}};
 
 } // namespace
 
@@ -51,7 +51,7 @@ class ModuleAreaTest : public QObject
 private Q_SLOTS:
     void backRestoresPreviousScreen()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.show();
         const auto page = [&] { return static_cast<TestScreen *>(area.currentClient())->page; };
 
@@ -88,7 +88,7 @@ private Q_SLOTS:
     // The first guest's form is unfinished and belongs to an item in the tray. The next guest gets another form.
     void unfinishedFormReopensFromTray()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *formBeforeTray = static_cast<TestScreen *>(area.currentClient());
@@ -110,7 +110,7 @@ private Q_SLOTS:
 
     void clickBesideFieldsKeepsFocus()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.resize(300, 300);
         area.show();
         area.openView("a");
@@ -125,7 +125,7 @@ private Q_SLOTS:
     // Some fields emit their value only when they lose the focus.
     void focusedFieldIsCommittedBeforeLeaving()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *screen = static_cast<TestScreen *>(area.currentClient());
@@ -147,7 +147,7 @@ private Q_SLOTS:
     // A record's form asks the user before an invalid number is lost. A search form doesn't ask.
     void invalidNumberRequiresConfirmationToLeave()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.show();
         area.openView("a");
         auto *nights = new CusNumericStepper;
@@ -173,14 +173,14 @@ private Q_SLOTS:
 
     void codeLookupFinishesBeforeLeaving()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.resize(400, 400);
         area.show();
         area.openView("a", 1);
         auto *screen = static_cast<TestScreen *>(area.currentClient());
-        QList<SuggestCallback> callbacks;
+        QList<SuggestedRecordsCallback> callbacks;
         SuggestDataInput code(
-            SuggestRateCode, [&](const SuggestCallback &answer) { callbacks << answer; }, screen);
+            SuggestRateCode, [&](const SuggestedRecordsCallback &answer) { callbacks << answer; }, screen);
         code.setVisible(true);
         connect(&code, &DropField::changed, screen, [&] { screen->page = code.text().toInt(); });
         QVERIFY(QTest::qWaitForWindowActive(&area));
@@ -208,7 +208,7 @@ private Q_SLOTS:
     void keysReachScreenAfterFocusedWidgetIsRemoved()
     {
         QWidget window;
-        MiddleContent area(screenDefinitions, &window);
+        MiddleContent area(allScreenDefinitions, &window);
         QPushButton menuEntry(&window);
         window.show();
         area.openView("a");
@@ -226,7 +226,7 @@ private Q_SLOTS:
     // the date.
     void backRestoresSelectedRow()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.show();
         area.openView("a");
         auto *dateField = new DateField;
@@ -252,7 +252,7 @@ private Q_SLOTS:
     void screenPanelsCloseWithTheirScreen()
     {
         QWidget window;
-        MiddleContent area(screenDefinitions, &window);
+        MiddleContent area(allScreenDefinitions, &window);
         QPushButton header(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -266,7 +266,7 @@ private Q_SLOTS:
 
     void currentScreenReopensOnlyWithData()
     {
-        MiddleContent area(screenDefinitions);
+        MiddleContent area(allScreenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *shown = static_cast<TestScreen *>(area.currentClient());

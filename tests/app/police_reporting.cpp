@@ -76,7 +76,7 @@ private Q_SLOTS:
 
         // The police system rejects both reports. They are kept, so that they can be sent again.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
-        QSignalSpy rejectedReports(queue, &PoliceReportQueue::rejected);
+        QSignalSpy rejectedReports(queue, &PoliceReportQueue::reportFailed);
         logIn(9);
         QTRY_COMPARE(rejectedReports.size(), 2);
         QVERIFY(NoticeBar::hasNotice("police device checkout1001"));
@@ -158,7 +158,7 @@ private Q_SLOTS:
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
                        {this, [&](const Http::Response &) { isFailureSimulated = true; }});
         QTRY_VERIFY(isFailureSimulated);
-        PoliceReporting::storeReportForServer("CHECKIN", 1001)();
+        PoliceReporting::storeReportAndReturnSender("CHECKIN", 1001)();
         const auto notice = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
         const auto isNoticeShown = [&] {
             const auto labels = mainWindow.findChildren<QLabel *>();
@@ -171,7 +171,7 @@ private Q_SLOTS:
         // The session expires before the report is sent. The report is kept.
         hotel.sessions.clear();
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
-        PoliceReporting::storeReportForServer("GUESTCHGIN", 1001)();
+        PoliceReporting::storeReportAndReturnSender("GUESTCHGIN", 1001)();
         QTRY_VERIFY(!serviceErrors.isEmpty());
         QCOMPARE(pendingCount(), 2);
 
@@ -195,13 +195,13 @@ private Q_SLOTS:
             Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=slow"), {},
                            {this, [&](const Http::Response &) { isDelaySimulated = true; }});
             QTRY_VERIFY(isDelaySimulated);
-            PoliceReporting::storeReportForServer("GUESTCHGIN", stay)();
+            PoliceReporting::storeReportAndReturnSender("GUESTCHGIN", stay)();
             QTRY_COMPARE(reportCount(stay), 1);
         }
         UserManager::clearUserManager();
         logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
-        PoliceReporting::storeReportForServer("GUESTCHGIN", 1003)();
+        PoliceReporting::storeReportAndReturnSender("GUESTCHGIN", 1003)();
         QTRY_COMPARE(pendingCount(), 0);
         QCOMPARE(reportCount(1002), 1);
         QCOMPARE(reportCount(1003), 2);

@@ -23,14 +23,14 @@ CodeRatecode *findStoredRate(const CodeRatecode &rate)
 
 using RateSaveCallback = RecordStore<CodeRatecode>::SaveCallback;
 
-struct RateScreen : RecordScreen<CodeRatecode>
+struct RateScreen : ListWithFormScreen<CodeRatecode>
 {
     RateScreen()
-        : RecordScreen(
+        : ListWithFormScreen(
               {.source = [](const ListQuery &, const ListCallback &show) { show(toVariantRows(storedRates)); },
                .columns = {{"code", "code", 90}}},
               {.fields = {{"code", "code", new QLineEdit,
-                           FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
+                           FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
                           {"descript", "descript", new QLineEdit},
                           {"dateBegin", "begin_date", new DateField},
                           {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin"}}}},
@@ -48,14 +48,14 @@ struct RateScreen : RecordScreen<CodeRatecode>
                                        storedRates.last().id = 7;
                                        replyContainsNewId ? saved.operator Callback<Num>()(7) : saved();
                                    },
-                               .change =
+                               .update =
                                    [](const CodeRatecode &typed, const RateSaveCallback &saved) {
                                        *findStoredRate(typed) = typed;
                                        saved();
                                    }}})
     {}
-    using RecordScreen::form;
-    using RecordScreen::list;
+    using ListWithFormScreen::form;
+    using ListWithFormScreen::list;
 };
 
 } // namespace

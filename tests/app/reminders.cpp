@@ -124,7 +124,7 @@ private Q_SLOTS:
     // Guests' documents are sent to this address, so the question must not use the sender's own text.
     void pushedSettingIsDescribedByProgram()
     {
-        const auto question = Reminders::createSharedSettingQuestion(
+        const auto question = Reminders::createReceivedSettingQuestion(
             {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
         QVERIFY(question.contains("203.0.113.9") && question.contains(Language::text("setting_of_ps")));
         QVERIFY2(!question.contains("rinter") && !question.contains('\n'), qPrintable(question));

@@ -6,7 +6,7 @@
 #include "hotel/calls/send_once.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/stay_desk.h"
@@ -49,7 +49,8 @@ class UnansweredRequestsTest : public QObject
                                            *isDone = true;
                                        }},
                                       phoneCode, settledLines);
-        return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *failure : Fault::businessFault("no answer");
+        return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *failure
+                                                               : Fault::createLocalBusinessFault("no answer");
     }
     int postedLineCount(double amount) const
     {
@@ -233,7 +234,7 @@ private Q_SLOTS:
         const auto stay = createReservationRecord("Rolf Late", 1);
         tray.addTray({.id = stay.serialVersionUID, .data = QVariant::fromValue(stay), .isSaved = false});
         failNextCall(*hotel, "saveReserve", "lost");
-        StayDesk::saveStay(stay, {}, {}, {this, [](const Fault &) {}});
+        StayDesk::checkInOrSaveStay(stay, {}, {}, {this, [](const Fault &) {}});
         QTRY_VERIFY(!bar.isHidden());
         QTest::qWait(500); // a new notice ignores clicks at first
         bar.findChild<QPushButton *>()->click();
@@ -247,8 +248,8 @@ private Q_SLOTS:
     {
         const Num minibar = 7, beer = 8;
         const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
-            return Deposits::recoverLostPayments(selectedLines,
-                                                 hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
+            return Deposits::findPaymentsWithLostReply(selectedLines,
+                                                       hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
         const auto paymentLine = [&](double amount) {
             return Num(hotel->database.queryValue("select id from account where pay = ?", {amount}).toDouble());
@@ -294,7 +295,7 @@ private Q_SLOTS:
             lostRequest.markDoneWithoutReply();
             isSent = true;
         };
-        RequestKind::find(lostRequest)->resend(lostRequest, {this, markSent}, {});
+        LostRequestHandler::find(lostRequest)->resend(lostRequest, {this, markSent}, {});
         QTRY_VERIFY(isSent);
         QCOMPARE(acceptedPayments({juice}), {paymentLine(41)});
     }
@@ -308,7 +309,7 @@ private Q_SLOTS:
             hotel->database.run("update account set act_flag = 'CO' where pay = ?", {amount});
         };
         const auto splitPayment = [&](double amount) {
-            FolioRequest request;
+            FolioRequestParameters request;
             request.lineToSplit = hotel->database.find<Account>("pay = ?", {amount}).value(0);
             request.splitAmount = 100;
             AccountSubFacadeService::splitAccount(request.toDto(), {}, {});

@@ -99,7 +99,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, codes);
         QStringList found;
-        for (const QVariant &item : Language::listItems(QTest::currentDataTag())) {
+        for (const QVariant &item : Language::itemsOfListText(QTest::currentDataTag())) {
             const auto fields = item.toMap();
             found << fields.value("code", fields.value("value")).toString();
         }

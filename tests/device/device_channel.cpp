@@ -63,7 +63,7 @@ private Q_SLOTS:
         QTest::addColumn<DeviceCommand>("command");
         QTest::addColumn<QString>("expectedCommand"); // the command on the wire; "*" matches any text
         QTest::addColumn<QString>("expectedReply");
-        const CommandOrigin desk{2, 9, 5, "FD1", "LIN"};
+        const WorkstationAndUser desk{2, 9, 5, "FD1", "LIN"};
         DoorCardData card;
         card.rmno = card.lockNo = "0302";
         card.cardType = "true";
@@ -250,7 +250,7 @@ private Q_SLOTS:
     {
         QString refusalMessage;
         QObject listener;
-        EventLocator::listen(COMMAND_REFUSED, &listener, [&](const QString &text) { refusalMessage = text; });
+        EventLocator::listen(INVALID_COMMAND_DETECTED, &listener, [&](const QString &text) { refusalMessage = text; });
         RecordingDeviceClient client(MEMCARD);
         QVERIFY(!client.device.send(memCard("5", "a|b")));
         QCOMPARE(refusalMessage, R"(The text must not contain "|".)");
@@ -276,7 +276,7 @@ private Q_SLOTS:
         auto *queue = PoliceReportQueue::instance();
         QStringList errors, refused, sent;
         connect(queue, &PoliceReportQueue::systemUnreachable, this, [&](const QString &error) { errors += error; });
-        connect(queue, &PoliceReportQueue::rejected, this,
+        connect(queue, &PoliceReportQueue::reportFailed, this,
                 [&](const PoliceReport &report, const QString &error) { refused += report.name + error; });
         const auto report = [&](const QString &name) {
             PoliceReport report{"checkin", "100" + name, name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};

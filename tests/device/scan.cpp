@@ -18,11 +18,11 @@ private Q_SLOTS:
         const QStringList texts{"101|SUCCESS|周敏", "206|SUCCESS|20|a|b|c", "😀C9:"};
         auto bytes = "lost" + encodeFrame(texts[0]) + "C0:" + encodeFrame(texts[1]) + encodeFrame(texts[2]);
         QVERIFY(bytes.contains("C14:101|"));
-        QCOMPARE(FrameReader().read(bytes), texts);
+        QCOMPARE(FrameReader().readCompleteMessages(bytes), texts);
         FrameReader reader;
         QStringList read;
         for (const char byte : bytes)
-            read += reader.read(QByteArray(1, byte));
+            read += reader.readCompleteMessages(QByteArray(1, byte));
         QCOMPARE(read, texts);
     }
 
@@ -30,7 +30,7 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
-        Service::hotelIds = [] { return HotelIds(1, 1); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
         for (const auto &[list, code, name] : {std::tuple("race", "HA", "汉族"),
                                                {"race", "HU", "回族"},
                                                {"idcode", "01", "身份证"},

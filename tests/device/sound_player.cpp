@@ -23,7 +23,7 @@ private Q_SLOTS:
         SoundPlayer sounds;
         int finishedCount = 0;
         const Callback<> done{this, [&] { ++finishedCount; }};
-        sounds.play({"a", "b"}, done);
+        sounds.playFiles({"a", "b"}, done);
         QTRY_COMPARE(finishedCount, 1);
         const auto played = [&] {
             QFile file(playLog);
@@ -31,13 +31,13 @@ private Q_SLOTS:
         };
         const QByteArray firstTwoSounds = "a begins\na ends\nb begins\nb ends\n";
         QCOMPARE(played(), firstTwoSounds);
-        sounds.play({"c", "d"}, done);
+        sounds.playFiles({"c", "d"}, done);
         QTRY_COMPARE(played(), firstTwoSounds + "c begins\n");
         sounds.stop();
         QTest::qWait(300);
         QVERIFY(!played().contains("d begins"));
         QCOMPARE(finishedCount, 1);
-        sounds.play({}, done);
+        sounds.playFiles({}, done);
         QCOMPARE(finishedCount, 2);
     }
 

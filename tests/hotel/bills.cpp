@@ -13,7 +13,7 @@ class BillsTest : public QObject
         signatureItem.hyperlinkAnchor = anchor;
         signatureItem.parameters = parameters;
         signatureItem.content = "<b> & ]]> \n签名";
-        ReportPages report;
+        LoadedReportPages report;
         report.pageCount = 4;
         report.pages = {{2, {{}, signatureItem}}, {3, {}}};
         return report.toXml();
@@ -24,26 +24,26 @@ private Q_SLOTS:
     {
         const auto text = createPagesXml({{"serviceId", "7"}});
         QVERIFY(text.contains("hyperlinkAnchor=\"GUEST_SIGN\""));
-        const auto report = ReportPages::fromXml(text);
+        const auto report = LoadedReportPages::fromXml(text);
         QVERIFY(report);
         QCOMPARE(report->toXml(), text);
         QCOMPARE(report->pages[2][1].content, "<b> & ]]> \n签名");
         for (const auto *broken : {"", "noupdate", "<report><page>", "<report pageWidth='595'/>"})
-            QVERIFY2(!ReportPages::fromXml(broken), broken);
+            QVERIFY2(!LoadedReportPages::fromXml(broken), broken);
     }
 
     void onlyMissingPagesAreRequested()
     {
-        auto report = *ReportPages::fromXml(createPagesXml({}));
-        using Range = ReportPages::PageRange;
-        QCOMPARE(report.pagesToFetch(2), std::nullopt);
-        QCOMPARE(report.pagesToFetch(4), std::nullopt);
-        QVERIFY(report.pagesToFetch(0) == Range({0, 1}));
-        ReportPages first;
+        auto report = *LoadedReportPages::fromXml(createPagesXml({}));
+        using Range = LoadedReportPages::PageRange;
+        QCOMPARE(report.missingPageAndNeighbours(2), std::nullopt);
+        QCOMPARE(report.missingPageAndNeighbours(4), std::nullopt);
+        QVERIFY(report.missingPageAndNeighbours(0) == Range({0, 1}));
+        LoadedReportPages first;
         first.pageCount = 4;
         first.pages = {{0, {}}};
         report.addPages(first);
-        QVERIFY(report.pagesToFetch(1) == Range({0, 2})); // the pages before and after are already loaded
+        QVERIFY(report.missingPageAndNeighbours(1) == Range({0, 2})); // the pages before and after are already loaded
     }
 
     void missingSignatureAnchorIsReported_data()

@@ -47,7 +47,7 @@ private Q_SLOTS:
         record.rmFeeSrv = 40;
         record.rmFeePack = 60;
         CodeCmsDetail rule;
-        rule.rmrateMode = CommissionRule::Percentage;
+        rule.rmrateMode = CommissionRule::PercentageOfRoomPrice;
         rule.rate = 0.1;
         QCOMPARE(CommissionRule::calculate(rule, record).amount, Money(60));
         rule.isIncPkg = "T";

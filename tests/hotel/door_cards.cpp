@@ -36,7 +36,7 @@ private Q_SLOTS:
         QTest::addColumn<EncoderLink>("link");
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("meaning"); // success, lock, end of validity, and the ids of card and guest
-        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct,
+        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::WithoutGateway,
                    special = EncoderLink::StaffCardGateway;
         const QString error = Language::text("instruct_error");
         QTest::newRow("card written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
@@ -80,7 +80,7 @@ private Q_SLOTS:
         setValidityAndCardType(cards, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
-        ensureOneNewCardPerRoom(cards, 1, {}, timeInMay(1, 16));
+        turnOtherCardsIntoCopies(cards, 1, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardSettings singleRowRules;
@@ -98,7 +98,7 @@ private Q_SLOTS:
         // One guest of room 101 already has a card. The other one gets a copy, because a new card would invalidate it.
         for (const bool isDirect : {false, true}) {
             DoorCardSettings rules;
-            rules.usesDirectEncoder = isDirect;
+            rules.usesEncoderWithoutGateway = isDirect;
             cards = {createCard("101"), createCard("101", 1)};
             setValidityAndCardType(cards, rules, timeInMay(1, 16));
             QCOMPARE(describeCardKinds(cards), "101copy 101copy");
@@ -127,7 +127,7 @@ private Q_SLOTS:
         DoorCardSettings rules;
         QFETCH(bool, direct);
         QFETCH(bool, fromNow);
-        rules.usesDirectEncoder = direct;
+        rules.usesEncoderWithoutGateway = direct;
         rules.areCardsValidImmediately = fromNow;
         if (early >= 0)
             rules.validMinutesBeforeArrival = early;
@@ -144,13 +144,13 @@ private Q_SLOTS:
         QList<DoorcardMakeDto> cards{createCard("101"), createCard("102")};
         cards[0].adult = 3;
         cards[1].selected = false;
-        QCOMPARE(describeCardKinds(cardsForSelectedRows(cards, true)), "101new 101copy 101copy");
-        QCOMPARE(describeCardKinds(cardsForSelectedRows(cards, false)), "101new");
+        QCOMPARE(describeCardKinds(cardsToMakeForSelectedRows(cards, true)), "101new 101copy 101copy");
+        QCOMPARE(describeCardKinds(cardsToMakeForSelectedRows(cards, false)), "101new");
 
         // Rooms 101 and 103 have two guests each, and one guest in 103 already has a card. All others get one.
         cards = mergeGuestsByRoom(
             {createCard("101"), createCard("101"), createCard("102"), createCard("103"), createCard("103", 1)});
-        QCOMPARE(describeCardKinds(cardsForSelectedRows(cards, true)), "101new 101copy 102new 103copy");
+        QCOMPARE(describeCardKinds(cardsToMakeForSelectedRows(cards, true)), "101new 101copy 102new 103copy");
     }
 };
 

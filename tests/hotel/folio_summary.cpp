@@ -67,7 +67,7 @@ private Q_SLOTS:
             QVariantList rows;
             for (const auto type : QByteArray(types))
                 rows += QVariantMap{{"type", QString(QLatin1Char(type))}, {"channel", channel}};
-            return CardReversal::fromTransactions(rows);
+            return RequiredCardReversals::fromTransactions(rows);
         };
         QCOMPARE(reversal("ACZC").transactionsToReverse.size(), 3);
         QVERIFY(reversal("ACZC").needsManualReversal);
@@ -99,9 +99,9 @@ private Q_SLOTS:
 
     void largeAmountsAreShownWithoutCents()
     {
-        QCOMPARE(compactAmountText(999999), "999999.00");
-        QCOMPARE(compactAmountText(999999.4), "999999");
-        QCOMPARE(compactAmountText(-1234567.6), "-1234568");
+        QCOMPARE(amountTextRoundedIfLarge(999999), "999999.00");
+        QCOMPARE(amountTextRoundedIfLarge(999999.4), "999999");
+        QCOMPARE(amountTextRoundedIfLarge(-1234567.6), "-1234568");
     }
 
     void sumsAreExactPerRoom()
@@ -109,7 +109,7 @@ private Q_SLOTS:
         const QList<AccountTransRmDto> lines{
             createFolioLine("802", "1001", "1", 0.1), createFolioLine("801", "1001", "1", 0.2),
             createFolioLine("801", "9001", "98", 0.3), createFolioLine("#12", "1002", "", 288)};
-        const auto sum = FolioTotals::sumOfLines(lines);
+        const auto sum = FolioLineTotals::sumOfLines(lines);
         QCOMPARE(sum.paymentCount, 1);
         QCOMPARE(sum.balance(), Money(288));
         const auto rooms = groupLinesByRoom(lines);
@@ -121,7 +121,7 @@ private Q_SLOTS:
     void cardNumbersAreHidden()
     {
         const auto shownRemark = [](const char *remark) {
-            return reasonAndRemarkText(QVariantMap{{"taRemark", remark}});
+            return lineReasonAndRemarkText(QVariantMap{{"taRemark", remark}});
         };
         QCOMPARE(shownRemark("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
         QCOMPARE(shownRemark("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
@@ -129,7 +129,7 @@ private Q_SLOTS:
         QCOMPARE(shownRemark("paid by 703"), "paid by 703");
         // The user edits a remark with masked card numbers. Saving restores the full numbers.
         const QString originalRemark = "6222000011112222; 6222000099992222";
-        QCOMPARE(restoreMaskedNumbers("by wife: " + maskNumbers(originalRemark) + "!", originalRemark),
+        QCOMPARE(restoreMaskedNumbers("by wife: " + maskCardAndIdNumbers(originalRemark) + "!", originalRemark),
                  "by wife: " + originalRemark + "!");
         QCOMPARE(restoreMaskedNumbers("****2222", originalRemark), "6222000011112222");
         QCOMPARE(restoreMaskedNumbers("gone", originalRemark), "gone");

@@ -57,18 +57,18 @@ private Q_SLOTS:
         QFETCH(MealCheckSettings, rules);
         MealCheck check{.rmno = "301", .meals = meals};
         QTEST(int(check.nextStep(rules)), "next");
-        check.isInfoOnly = true;
+        check.onlyShowsMeals = true;
         QCOMPARE(check.nextStep(rules), MealCheck::ShowMeals);
     }
 
     void paymentOptionsFollowHotelGroup()
     {
         const auto payment = [](bool group, bool room, bool points) {
-            return MealCheckSettings{.canChargeRoom = room, .acceptsPoints = points, .supportsPointsPayment = group}
+            return MealCheckSettings{.canChargeRoom = room, .acceptsPoints = points, .hotelGroupSupportsPoints = group}
                 .allowedPayment();
         };
         QCOMPARE(payment(false, false, true), MealCheckSettings::Room);
-        QCOMPARE(payment(false, false, false), MealCheckSettings::None);
+        QCOMPARE(payment(false, false, false), MealCheckSettings::NotAllowed);
         QCOMPARE(payment(true, true, true), MealCheckSettings::PointsOrRoom);
         QCOMPARE(payment(true, false, true), MealCheckSettings::Points);
         QCOMPARE(payment(true, true, false), MealCheckSettings::Room);

@@ -1,4 +1,4 @@
-#include "hotel/price/price_chart.h"
+#include "hotel/price/price_chart_data.h"
 #include "hotel/price/price_setting.h"
 #include "hotel/price/price_sheet.h"
 #include "hotel/price/rate_adjustment.h"
@@ -14,9 +14,9 @@ class PricesTest : public QObject
 
     // Returns prices for the period from Friday the 1st to Sunday the 3rd. Monday has one, too, but it isn't in the
     // period.
-    static WeekdayPrices createWeekendPrices()
+    static WeekdayPriceChange createWeekendPrices()
     {
-        WeekdayPrices prices{"DBL,TWN", dayInMarch(1), dayInMarch(3), {}};
+        WeekdayPriceChange prices{"DBL,TWN", dayInMarch(1), dayInMarch(3), {}};
         prices.prices[5] = prices.prices[6] = "388.00";
         prices.prices[1] = "288.00";
         return prices;
@@ -107,7 +107,7 @@ private Q_SLOTS:
         QVERIFY(!sheet.hasPriceChange());
         QCOMPARE(sheet.price(0, 0), Money(388));
         QCOMPARE(sheet.price(1, 1), Money(400));
-        QVERIFY(!sheet.price(2, 0).isSet());
+        QVERIFY(!sheet.price(2, 0).hasValue());
     }
 
     void priceChangedByColleagueCausesConflict()
@@ -147,18 +147,18 @@ private Q_SLOTS:
                      adjustment.weekdayAdjustmentText(1),
                  "-5.5set200");
         QVERIFY(adjustment.w1.isNull());
-        QVERIFY(isPriceAdjustable(QVariantMap{{"code", "BAR"}}));
-        QVERIFY(!isPriceAdjustable(QVariantMap{{"parentCode", "BAR"}}));
+        QVERIFY(isRatecodePriceAdjustable(QVariantMap{{"code", "BAR"}}));
+        QVERIFY(!isRatecodePriceAdjustable(QVariantMap{{"parentCode", "BAR"}}));
     }
 
     void chartHasLineForEachSeries()
     {
         const auto chart =
-            PriceChart::fromRows({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
-                                  QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
+            PriceChartData::fromRows({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
+                                      QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
         QCOMPARE(chart.seriesNames, QStringList({"WEB", "BAR"}));
-        QCOMPARE(PriceChart::tooltip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
-        QCOMPARE(PriceChart::tooltip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
+        QCOMPARE(PriceChartData::tooltip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
+        QCOMPARE(PriceChartData::tooltip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
     }
 
     void stalledSyncIsReported()

@@ -21,7 +21,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::hotelIds = [] { return HotelIds(2, 9); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(2, 9); };
     }
 
     void companySearchBuildsCondition_data()

@@ -60,9 +60,9 @@ private Q_SLOTS:
     {
         for (const double amount : {500., -500.}) {
             auto item = createEntry(1, amount);
-            item.applyWriteOff(amount / 2);
+            item.writeOffEntryPart(amount / 2);
             QCOMPARE(item.openAmount(), Money(amount / 2));
-            item.applyWriteOff(-amount / 2);
+            item.writeOffEntryPart(-amount / 2);
             QCOMPARE(item.openAmount(), Money(amount));
         }
     }

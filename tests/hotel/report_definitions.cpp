@@ -46,7 +46,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, text);
         QFETCH(QString, prompts);
-        const auto prompt = ReportUtil::parameterPrompt(createReport(text, " a.b.EditYearDialog "));
+        const auto prompt = ReportUtil::parameterDialogSettings(createReport(text, " a.b.EditYearDialog "));
         QStringList found{prompt ? prompt->dialogClass : "nothing"};
         if (prompt)
             for (const auto &parameter : prompt->parameters)
@@ -62,7 +62,7 @@ private Q_SLOTS:
         QCOMPARE(read->repDefine, report.repDefine);
         QCOMPARE(read->descript, report.descript);
         QCOMPARE(read->paramWin, report.paramWin);
-        QVERIFY(!read->id.isSet());
+        QVERIFY(!read->id.hasValue());
 
         const auto doublyEscaped =
             ReportUtil::definitionFromXml("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");

@@ -52,9 +52,9 @@ private Q_SLOTS:
         filter.setSelected(Filter::Feature, "WIN", true);
         filter.setSelected(Filter::Status, "vip", true);
         QVERIFY(filter.matchesRoom(room, flags));
-        filter.setSelected(Filter::Type, "ST", true);
+        filter.setSelected(Filter::RoomType, "ST", true);
         QVERIFY(!filter.matchesRoom(room, flags));
-        filter.clearSelection(Filter::Type);
+        filter.clearSelection(Filter::RoomType);
         filter.clearSelection(Filter::Status);
         filter.setSelected(Filter::Status, "no such mark", true);
         QVERIFY(!filter.matchesRoom(room, flags));
@@ -87,16 +87,16 @@ private Q_SLOTS:
                                 {"descriptShortEn", i == 2 ? "Suite" : ""},
                                 {"rmno", QString::number(i == 3 ? 0 : i)}};
         Language::setLocale("zh_TW");
-        QCOMPARE(RoomChart::createBars(rows, 8, "其他")[1].name, "房2");
+        QCOMPARE(RoomChart::createRoomCountBars(rows, 8, "其他")[1].name, "房2");
         Language::setLocale("en_US");
-        const auto bars = RoomChart::createBars(rows, 8, "Other");
+        const auto bars = RoomChart::createRoomCountBars(rows, 8, "Other");
         QCOMPARE(bars.size(), 9);
         QCOMPARE(bars[1].name, "Suite");
         QCOMPARE(bars[2].relativeLength, 0.0);
         QCOMPARE(bars[7].relativeLength, 1.0);
         QCOMPARE(bars[8].count, 9 + 10 + 11);
-        QCOMPARE(RoomChart::createBars(rows.first(9), 8, "Other").size(), 8);
-        QCOMPARE(RoomChart::createSlices(
+        QCOMPARE(RoomChart::createRoomCountBars(rows.first(9), 8, "Other").size(), 8);
+        QCOMPARE(RoomChart::createPieChartSlices(
                      rows, 9, [](const QString &code) { return code; }, "Other")
                      .last()
                      .count,
@@ -112,7 +112,7 @@ private Q_SLOTS:
         commonStay.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
         const QList<QuickStays::SelectedRoom> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
         const QHash<QString, QuickStays::RoomTypeRate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
-        const auto stays = QuickStays::createStays(commonStay, 2, rooms, rates);
+        const auto stays = QuickStays::copyStayForEachRoom(commonStay, 2, rooms, rates);
         QCOMPARE(stays.size(), 3);
         QVERIFY(stays[0].serialVersionUID != stays[1].serialVersionUID);
         QCOMPARE(stays[1].masterBase.rmno, "202");
@@ -122,10 +122,10 @@ private Q_SLOTS:
 
         // The usual departure time of midnight is before the arrival, so the departure is moved.
         commonStay.masterBase.dep.setTime(QTime(0, 0));
-        QVERIFY(QuickStays::createStays(commonStay, 0, rooms, rates)[0].masterBase.dep > now);
+        QVERIFY(QuickStays::copyStayForEachRoom(commonStay, 0, rooms, rates)[0].masterBase.dep > now);
 
         commonStay.masterBase.rsvClass = StayClass::DAY_USE;
-        const auto base = QuickStays::createStays(commonStay, 3, rooms, rates)[0].masterBase;
+        const auto base = QuickStays::copyStayForEachRoom(commonStay, 3, rooms, rates)[0].masterBase;
         QCOMPARE(base.arr.secsTo(base.dep), 3 * 3600);
     }
 
@@ -149,10 +149,10 @@ private Q_SLOTS:
         QCOMPARE(counts[Departure].waiting, 2);
         QCOMPARE(counts[Departure].all, 2);
         QCOMPARE(counts[Arrival].waiting, 0);
-        QCOMPARE(counts[Quick].waiting, 1);
-        QCOMPARE(counts[Quick].all, 2);
+        QCOMPARE(counts[GuestWaiting].waiting, 1);
+        QCOMPARE(counts[GuestWaiting].all, 2);
         QCOMPARE(countRoomsByKind(requests, Anybody, true)[Departure].waiting, 1);
-        QCOMPARE(countRoomsByKind(requests, Group)[Quick].waiting, 0);
+        QCOMPARE(countRoomsByKind(requests, Group)[GuestWaiting].waiting, 0);
 
         // The waiting time grows until a housekeeper has answered the request.
         const QDateTime requestedAt({2024, 5, 1}, {10, 0});

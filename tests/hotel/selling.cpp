@@ -45,15 +45,15 @@ private Q_SLOTS:
 
     void quotaDayIsParsed()
     {
-        const auto text = QuotaDay{12, 3, false}.toText();
+        const auto text = QuotaDay{12, 3, false}.toServerText();
         QCOMPARE(text.indexOf(u'T'), 53);
-        const auto day = QuotaDay::parse(text);
+        const auto day = QuotaDay::parseServerText(text);
         QVERIFY(day && day->soldAndTotalText() == "3/12" && !day->isOpen);
-        const auto quotaWithTextColumns = QuotaDay::parse(QString("12|3|OPEN").leftJustified(53) + 'T');
+        const auto quotaWithTextColumns = QuotaDay::parseServerText(QString("12|3|OPEN").leftJustified(53) + 'T');
         QVERIFY(quotaWithTextColumns && quotaWithTextColumns->soldAndTotalText() == "?" &&
                 quotaWithTextColumns->isOpen);
-        QVERIFY(!QuotaDay::parse(text.left(53)));
-        QVERIFY(!QuotaDay::parse({}));
+        QVERIFY(!QuotaDay::parseServerText(text.left(53)));
+        QVERIFY(!QuotaDay::parseServerText({}));
     }
 
     void datesAreParsedOrRejected()
@@ -65,7 +65,7 @@ private Q_SLOTS:
 
     void savedQuotaIsShownAsTyped()
     {
-        const QuotaInput typed{
+        const QuotaFormData typed{
             "SK",
             {{{2026, 5, 1}, {2026, 5, 1}}, {{2026, 5, 4}, {2026, 5, 4}}},
             {{"w1", "*|0.9"}, {"w1Num", 8}, {"w1Open", "T"}, {"w2", ""}, {"w2Num", 0}, {"w5", ""}, {"w5Num", {}}}};
@@ -77,9 +77,9 @@ private Q_SLOTS:
             toRecord<MarketActivityHotelLimit>(typed.toRecords("activityBeginDatetime", "activityEndDatetime")[0]);
         QVERIFY(!quotaOfHotel.w2.isNull() && !quotaOfHotel.w2Value.isNull() && quotaOfHotel.w5.isNull());
         const auto quota = QVariant::fromValue(quotaOfHotel);
-        QCOMPARE(QuotaInput::weekdaysFromQuota(quota)["w1"], "*|0.9");
-        QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
-        QVERIFY(QuotaInput({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
+        QCOMPARE(QuotaFormData::weekdayValuesFromQuota(quota)["w1"], "*|0.9");
+        QVERIFY(weekdayQuotaText(quota, 1).startsWith("*0.9\n") && weekdayQuotaText(quota, 5).isEmpty());
+        QVERIFY(QuotaFormData({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
     }
 
     void activityGroupsKeepPositionOfFirstActivity()
@@ -118,7 +118,7 @@ private Q_SLOTS:
                                   {rmtype("SK", "N"), rmtype("SU", "S")},
                                   {ratecode("RACK", "R"), ratecode("CORP", "C")}};
         QStringList pairs;
-        for (const auto &record : allotment.ratecodeRecords())
+        for (const auto &record : allotment.rmtypeAndRatecodeRecords())
             pairs << record.rmtype + record.rmclass + ' ' + record.ratecode + record.ratecodeCategory + ' ' +
                          record.mon + record.sun;
         QCOMPARE(pairs, QStringList({"SKN RACKR 30", "SKN CORPC 30", "SUS RACKR 30", "SUS CORPC 30"}));
@@ -127,7 +127,7 @@ private Q_SLOTS:
     void budgetPeriodsAreParsed()
     {
         QCOMPARE(periodOfBudgetColumn("2026", "value3"), "202603");
-        QCOMPARE(periodOfBudgetColumn(budgetSheetName({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
+        QCOMPARE(periodOfBudgetColumn(dailyBudgetSheetName({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
     }
 
     void onlineProductsShowTheirChannels()
@@ -136,7 +136,7 @@ private Q_SLOTS:
         channel.ota = "A";
         channel.name = "Channel A";
         const QVariantMap product{{"ota", "A"}, {"otasText", "A,B,A"}, {"payMethod", "PM1"}, {"roomType", "SK"}};
-        QCOMPARE(channelNames(product, {channel}), "Channel A,B");
+        QCOMPARE(salesChannelNames(product, {channel}), "Channel A,B");
         CodeRuleDto ruleOfOtherChannel;
         ruleOfOtherChannel.type = "PM";
         ruleOfOtherChannel.ota = "B";
@@ -144,16 +144,15 @@ private Q_SLOTS:
         QCOMPARE(payMethodName(product, {ruleOfOtherChannel}), "PM1");
 
         QStringList texts;
-        for (const auto &day :
-             createAvailabilityCalendar({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
+        for (const auto &day : createCalendarEntries({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
             texts << day.price + day.priceColor;
         QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
 
-        const auto rules = buildWeekdayAvailability(product, {}, {}, false, {{"1", 4}, {"3", 0}});
+        const auto rules = buildWeekdayAvailabilityRecords(product, {}, {}, false, {{"1", 4}, {"3", 0}});
         QCOMPARE(rules.size(), 2);
         QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
         QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
-        const auto closed = buildWeekdayAvailability(product, {}, {}, true, {{"0", "T"}});
+        const auto closed = buildWeekdayAvailabilityRecords(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }
 
@@ -161,8 +160,8 @@ private Q_SLOTS:
     {
         const QVariantMap closedSunday{{"rsvDate", QDate(2026, 3, 1).startOfDay()}, {"isCloseFlag", "T"}};
         const QVariantMap openMonday{{"rsvDate", QDate(2026, 3, 2).startOfDay()}, {"isCloseFlag", "F"}};
-        QVERIFY(opensClosedDay({openMonday, closedSunday}, {{"0", "F"}}));
-        QVERIFY(!opensClosedDay({openMonday, closedSunday}, {{"0", "T"}, {"1", "F"}}));
+        QVERIFY(resumesStoppedSale({openMonday, closedSunday}, {{"0", "F"}}));
+        QVERIFY(!resumesStoppedSale({openMonday, closedSunday}, {{"0", "T"}, {"1", "F"}}));
     }
 };
 

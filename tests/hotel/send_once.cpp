@@ -34,15 +34,15 @@ private Q_SLOTS:
         } rows[] = {
             {beingSent, false, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
             {beingSent, true, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
-            {lost, false, {FindResult, ClarifyEarlierRequest, ClarifyEarlierRequest}},
+            {lost, false, {FindResult, CheckEarlierRequestOutcome, CheckEarlierRequestOutcome}},
             {lost, true, {FindResult, FindResult, FindResult}},
             {foundWhileSending, false, {FindResult, ReportEarlierRequest, ArchiveEarlierAndSend}},
             {foundWhileSending, true, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
-            {found, false, {FindResult, ClarifyEarlierRequest, ArchiveEarlierAndSend}},
+            {found, false, {FindResult, CheckEarlierRequestOutcome, ArchiveEarlierAndSend}},
             {found, true, {FindResult, FindResult, FindResult}},
             {done, false, {FindResult, Send, Send}},
             {done, true, {ReportEarlierRequest, Send, Send}},
-            {doneWithoutReply, false, {FindResult, ClarifyEarlierRequest, ArchiveEarlierAndSend}},
+            {doneWithoutReply, false, {FindResult, CheckEarlierRequestOutcome, ArchiveEarlierAndSend}},
             {doneWithoutReply, true, {ReportEarlierRequest, Send, Send}},
         };
         QTest::addColumn<PendingRequest>("request");

@@ -136,9 +136,9 @@ private Q_SLOTS:
         QCOMPARE(getItem(DB_BUILD_FLAG), "true");
         QCOMPARE(getServerItem("H1"), "");
         auto hotel = listRegisteredHotel().value(0);
-        QCOMPARE(ServerUrlUtil::urlNames(hotel), QStringList({"One", "Two"}));
+        QCOMPARE(ServerUrlUtil::urlNamesOfHotel(hotel), QStringList({"One", "Two"}));
         hotel.url += ",http://c/";
-        QCOMPARE(ServerUrlUtil::urlNames(hotel), QStringList({"Lake", "Lake1", "Lake2"}));
+        QCOMPARE(ServerUrlUtil::urlNamesOfHotel(hotel), QStringList({"Lake", "Lake1", "Lake2"}));
         Registration::removeHotel(hotel);
         QCOMPARE(getItem(HOTEL_OR_GROUP_CODE), "");
         QVERIFY(listRegisteredHotel().isEmpty());
@@ -154,8 +154,9 @@ private Q_SLOTS:
         };
         LoadConfig::varoPlatformURLNew = server.url("lines/");
         Registration::NamedServerUrls lines;
-        GlobalPlatformUtil::getServerUrl(
-            "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::parseServerUrls(answer); }});
+        GlobalPlatformUtil::getServerUrl("MIVO", "H/1", {this, [&](const QVariantList &answer) {
+                                                             lines = Registration::parseServerUrlsFromVendor(answer);
+                                                         }});
         QTRY_COMPARE(lines.addresses, QStringList({"http://a/", "https://b/"}));
         QCOMPARE(lines.names, QStringList({"unknown", "unknown"}));
         QCOMPARE(requestedPath, "/lines/H%2F1_MIVO");

@@ -35,7 +35,7 @@ private Q_SLOTS:
 
     void hotelIdsAreInserted()
     {
-        Service::hotelIds = [] { return HotelIds(2, 12); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(2, 12); };
         QCOMPARE(fromatSql("a = #HOTEL_GROUP_ID# AND b IN (0,#HOTEL_ID#)"), "a = 2 AND b IN (0,12)");
     }
 };

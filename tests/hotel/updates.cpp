@@ -14,20 +14,20 @@
 struct FakeUpdateStep : UpdateStep
 {
     enum CheckResult { Nothing, Optional, Forced, Fault } checkResult = Nothing;
-    bool updateFails = false, updateStaysPending = false; // if true, the test emits updateResult()
+    bool updateFails = false, updateStaysPending = false; // if true, the test emits updateSucceeded()
     int updateCount = 0;
 
     void check() override
     {
         available = checkResult == Optional || checkResult == Forced;
         force = checkResult == Forced;
-        checkResult == Fault ? Q_EMIT checkFault() : Q_EMIT updateCheckFinished();
+        checkResult == Fault ? Q_EMIT updateCheckFailed() : Q_EMIT updateCheckFinished();
     }
     void update() override
     {
         ++updateCount;
         if (!updateStaysPending)
-            updateFails ? Q_EMIT updateFault() : Q_EMIT updateResult();
+            updateFails ? Q_EMIT updateFailed() : Q_EMIT updateSucceeded();
     }
 };
 
@@ -61,7 +61,7 @@ private Q_SLOTS:
                     installerStep.checkResult = first;
                     installerStep.updateFails = true;
                     resourceStep.checkResult = second;
-                    QSignalSpy finished(chain.get(), &UpdateChain::checkFinished);
+                    QSignalSpy finished(chain.get(), &UpdateChain::allStepsFinished);
                     chain->checkVersion(true);
                     while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
                         accepts || chain->phase() == UpdateChain::Failed ? chain->acceptUpdate()
@@ -85,7 +85,7 @@ private Q_SLOTS:
         resourceStep.updateStaysPending = true;
         chain->acceptUpdate();
         QVERIFY(!chain->mayLogIn());
-        Q_EMIT resourceStep.updateResult();
+        Q_EMIT resourceStep.updateSucceeded();
         QVERIFY(chain->mayLogIn());
     }
 
@@ -120,8 +120,8 @@ private Q_SLOTS:
                                  return true;
                              }});
         version.updateURL = server.url("mivo/update.xml");
-        QSignalSpy checked(&version, &UpdateStep::updateCheckFinished), fault(&version, &UpdateStep::updateFault),
-            result(&version, &UpdateStep::updateResult);
+        QSignalSpy checked(&version, &UpdateStep::updateCheckFinished), fault(&version, &UpdateStep::updateFailed),
+            result(&version, &UpdateStep::updateSucceeded);
         version.check();
         QVERIFY(checked.wait(60000));
         QVERIFY(version.available); // the server's version 0.9 is older, but is offered, too

@@ -33,7 +33,7 @@ private Q_SLOTS:
                                     createRole(4, "B", "F", "LUX,PR")};
         const auto assignableCodes = [&](const char *assignedRoles, const char *brand) {
             QString text;
-            for (const auto &role : assignableRoles(roles, assignedRoles, brand))
+            for (const auto &role : rolesAvailableInHotel(roles, assignedRoles, brand))
                 text += role.code + ' ';
             return text.trimmed();
         };

@@ -56,7 +56,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::hotelIds = [] { return HotelIds(1, 1); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
     }
     void init()
     {
@@ -116,7 +116,7 @@ private Q_SLOTS:
         addOption("scanpay", "union_pay_platForm", "9301");
         for (const auto &[code, channel] :
              {std::pair("9100", "ALIPAY"), {"9300", "UNIONPAY"}, {"9301", "UNIONPAY"}, {"9400", "WEIXIN"}})
-            QCOMPARE(ScanPayUtils::scanPayChannel(code), channel);
+            QCOMPARE(ScanPayUtils::providerForTransactionCode(code), channel);
     }
 
     void codeListsSkipHaltedCodes()
@@ -243,8 +243,8 @@ private Q_SLOTS:
 
         // Cash is found by its category letter, although a code contains the same letter.
         addPaymentCode("90A1", "");
-        QCOMPARE(formatPayWays(findPayWays("a")), cash + "90A1:90A1/90A1/90A1");
-        QCOMPARE(formatPayWays(findPayWays({})), formatPayWays(getPayWay2()));
+        QCOMPARE(formatPayWays(suggestPayWays("a")), cash + "90A1:90A1/90A1/90A1");
+        QCOMPARE(formatPayWays(suggestPayWays({})), formatPayWays(getPayWay2()));
     }
 
     void codeLookupReturnsListAndDescriptions()

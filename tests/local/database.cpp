@@ -93,7 +93,7 @@ private Q_SLOTS:
         database.execute("INSERT INTO Price VALUES (5, 'old', 'x')");
         const auto oldPrice = database.get<Price>(5).value();
         QCOMPARE(oldPrice.code, QStringLiteral("old"));
-        QVERIFY(!oldPrice.amount.isSet());
+        QVERIFY(!oldPrice.amount.hasValue());
         QCOMPARE(database.value("SELECT count(*) FROM pragma_index_list('Price') WHERE name = 'Price_index_1'"), 1);
 
         database.drop(RecordType::of<Price>());

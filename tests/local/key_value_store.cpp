@@ -40,11 +40,11 @@ private Q_SLOTS:
 
     void registeredHotelsAreStored()
     {
-        registerHotel({"H1", "Harbour", "South", "Port", "http://a/,http://b/"});
-        registerHotel({"H2", "Hill", "", "Top", "http://c/"});
-        registerHotel({"H3", "Lake", "South", "Shore", ""});
-        registerHotel({"H1", "Harbour Inn", "South", "", ""});
-        registerHotel({"H4", "too few"});
+        storeHotelRegistration({"H1", "Harbour", "South", "Port", "http://a/,http://b/"});
+        storeHotelRegistration({"H2", "Hill", "", "Top", "http://c/"});
+        storeHotelRegistration({"H3", "Lake", "South", "Shore", ""});
+        storeHotelRegistration({"H1", "Harbour Inn", "South", "", ""});
+        storeHotelRegistration({"H4", "too few"});
         QCOMPARE(listRegisteredHotel().size(), 3);
         QCOMPARE(listRegisteredHotel()[0].descript, QString("Harbour Inn"));
         QCOMPARE(listRegisteredHotelByAddr("", {}).size(), 1);

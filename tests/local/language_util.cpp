@@ -36,8 +36,8 @@ private Q_SLOTS:
                                           {{"remark", "Note"}, {"okLabel", "Go"}, {"sta_ary", "none"}, {"save", ""}}));
         QCOMPARE(Language::text("remark"), "Note");
         QCOMPARE(Language::text("save"), save);
-        QCOMPARE(Language::text("okLabel"), "OK");          // a downloaded file can't change dialog buttons
-        QCOMPARE(Language::listItems("sta_ary").size(), 5); // and can't replace a list by a text
+        QCOMPARE(Language::text("okLabel"), "OK");                // a downloaded file can't change dialog buttons
+        QCOMPARE(Language::itemsOfListText("sta_ary").size(), 5); // and can't replace a list by a text
         QVERIFY(!LanguageUtil::saveLocale("ja_JP", "remark", "x"));
 
         // A damaged file is ignored.

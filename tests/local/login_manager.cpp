@@ -50,7 +50,7 @@ private Q_SLOTS:
         LoginManager::getInstance().loadInfos("-i=H1 -u=lin -p=");
         QCOMPARE(currentHotelCode(), QString("H1"));
         setItem(HOTEL_OR_GROUP_CODE, "H2");
-        LoginManager::getInstance().disableAutoLogin();
+        LoginManager::getInstance().switchToManualLogin();
         QCOMPARE(currentHotelCode(), QString("H2"));
     }
 
@@ -59,7 +59,7 @@ private Q_SLOTS:
     {
         char program[] = "mivo", passwordArgument[] = "-p=secret", allArguments[] = "-i=H1 -p=secret -c=1";
         char *arguments[] = {program, passwordArgument, allArguments};
-        QCOMPARE(readArgumentsHidingPasswords(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
+        QCOMPARE(readArgumentsThenErasePasswords(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
         QCOMPARE(QByteArray(passwordArgument), "-p=******");
         QCOMPARE(QByteArray(allArguments), "-i=H1 -p=****** -c=1");
     }

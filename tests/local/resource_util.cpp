@@ -25,8 +25,8 @@ class ResourceUtilTest : public QObject
     {
         fileContentsByPath["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";
         auto &util = ResourceUtil::getInstance();
-        QSignalSpy checked(&util, &UpdateStep::updateCheckFinished), updated(&util, &UpdateStep::updateResult),
-            progress(&util, &UpdateStep::updateProgress);
+        QSignalSpy checked(&util, &UpdateStep::updateCheckFinished), updated(&util, &UpdateStep::updateSucceeded),
+            progress(&util, &UpdateStep::updateProgressChanged);
         util.check();
         (void)QTest::qWaitFor([&] { return !checked.isEmpty(); }, 60000);
         util.update();
@@ -106,7 +106,7 @@ private Q_SLOTS:
     void unreadableListingIsReported()
     {
         fileContentsByPath["/mivo/resource.xml"] = "<r version='3'><file>";
-        QSignalSpy fault(&ResourceUtil::getInstance(), &UpdateStep::checkFault);
+        QSignalSpy fault(&ResourceUtil::getInstance(), &UpdateStep::updateCheckFailed);
         ResourceUtil::getInstance().check();
         QVERIFY(fault.wait(60000));
     }

@@ -94,15 +94,15 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         OtherProcess other;
         SealedStore::save("ann", "1", "first");
-        auto claimed = SealedStore::tryLockValue("ann", "1");
-        QVERIFY(claimed && !SealedStore::tryLockValue("ann", "1"));
+        auto claimed = SealedStore::tryAcquireValueLock("ann", "1");
+        QVERIFY(claimed && !SealedStore::tryAcquireValueLock("ann", "1"));
         SealedStore::save("ann", "1", "second");
         QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
         claimed.reset();
         other.claimPendingTasks("ann");
-        QVERIFY(SealedStore::isValueLocked("ann", "1") && !SealedStore::tryLockValue("ann", "1"));
+        QVERIFY(SealedStore::isValueLocked("ann", "1") && !SealedStore::tryAcquireValueLock("ann", "1"));
         other.terminate();
-        QVERIFY(SealedStore::tryLockValue("ann", "1"));
+        QVERIFY(SealedStore::tryAcquireValueLock("ann", "1"));
         Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // reused process id
         QVERIFY(!SealedStore::isValueLocked("ann", "1"));
     }

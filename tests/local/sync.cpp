@@ -65,7 +65,7 @@ private Q_SLOTS:
     {
         setStorageFolder(temporaryFolder.path());
         Service::session_invalid = false;
-        Service::hotelIds = [] { return HotelIds(1, 1); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         server.createReply = [this](const QByteArray &, const QByteArray &body) {
             const auto call = amf::parsePacket(body, QVariant::fromValue(RemotingMessage()));
@@ -200,13 +200,13 @@ private Q_SLOTS:
 
     void tablesStoredByOtherProcessAreUsed()
     {
-        SyncDBUtil::clearCacheIfDatabaseChanged();
+        SyncDBUtil::clearCacheIfTablesChanged();
         const auto previousCodes = storedCodes();
         Database otherDatabase(Database::getInstance().path);
         otherDatabase.execute("UPDATE CodeBase SET code = 'Z'");
         otherDatabase.execute("UPDATE CodeCache SET modifyDatetime = '2030-01-01 00:00:00'");
         QCOMPARE(storedCodes(), previousCodes);
-        SyncDBUtil::clearCacheIfDatabaseChanged();
+        SyncDBUtil::clearCacheIfTablesChanged();
         QCOMPARE(storedCodes(), QString("Z"));
     }
 

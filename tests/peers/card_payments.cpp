@@ -46,21 +46,21 @@ class CardPaymentsTest : public QObject
         return text == Language::text("card_terminal_busy") ||
                text.endsWith(Language::text("taking_open").section("{0}", 1));
     }
-    bool payByCard(const CardPayment &payment, const CardPaymentInput &entry = {})
+    bool payByCard(const CardPayment &payment, const CardPaymentEntryMethod &entry = {})
     {
         std::optional<bool> isPaid;
-        CardPayments::instance()->executePayment(payment,
-                                                 {this,
-                                                  [&](const CardPayment &done) {
-                                                      lastPayment = done;
-                                                      isPaid = true;
-                                                  }},
-                                                 {this,
-                                                  [&](const CardPaymentError &error) {
-                                                      errorText = error.text;
-                                                      isPaid = false;
-                                                  }},
-                                                 entry);
+        CardPayments::instance()->executeAndPostPayment(payment,
+                                                        {this,
+                                                         [&](const CardPayment &done) {
+                                                             lastPayment = done;
+                                                             isPaid = true;
+                                                         }},
+                                                        {this,
+                                                         [&](const CardPaymentError &error) {
+                                                             errorText = error.text;
+                                                             isPaid = false;
+                                                         }},
+                                                        entry);
         if (!QTest::qWaitFor([&] { return isPaid.has_value(); }, 20000))
             qFatal("no reply");
         return !*isPaid && isTerminalBusyError(errorText) ? payByCard(payment, entry) : *isPaid;
@@ -83,7 +83,7 @@ class CardPaymentsTest : public QObject
                        {this, [&](const Http::Response &) { done = true; }});
         QTRY_VERIFY(done);
     }
-    bool payByCard(double amount) { return payByCard(CardPayment::fromFolioLine(createPaymentLine(amount))); }
+    bool payByCard(double amount) { return payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(amount))); }
     QString queryValue(const char *sql) { return hotel->database.queryValue(sql).toString(); }
     double paidAmount()
     {
@@ -161,7 +161,8 @@ private Q_SLOTS:
             finished(CardPayments::instance(), &CardPayments::paymentFinished);
         practiceDevices->setSimulatedState("301", "lose");
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
-            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(25)), {}, {});
+            CardPayments::instance()->executeAndPostPayment(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)),
+                                                            {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 20000));
@@ -234,13 +235,13 @@ private Q_SLOTS:
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             // The user enters the number of the pending payment for another guest's account, which is refused.
-            CardPaymentInput entry{CardPaymentInput::QueryStatus, {}};
+            CardPaymentEntryMethod entry{CardPaymentEntryMethod::QueryStatus, {}};
             entry.enteredTerminalData.creditNo = pendingPayment;
             auto paymentOfOtherGuest = createPaymentLine(60);
             paymentOfOtherGuest.accnt = guest.toDouble() + 1;
-            QVERIFY(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry));
-            QVERIFY(CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, wasCharged));
-            QVERIFY(!CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, false));
+            QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(paymentOfOtherGuest), entry));
+            QVERIFY(CardPayments::instance()->setOutcomeReportedByUser(pendingPayment, wasCharged));
+            QVERIFY(!CardPayments::instance()->setOutcomeReportedByUser(pendingPayment, false));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
             QCOMPARE(paidAmount(), wasCharged ? 60. : 0.);
             QVERIFY2(!hasDuplicatePaymentWarning(-60) && !hasDuplicatePaymentWarning(60),
@@ -297,7 +298,8 @@ private Q_SLOTS:
             login.hotel->id = hotelNumber;
             UserManager::setLoginReply(login);
         };
-        CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(35)), {}, {});
+        CardPayments::instance()->executeAndPostPayment(CardPayment::fromUnpostedFolioLine(createPaymentLine(35)), {},
+                                                        {});
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         logInToHotel(10);
         QTRY_COMPARE(cardChargeCount(), 1);
@@ -312,7 +314,8 @@ private Q_SLOTS:
         // The next user logs in while the card is still being charged.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
-            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(createPaymentLine(20)), {}, {});
+            CardPayments::instance()->executeAndPostPayment(CardPayment::fromUnpostedFolioLine(createPaymentLine(20)),
+                                                            {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 60000));
@@ -330,7 +333,8 @@ private Q_SLOTS:
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->database.find<Accredit>("amount = 70").value(0);
         delayReplies(300);
-        CardPayments::instance()->executePayment(CardPayment::makeCapture(savedHold, createPaymentLine(45)), {}, {});
+        CardPayments::instance()->executeAndPostPayment(CardPayment::makeCapture(savedHold, createPaymentLine(45)), {},
+                                                        {});
         QTRY_COMPARE(queryValue("select amount_use from accredit where amount = 70"), "45");
         logInToHotel(10);
         QTest::qWait(1000);
@@ -346,7 +350,7 @@ private Q_SLOTS:
     void refusedPostingIsRetried()
     {
         failNextCall(*hotel, "saveAccount");
-        auto payment = CardPayment::fromFolioLine(createPaymentLine(70));
+        auto payment = CardPayment::fromUnpostedFolioLine(createPaymentLine(70));
         payment.settled = "7";
         QVERIFY(!payByCard(payment));
         QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
@@ -356,7 +360,7 @@ private Q_SLOTS:
         CardPayments::instance()->markPaymentAsSeen(resolved[0][0].value<CardPayment>());
         QVERIFY(!hasDuplicatePaymentWarning(70));
         // A later settlement that contains this line finds the payment.
-        QCOMPARE(Deposits::recoverLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
+        QCOMPARE(Deposits::findPaymentsWithLostReply({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
         // marks the request as done.
@@ -441,7 +445,7 @@ private Q_SLOTS:
     // The card payments of a sale aren't posted before the sale.
     void cardPaymentIsPostedWithItsSale()
     {
-        auto payment = CardPayment::fromFolioLine(createPaymentLine(20));
+        auto payment = CardPayment::fromUnpostedFolioLine(createPaymentLine(20));
         payment.isSale = true;
         QVERIFY(payByCard(payment));
         const auto firstPayment = lastPayment;
@@ -459,7 +463,7 @@ private Q_SLOTS:
     void latePaymentIsAddedToCurrentSale()
     {
         QList<CardPayment> latePayments;
-        auto payment = CardPayment::fromFolioLine(createPaymentLine(20));
+        auto payment = CardPayment::fromUnpostedFolioLine(createPaymentLine(20));
         payment.isSale = true;
         for (const bool isSold : {true, false}) {
             CardPayments::instance()->startNewSale(
@@ -481,7 +485,7 @@ private Q_SLOTS:
         QVERIFY(payByCard(70) && payByCard(100));
         const auto folio = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
         practiceDevices->receivedCommands.clear();
-        QVERIFY2(payByCard(CardPayment::makeRefund(createPaymentLine(-80), folio)), qPrintable(errorText));
+        QVERIFY2(payByCard(CardPayment::makeRefundFromFolio(createPaymentLine(-80), folio)), qPrintable(errorText));
         QVERIFY2(
             practiceDevices->receivedCommands.value(0).contains("consumeCancel") &&
                 practiceDevices->receivedCommands[0].contains("80.00|6222000011112222|") &&
@@ -495,7 +499,7 @@ private Q_SLOTS:
             const auto lines = hotel->database.find<Account>("accnt = ? order by id", {guest.toDouble()});
             const auto &originalPayment = folio.value(refundedAmount == QString("20.00"));
             practiceDevices->receivedCommands.clear();
-            QVERIFY2(payByCard(CardPayment::makeRefund(createPaymentLine(-requestedAmount), lines)),
+            QVERIFY2(payByCard(CardPayment::makeRefundFromFolio(createPaymentLine(-requestedAmount), lines)),
                      qPrintable(errorText));
             const auto command = practiceDevices->receivedCommands.value(0);
             QVERIFY2(command.contains(QString("|%1|6222").arg(refundedAmount)) &&
@@ -515,8 +519,8 @@ private Q_SLOTS:
         manualHold.taCode = "9110";
         manualHold.amount = 500;
         const std::pair<QString, CardPayment> payments[] = {
-            {"6222000011111111", CardPayment::fromFolioLine(createPaymentLine(90))},
-            {"6222000022222222", CardPayment::fromFolioLine(createPaymentLine(100))},
+            {"6222000011111111", CardPayment::fromUnpostedFolioLine(createPaymentLine(90))},
+            {"6222000022222222", CardPayment::fromUnpostedFolioLine(createPaymentLine(100))},
             {"6222000033333333", CardPayment::makeCapture(manualHold, createPaymentLine(300))}};
         for (const auto &[card, payment] : payments) {
             practiceDevices->setSimulatedState("301", "card," + card);
@@ -535,8 +539,8 @@ private Q_SLOTS:
               {2, 80., "80.00|6222000033333333"},
               {1, 100., "100.00|6222000022222222"}}) {
             practiceDevices->receivedCommands.clear();
-            QVERIFY(payByCard(CardPayment::makeRefund(createPaymentLine(-requestedAmount), folio(),
-                                                      {folio().value(selectedLine).id})));
+            QVERIFY(payByCard(CardPayment::makeRefundFromFolio(createPaymentLine(-requestedAmount), folio(),
+                                                               {folio().value(selectedLine).id})));
             QVERIFY2(practiceDevices->receivedCommands.value(0).contains(expectedRefund),
                      qPrintable(practiceDevices->receivedCommands.value(0)));
         }
@@ -551,7 +555,7 @@ private Q_SLOTS:
             QVERIFY(!payByCard(requestedAmount));
             const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
-            QVERIFY(CardPayments::instance()->setUnknownPaymentOutcome(pendingPayment, true));
+            QVERIFY(CardPayments::instance()->setOutcomeReportedByUser(pendingPayment, true));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         }
         QCOMPARE(paidAmount(), 2501.);
@@ -564,10 +568,11 @@ private Q_SLOTS:
         hold.accnt = guest;
         hold.taCode = "9120";
         hold.amount = 90;
-        for (const auto &[payment, kind] : {std::pair(CardPayment::fromFolioLine(createPaymentLine(90)), "payment_of"),
-                                            {CardPayment::fromFolioLine(createPaymentLine(-90)), "refund_of"},
-                                            {CardPayment::makeHold(hold), "hold_of"},
-                                            {CardPayment::makeHoldRelease(hold), "release_of"}}) {
+        for (const auto &[payment, kind] :
+             {std::pair(CardPayment::fromUnpostedFolioLine(createPaymentLine(90)), "payment_of"),
+              {CardPayment::fromUnpostedFolioLine(createPaymentLine(-90)), "refund_of"},
+              {CardPayment::makeHold(hold), "hold_of"},
+              {CardPayment::makeHoldRelease(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
             practiceDevices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
@@ -584,7 +589,7 @@ private Q_SLOTS:
     void paymentIsRefundedOnce()
     {
         failNextCall(*hotel, "updateCancelAccount");
-        const auto refund = CardPayment::makeReversal(
+        const auto refund = CardPayment::makeReversalOfTransaction(
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}},
             78);
         QVERIFY(!payByCard(refund));
@@ -603,7 +608,8 @@ private Q_SLOTS:
         QTimer retryTimer;
         connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryPending(); });
         retryTimer.start(50);
-        QVERIFY(payByCard(CardPayment::makeReversal(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
+        QVERIFY(payByCard(
+            CardPayment::makeReversalOfTransaction(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
         QCOMPARE(resolved.size(), 0);
         retryTimer.stop();
 
@@ -643,7 +649,7 @@ private Q_SLOTS:
     // or before the sale was sent.
     void paymentOfAbandonedSaleIsPosted()
     {
-        auto payment = CardPayment::fromFolioLine(createPaymentLine(20));
+        auto payment = CardPayment::fromUnpostedFolioLine(createPaymentLine(20));
         payment.isSale = true;
         for (const int settlementId : {79, 0}) {
             QVERIFY(payByCard(payment));
@@ -670,12 +676,12 @@ private Q_SLOTS:
     {
         QVERIFY(payByCard(40));
         hotel->database.run("delete from account");
-        CardPaymentInput entry{CardPaymentInput::QueryStatus, {}};
+        CardPaymentEntryMethod entry{CardPaymentEntryMethod::QueryStatus, {}};
         entry.enteredTerminalData.creditNo = lastPayment.st->creditNo;
         auto makeLaterPayment = [&, seconds = 0](double amount) mutable {
             auto line = createPaymentLine(amount);
             line.genDate = line.genDate.addSecs(seconds += 60);
-            return CardPayment::fromFolioLine(line);
+            return CardPayment::fromUnpostedFolioLine(line);
         };
         QVERIFY2(payByCard(makeLaterPayment(40), entry), qPrintable(errorText));
         QCOMPARE(paidAmount(), 40.);
@@ -683,24 +689,24 @@ private Q_SLOTS:
         auto paymentOfOtherGuest = createPaymentLine(40);
         paymentOfOtherGuest.accnt =
             hotel->database.queryValue("select max(id) from master_base where sta = 'I'").toDouble();
-        QVERIFY2(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry),
+        QVERIFY2(!payByCard(CardPayment::fromUnpostedFolioLine(paymentOfOtherGuest), entry),
                  "the payment belongs to another guest");
-        auto salePayment = CardPayment::fromFolioLine(createPaymentLine(40));
+        auto salePayment = CardPayment::fromUnpostedFolioLine(createPaymentLine(40));
         salePayment.isSale = true;
         QVERIFY2(!payByCard(salePayment, entry), "a payment of a folio can't pay a sale");
-        QVERIFY2(!payByCard(CardPayment::fromFolioLine(createPaymentLine(-40)), entry),
+        QVERIFY2(!payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(-40)), entry),
                  "a payment can't be posted as a refund");
         hotel->database.run("update account set close_id = 5");
-        QVERIFY2(!payByCard(CardPayment::fromFolioLine(createPaymentLine(40)), entry),
+        QVERIFY2(!payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(40)), entry),
                  "a settled payment can't be posted again");
         entry.enteredTerminalData.creditNo = "1";
-        QVERIFY(!payByCard(CardPayment::fromFolioLine(createPaymentLine(40)), entry));
-        entry = {CardPaymentInput::Manual, {}, "0815"};
+        QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(40)), entry));
+        entry = {CardPaymentEntryMethod::Manual, {}, "0815"};
         entry.enteredTerminalData.referNo = "700099";
-        QVERIFY(payByCard(CardPayment::fromFolioLine(createPaymentLine(25)), entry));
+        QVERIFY(payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)), entry));
         QCOMPARE(lastPayment.st->signId, "S0815");
         QCOMPARE(paidAmount(), 65.);
-        QVERIFY(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry));
+        QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(paymentOfOtherGuest), entry));
         QVERIFY2(!payByCard(makeLaterPayment(25), entry), "the slip is already posted");
         // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));

@@ -8,7 +8,7 @@
 #include "hotel/cashier/scan_pay_service.h"
 #include "hotel/folio/folio_query.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/invoice/invoice_register.h"
+#include "hotel/invoice/stay_invoices.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
 
@@ -57,7 +57,7 @@ private Q_SLOTS:
         QVERIFY(!sale.validationError().isEmpty());
         sale.articles = {makeArticle("W01", 2, 5), makeArticle("W02", 1, 8, true), makeArticle("W03", 3, 15)};
         QCOMPARE(sale.validationError(), QString());
-        QCOMPARE(sale.quantity(), Quantity(6));
+        QCOMPARE(sale.quantity(), DecimalQuantity(6));
         QCOMPARE(sale.totalPrice(), Money(55));
         sale.payments = {makeCashPayment(20)};
         QCOMPARE(sale.amountDue(), Money(35));
@@ -104,12 +104,12 @@ private Q_SLOTS:
         sale.payments = {makeCashPayment(20), makeCashPayment(30), makeCashPayment(10)};
         sale.payments[0].charged = true;
         Fault fault;
-        sale.discardPaymentsAfterFailure(fault);
+        sale.discardUnchargedPayments(fault);
         QCOMPARE(sale.amountDue(), Money(10));
         fault.kind = Fault::Business;
-        sale.discardPaymentsAfterFailure(fault);
+        sale.discardUnchargedPayments(fault);
         QCOMPARE(sale.amountDue(), Money(40));
-        sale.discardPaymentsAfterFailure({});
+        sale.discardUnchargedPayments({});
         QCOMPARE(sale.amountDue(), Money(40)); // the card stays charged
     }
 
@@ -192,7 +192,7 @@ private Q_SLOTS:
             addMemberCardToPayment(line, paymentKindOf(paymentCode), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
-        QTEST(ArticleSale::requiresBankCardNumber(paymentCode), "hasCardNumber");
+        QTEST(ArticleSale::paymentNeedsBankCardNumber(paymentCode), "hasCardNumber");
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
@@ -239,22 +239,22 @@ private Q_SLOTS:
         hotel->database.run("delete from account where accnt = ?", {id});
         hotel->database.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)",
                             {id, id});
-        std::optional<InvoiceRegister> invoices;
+        std::optional<StayInvoices> invoices;
         const auto loadInvoices = [&] {
             invoices.reset();
-            InvoiceRegister::load(stay, {this, [&](const InvoiceRegister &found) { invoices = found; }}, {});
+            StayInvoices::load(stay, {this, [&](const StayInvoices &found) { invoices = found; }}, {});
             QTRY_VERIFY(invoices);
         };
         const auto isAllowed = [&](double amount, const QVariant &id = {}) {
-            return invoices->isWithinLimit({{"amount", amount}, {"recepitDetailId", id}});
+            return invoices->isTotalWithinLimit({{"amount", amount}, {"recepitDetailId", id}});
         };
         loadInvoices();
         QVERIFY(isAllowed(130) && !isAllowed(130.01));
         const auto saveInvoice = [&](double amount) {
             std::optional<QString> saveFault;
-            InvoiceRegister::save(stay, {{"company_name", "O'Neill"}, {"receipt_no", "007"}, {"amount", amount}},
-                                  QDateTime::currentDateTime(), {this, [&] { saveFault = ""; }},
-                                  {this, [&](const Fault &error) { saveFault = error.faultString; }});
+            StayInvoices::save(stay, {{"company_name", "O'Neill"}, {"receipt_no", "007"}, {"amount", amount}},
+                               QDateTime::currentDateTime(), {this, [&] { saveFault = ""; }},
+                               {this, [&](const Fault &error) { saveFault = error.faultString; }});
             return QTest::qWaitFor([&] { return saveFault.has_value(); }, 20000) ? *saveFault : "no reply";
         };
         QVERIFY(!saveInvoice(130.01).isEmpty());
@@ -284,9 +284,9 @@ private Q_SLOTS:
 
     void searchTextIsEscaped()
     {
-        QCOMPARE(FolioQuery::folioLineCondition({{"rmno", "a.' OR 1=1"}}, "a"),
+        QCOMPARE(FolioQuery::folioLineSearchCondition({{"rmno", "a.' OR 1=1"}}, "a"),
                  "1 = 1 AND a.hotel_group_id = 2 AND a.hotel_id = 9 AND a.rmno = 'a.'' OR 1=1'");
-        QVERIFY(FolioQuery::folioLineCondition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
+        QVERIFY(FolioQuery::folioLineSearchCondition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
         QCOMPARE(FolioQuery::outletBillCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
                  "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
     }
@@ -298,11 +298,11 @@ private Q_SLOTS:
         for (const auto *isOpen : {"", "1", "0"}) {
             const QVariantMap filter{{"isOpen", isOpen}, {"payBegin", "0.01"}};
             std::optional<int> listed, counted;
-            AccountFacadeService::findByCondition(FolioQuery::folioLineCondition(filter, "a"), "compositeAccoutQuery_f",
-                                                  0, 30,
+            AccountFacadeService::findByCondition(FolioQuery::folioLineSearchCondition(filter, "a"),
+                                                  "compositeAccoutQuery_f", 0, 30,
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;
-            statement.accnt = FolioQuery::folioSumsSql(filter);
+            statement.accnt = FolioQuery::folioLineTotalsSql(filter);
             AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
                                                                     counted = rows.value(0).toList().value(0).toInt();
                                                                 }});

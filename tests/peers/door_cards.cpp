@@ -56,7 +56,7 @@ private Q_SLOTS:
         practiceDevices = startPracticeDevices(temporaryFolder.path(), "fserver_doorcard");
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         DoorCardManager::promptUser = [this](const DoorCardManager::Prompt &question,
-                                             const DoorCardManager::AnswerHandler &answered) {
+                                             const DoorCardManager::UserAnswerHandler &answered) {
             shownTitles += question.title;
             shownTexts += question.text;
             const auto choice = userAnswer ? userAnswer(question.title) : DoorCardManager::Yes;
@@ -73,7 +73,7 @@ private Q_SLOTS:
         practiceDevices->receivedCommands.clear();
         CardEncoder::replyTimeout = std::chrono::seconds(30);
         manager->cardSettings = {};
-        manager->cardSettings.lotNumberScope = "1";
+        manager->cardSettings.cardSeriesNumberScope = "1";
         manager->encoder.directConnectionAddress.reset();
         shownTitles.clear();
         shownTexts.clear();
@@ -166,7 +166,7 @@ private Q_SLOTS:
 
     void swappedCardIsDetected()
     {
-        manager->cardSettings.usesDirectEncoder = true;
+        manager->cardSettings.usesEncoderWithoutGateway = true;
         manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         const auto firstCard = makeCardRequest(findNthOccupiedRoom(0)),
                    secondCard = makeCardRequest(findNthOccupiedRoom(1));
@@ -200,7 +200,7 @@ private Q_SLOTS:
     {
         QFETCH(bool, direct);
         if (direct) {
-            manager->cardSettings.usesDirectEncoder = true;
+            manager->cardSettings.usesEncoderWithoutGateway = true;
             manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         }
         userAnswer = [this](const QString &title) {
@@ -216,8 +216,8 @@ private Q_SLOTS:
 
     void copyKeepsSerialNumber()
     {
-        manager->cardSettings.lotNumberScope = "2";
-        manager->cardSettings.storesEncoderLotNumber = true;
+        manager->cardSettings.cardSeriesNumberScope = "2";
+        manager->cardSettings.storesSeriesNumberFromEncoder = true;
         hotel->database.run("insert into sys_option(catalog, item, set_value) values ('interface', "
                             "'doorcard_serial_number', '120')");
         QList<DoorcardMakeDto> cards{makeCardRequest(findNthOccupiedRoom(0)), makeCardRequest(findNthOccupiedRoom(1)),
@@ -235,7 +235,7 @@ private Q_SLOTS:
         // A direct encoder gets the stored serial number unchanged.
         hotel->database.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
         practiceDevices->setSimulatedState("206", "card");
-        manager->cardSettings.usesDirectEncoder = true;
+        manager->cardSettings.usesEncoderWithoutGateway = true;
         manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         manager->makeCards({cards[0]}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -245,7 +245,7 @@ private Q_SLOTS:
     // The user has selected a guest without cards, so the number of cards must not become negative.
     void cancellingForGuestWithoutCardsChangesNoCount()
     {
-        manager->cardSettings.cancellationReducesCardCount = true;
+        manager->cardSettings.subtractsCancelledCardFromGuest = true;
         auto card = makeCardRequest(findNthOccupiedRoom(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -259,7 +259,7 @@ private Q_SLOTS:
     {
         auto card = makeCardRequest(findNthOccupiedRoom(0));
         const auto formerRoom = std::exchange(card.rmno, findNthOccupiedRoom(1));
-        QSignalSpy moved(manager, &DoorCardManager::guestMovedToOtherRoom);
+        QSignalSpy moved(manager, &DoorCardManager::guestRoomChangeDetected);
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
@@ -306,7 +306,7 @@ private Q_SLOTS:
 
     void copyIsValidFromSameTimeAsOriginal()
     {
-        manager->cardSettings.usesDirectEncoder = true;
+        manager->cardSettings.usesEncoderWithoutGateway = true;
         manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         auto card = makeCardRequest(findNthOccupiedRoom(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
@@ -343,7 +343,7 @@ private Q_SLOTS:
     {
         QFETCH(bool, direct);
         if (direct) {
-            manager->cardSettings.usesDirectEncoder = true;
+            manager->cardSettings.usesEncoderWithoutGateway = true;
             manager->encoder.directConnectionAddress = {"127.0.0.1", practiceDevices->serverPort()};
         }
         auto card = makeCardRequest(findNthOccupiedRoom(0));

@@ -11,7 +11,7 @@
 #include "hotel/commission/commission_service.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/folio/offline_credit.h"
@@ -23,7 +23,7 @@
 #include "hotel/member/card_changes.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/receivable/receivable_changes.h"
-#include "hotel/report/report_pages.h"
+#include "hotel/report/loaded_report_pages.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 
@@ -66,7 +66,7 @@ class FolioTest : public QObject
     }
     Num checkOut(const QList<Num> &accounts)
     {
-        return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds(accounts));
+        return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequestParameters::joinIds(accounts));
     }
     QList<Num> findAccountsOnSameBill(Num stay)
     {
@@ -111,7 +111,7 @@ private Q_SLOTS:
             "update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
             "3 where id = ?",
             {room.toDouble()});
-        FolioRequest split;
+        FolioRequestParameters split;
         split.lineToSplit = fetchOpenLines(guest).value(0);
         split.splitAmount = 88.05;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
@@ -153,7 +153,8 @@ private Q_SLOTS:
         postLine(cancelledReservation, "9000", 0, 200);
         postLine(otherReservation, "9000", 0, 500);
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
-        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{cancelledReservation}}.toDto()),
+        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay,
+                             FolioRequestParameters{{cancelledReservation}}.toDto()),
                  "0.00,200.00");
         QVERIFY2(postLine(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastServerError));
         QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastServerError));
@@ -211,7 +212,7 @@ private Q_SLOTS:
         const Num houseAccount = 10090;
         const auto settlementId = checkOut({houseAccount});
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequest{{houseAccount}, {}, settlementId}.toDto());
+                    FolioRequestParameters{{houseAccount}, {}, settlementId}.toDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
     }
 
@@ -229,7 +230,7 @@ private Q_SLOTS:
         const auto guest = guests[0];
         const QList<Num> lines{postLine(guest, "2020", 58), postLine(guest, "9000", 0, 58)};
         postLine(guest, "1000", 388);
-        const FolioRequest selectedLines{{guest}, lines};
+        const FolioRequestParameters selectedLines{{guest}, lines};
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toDto()), "58.00,58.00");
         // The reply to the settlement is lost, and the user repeats it.
         failNextCall(*hotel, "anticipatedCheckOut", "cut");
@@ -262,7 +263,7 @@ private Q_SLOTS:
         AccountDto request;
         request.fixedCharge = FixedCharge();
         request.fixedCharge->taCode = "group";
-        request.fixedCharge->arrangeCode = FolioRequest::joinIds(guests.mid(0, 2));
+        request.fixedCharge->arrangeCode = FolioRequestParameters::joinIds(guests.mid(0, 2));
         request.fixedCharge->amount = -1;
         const auto rooms = callAndWait(FAccountSubFacadeService::preAddRoomCharge, request);
         QCOMPARE(rooms.size(), 2);
@@ -287,11 +288,11 @@ private Q_SLOTS:
         const auto settlements = callAndWait(AccountFacadeService::listAccountClose, guests[0]);
         QCOMPARE(value(settlements.value(settlements.size() - 1), "closeId").toDouble(), settlementIds[0].toDouble());
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequest{{guests[0]}, {}, settlementIds[0]}.toDto());
+                    FolioRequestParameters{{guests[0]}, {}, settlementIds[0]}.toDto());
         QCOMPARE(queryValue("select sta from master_base where id = ?", guests[0]), "I");
         QCOMPARE(queryValue("select sta from master_base where id = ?", guests[1]), "O");
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequest{{guests[1]}, {}, settlementIds[1]}.toDto());
+                    FolioRequestParameters{{guests[1]}, {}, settlementIds[1]}.toDto());
     }
 
     // The invoice excludes the amounts that a company pays, no matter which guest requests it.
@@ -306,8 +307,8 @@ private Q_SLOTS:
         const QList<Num> lines{postLine(mainGuest, "2020", 60), postLine(sharer, "2020", 30),
                                postLine(sharer, "9500", 0, 50, "CAR801"), postLine(otherGuest, "2020", 20),
                                postLine(sharer, "9000", 0, 60)};
-        const auto settlementId =
-            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{mainGuest}, lines}.toDto());
+        const auto settlementId = callAndWait(AccountSubFacadeService::anticipatedCheckOut,
+                                              FolioRequestParameters{{mainGuest}, lines}.toDto());
         for (const auto guest : {mainGuest, sharer, otherGuest}) {
             QCOMPARE(callAndWait(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 60);
             const auto settlements = callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
@@ -359,8 +360,8 @@ private Q_SLOTS:
             FolioChanges::reverseSettlement(guest, latestSettlement, createUniqueTimestamp(), done, failed);
         };
         const auto settleLines = [&](double amount) {
-            const FolioRequest selectedLines{{guest},
-                                             {postLine(guest, "2020", amount), postLine(guest, "9000", 0, amount)}};
+            const FolioRequestParameters selectedLines{
+                {guest}, {postLine(guest, "2020", amount), postLine(guest, "9000", 0, amount)}};
             QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toDto()) > 0);
         };
         const auto changeFirstLine = [&](const FolioChanges::SendRequest &send, const QString &flag, double amount = 0,
@@ -374,7 +375,7 @@ private Q_SLOTS:
             };
         };
         const FolioChanges::SendRequest split = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioRequest request;
+            FolioRequestParameters request;
             request.lineToSplit = firstLine;
             request.splitAmount = 1;
             AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
@@ -483,7 +484,7 @@ private Q_SLOTS:
                 const auto lostRequest = sendRequest();
                 QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest), call);
                 for (const auto &sent : PendingRequest::find(*lostRequest))
-                    sent.discard();
+                    sent.deleteFromStore();
             }
 
             const int countBeforeRetry = countEntries();
@@ -515,7 +516,7 @@ private Q_SLOTS:
             std::optional<Fault> fault;
             request({}, {this, [&](const Fault &error) { fault = error; }});
             QTRY_VERIFY2(fault && PendingRequest::isPendingFault(*fault), call);
-            PendingRequest::find(*fault).first().discard();
+            PendingRequest::find(*fault).first().deleteFromStore();
         }
     }
 
@@ -593,7 +594,7 @@ private Q_SLOTS:
             saveRateAdjustment(adjustment, {}, createUniqueTimestamp(), done, failed);
         });
         const auto saveNewStay = [](const FMasterDto &stay, const Callback<> &done, const Callback<Fault> &failed) {
-            StayDesk::saveStay(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
+            StayDesk::checkInOrSaveStay(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
         addRow("saveReserve", [=](const Callback<> &done, const Callback<Fault> &failed) {
             saveNewStay(createReservationRecord("Nina Twice", 1), done, failed);
@@ -617,7 +618,7 @@ private Q_SLOTS:
             QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest),
                      lostRequest ? qPrintable(lostRequest->faultString) : kind);
             for (const auto &pending : PendingRequest::find(*lostRequest))
-                pending.discard();
+                pending.deleteFromStore();
         }
         failNextCall(*hotel, call, "cut");
         const auto repeatedRequest = runAndGetFault(request);
@@ -628,7 +629,7 @@ private Q_SLOTS:
     // success.
     void linkedRoomsAreChargedOnce()
     {
-        const auto firstRoom = guests[0].toString(), bothRooms = FolioRequest::joinIds(guests.mid(0, 2));
+        const auto firstRoom = guests[0].toString(), bothRooms = FolioRequestParameters::joinIds(guests.mid(0, 2));
         hotel->database.run("update master_base set link_id = 1 where id in (" + bothRooms + ')');
         hotel->database.run("create trigger free after insert on account when new.accnt = " + firstRoom +
                             " begin delete from account where id = new.id; end");
@@ -677,7 +678,7 @@ private Q_SLOTS:
             const auto approvedCommissions =
                 callAndWait(CmsCoodeFacadeService::listCmsList, filter, QDateTime(), QDateTime(), 0, 1).results;
             const auto records = toRecords<CmsList>(approvedCommissions);
-            auto payment = *createCommissionPayment(records);
+            auto payment = *createPaymentForCommissions(records);
             payment.payNo = "P1";
             payCommissions(records, payment, done, failed);
         };
@@ -907,7 +908,7 @@ private Q_SLOTS:
             failNextCall(*hotel, "listAccountByAccnt", "fail");
         const auto forgetPayment = qScopeGuard([] {
             for (const auto &sent : PendingRequest::all())
-                sent.discard();
+                sent.deleteFromStore();
         });
         for (const auto &[line, isChargeNamed] : {std::pair(paid, false), {charged, true}}) {
             std::optional<Fault> fault;
@@ -1008,7 +1009,8 @@ private Q_SLOTS:
 
         hotel->database.run("update master_base set dep = datetime('now', 'localtime', '2 days') where id = ?",
                             {rooms[1].toDouble()});
-        const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{rooms}.toDto());
+        const auto questions =
+            callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequestParameters{rooms}.toDto());
         QVERIFY2(questions.join(' ').contains(queryValue("select rmno from master_base where id = ?", rooms[1])),
                  "the question must name the room that is booked longer");
 
@@ -1027,14 +1029,15 @@ private Q_SLOTS:
         }
         QVERIFY(!(postLine(rooms[0], "2020", 5) > 0));
 
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, settlementId}.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut,
+                    FolioRequestParameters{{rooms[0]}, {}, settlementId}.toDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
         QCOMPARE(queryValue(roomStateQuery, rooms[1]).left(1), "O");
         QCOMPARE(fetchOpenLines(rooms[0]).size(), 3);
         QVERIFY(queryValue("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1])
                     .toInt());
 
-        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{rooms[2]}}.toDto());
+        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequestParameters{{rooms[2]}}.toDto());
         QCOMPARE(queryValue("select sta from master_base where id = ?", rooms[2]), "S");
         QCOMPARE(queryValue(roomStateQuery, rooms[2]), "VD");
         QVERIFY2(postLine(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
@@ -1046,14 +1049,14 @@ private Q_SLOTS:
     {
         const auto host = guests[3], otherGuest = guests[4];
         const QList<Num> lines{postLine(otherGuest, "2020", 30), postLine(host, "9000", 0, 30)};
-        FolioRequest jointSettlement{{host}}, otherCheckOut{{otherGuest}};
+        FolioRequestParameters jointSettlement{{host}}, otherCheckOut{{otherGuest}};
         jointSettlement.closeId =
-            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{host}, lines}.toDto());
+            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequestParameters{{host}, lines}.toDto());
         postLine(host, "2020", 8);
         const auto bill =
             callAndWait(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
                         "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
-        const auto page = ReportPages::fromXml(bill.result.toString())->pages[0];
+        const auto page = LoadedReportPages::fromXml(bill.result.toString())->pages[0];
         const auto amountDue =
             std::ranges::find_if(page, [](const PageItem &item) { return item.content.contains(u"Amount due"); });
         QVERIFY2(amountDue != page.end() && (amountDue + 1)->content == u"8.00",
@@ -1089,7 +1092,7 @@ private Q_SLOTS:
         for (const bool isPaid : {true, false}) {
             const auto settlementId = isPaid ? checkOut({guest}) : Num();
             if (!isPaid)
-                callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{guest}}.toDto());
+                callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequestParameters{{guest}}.toDto());
             QVERIFY(!stayState().startsWith("I"));
             // The room is reserved for another guest from the night after the next one.
             hotel->database.run(
@@ -1099,7 +1102,7 @@ private Q_SLOTS:
             QVERIFY(lastServerError.contains(room));
             if (isPaid) {
                 callAndWait(AccountSubFacadeService::revocationCheckOut,
-                            FolioRequest{{guest}, {}, settlementId}.toDto());
+                            FolioRequestParameters{{guest}, {}, settlementId}.toDto());
                 QVERIFY(lastServerError.contains(room));
             }
             QVERIFY(!stayState().startsWith("I"));

@@ -33,7 +33,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        PendingRequest::onUnknownCreator = [this](const PendingRequest &sent) { requestsWithoutUser << sent.text; };
+        PendingRequest::onRowWithoutCreator = [this](const PendingRequest &sent) { requestsWithoutUser << sent.text; };
     }
 
     void aFolioIsPaidFromTheCard_data()
@@ -163,7 +163,7 @@ private Q_SLOTS:
         lostRequest.save();
         const auto retryFault = runAndGetFault(registerAsMember);
         QVERIFY(retryFault && PendingRequest::isSafeToResend(*retryFault));
-        lostRequest.discard(); // the user sends it again
+        lostRequest.deleteFromStore(); // the user sends it again
         QVERIFY(!runAndGetFault(registerAsMember));
         QCOMPARE(hotel->database.queryValue("select group_concat(name) from member where name like '% Holm'"),
                  "Cy Holm,Di Holm");
@@ -230,7 +230,7 @@ private Q_SLOTS:
     void lostReplyChargesPointsOnce()
     {
         const auto stay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
-        const auto payment = CardChangeRequest::createPointsPaymentForNights(*stay, createUniqueTimestamp());
+        const auto payment = CardBalanceChangeRequest::createPointsPaymentForNights(*stay, createUniqueTimestamp());
         failNextCall(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!runAndGetFault(payment));
@@ -238,9 +238,9 @@ private Q_SLOTS:
                                                 {stay->masterBase.innerCardId.toId()}),
                      1);
         }
-        QVERIFY2(
-            runAndGetFault(CardChangeRequest::createPointsPaymentForNights(*stay, createUniqueTimestamp().addSecs(60))),
-            "a paid night must not be paid again");
+        QVERIFY2(runAndGetFault(CardBalanceChangeRequest::createPointsPaymentForNights(
+                     *stay, createUniqueTimestamp().addSecs(60))),
+                 "a paid night must not be paid again");
         failNextCall(*hotel, "packagePointExchange", "cut");
         QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             payMealWithPoints("201", "V80001", 20, done, failed);
@@ -254,7 +254,7 @@ private Q_SLOTS:
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto addPoints = [&](const QString &remark) {
-            return runAndGetFault(CardChangeRequest{
+            return runAndGetFault(CardBalanceChangeRequest{
                 .cardNumber = "V80001",
                 .description = "7 points",
                 .formOpenedAt = createUniqueTimestamp(),
@@ -296,7 +296,7 @@ private Q_SLOTS:
         coupons.couponCode = hotel->database.queryValue("select min(code) from coupon_type").toString();
         coupons.num = "1";
         coupons.cardNo = "V80001";
-        CardChangeRequest sale{
+        CardBalanceChangeRequest sale{
             .cardNumber = "V80001", .description = "a coupon", .formOpenedAt = createUniqueTimestamp()};
         sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
         sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
@@ -324,7 +324,7 @@ private Q_SLOTS:
         const auto targets = hotel->database.queryRows(
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
         hotel->database.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
-        CardChangeRequest change{
+        CardBalanceChangeRequest change{
             .cardNumber = "V80001", .description = "5.00", .formOpenedAt = createUniqueTimestamp()};
         change.entryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
@@ -365,10 +365,10 @@ private Q_SLOTS:
         PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
         failNextCall(*hotel, "saveScanAccountForCard");
         const auto card = QString::number(cardBalance("id"));
-        CardChangeRequest change{.cardNumber = card,
-                                 .description = "50.00",
-                                 .formOpenedAt = QDateTime::currentDateTime(),
-                                 .isPhonePayment = true};
+        CardBalanceChangeRequest change{.cardNumber = card,
+                                        .description = "50.00",
+                                        .formOpenedAt = QDateTime::currentDateTime(),
+                                        .isPhonePayment = true};
         change.entryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
         change.send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard({}, "ALIPAY", {}, "28", "", "", card, "50.00",
@@ -377,9 +377,10 @@ private Q_SLOTS:
         QString outcome;
         change({this, [&] { outcome = "paid"; }}, {this, [&](const Fault &) { outcome = "failed"; }});
         QTRY_COMPARE(outcome, QString("failed"));
-        CardChangeRequest::resolveEarlierPhonePayment(card, {{this, [&] { outcome = "nothing pending"; }},
-                                                             {this, [&] { outcome = "arrived"; }},
-                                                             {this, [&](const Fault &) { outcome = "pending"; }}});
+        CardBalanceChangeRequest::resolveEarlierPhonePayment(card,
+                                                             {{this, [&] { outcome = "nothing pending"; }},
+                                                              {this, [&] { outcome = "arrived"; }},
+                                                              {this, [&](const Fault &) { outcome = "pending"; }}});
         QTRY_VERIFY(outcome != "failed");
         QCOMPARE(outcome, QString("pending"));
     }

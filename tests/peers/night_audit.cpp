@@ -207,7 +207,7 @@ private Q_SLOTS:
     void auditReportsAreCreatedInSequence()
     {
         ReportRebuild rebuild;
-        QSignalSpy finished(&rebuild, &ReportRebuild::finished);
+        QSignalSpy finished(&rebuild, &ReportRebuild::finishedWithResult);
         failNextCall(*hotel, "updateReportAuditProcess", "wait");
         int percentWhileWaiting = -1;
         connect(&rebuild, &ReportRebuild::progressChanged, this, [&] {
@@ -226,7 +226,7 @@ private Q_SLOTS:
                 .toDouble() > 0);
         rebuild.start();
         QTRY_COMPARE(finished.size(), 2);
-        QCOMPARE(finished[1][0].value<ReportRebuild::Result>(), ReportRebuild::NothingDue);
+        QCOMPARE(finished[1][0].value<ReportRebuild::Result>(), ReportRebuild::NothingToRebuild);
     }
     void vouchersAreExported()
     {
@@ -237,8 +237,8 @@ private Q_SLOTS:
             {day});
         QVariantList entries;
         // The search begins later in the day than it ends. The search ignores the time of day.
-        Vouchers::fetchPostedAmounts(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
-                                     {this, [&](const QVariantList &found) { entries = found; }});
+        Vouchers::fetchVoucherEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
+                                      {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);
         QCOMPARE(Vouchers::toTabSeparatedText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
                                                             day.toString("yyyy-MM-dd") +

@@ -68,7 +68,7 @@ private Q_SLOTS:
         stay = DataUtil::generateInitFMasterDto();
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         QVERIFY(waitForPrice());
     }
 
@@ -94,7 +94,7 @@ private Q_SLOTS:
     {
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         QVERIFY(waitForPrice());
         QCOMPARE(base.packages, "BF1");
         hotel->database.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
@@ -140,7 +140,7 @@ private Q_SLOTS:
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
         base.realRate = base.negoRate = findPrice("RACK", "ST", today);
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
@@ -227,8 +227,8 @@ private Q_SLOTS:
     // code sets its category.
     void guestTypeLimitsRateCodes()
     {
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->resetToServerStay(stay);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
+        pricing->setServerStay(stay);
         QCOMPARE(fetchOfferedRateCategories(), "RPO");
         pricing->applySelectedRatecode("FREE");
         QVERIFY(waitForPrice());
@@ -246,28 +246,28 @@ private Q_SLOTS:
         base.rmtype = "XX"; // a room type without a price
         pricing->handleEditedRateFields();
         QVERIFY(waitForPrice());
-        QVERIFY(!base.realRate.isSet());
+        QVERIFY(!base.realRate.hasValue());
         base.rmtype = "ST";
 
-        pricing->applySelectedGuestType(RateGuestType::Agent);
+        pricing->applySelectedGuestType(GuestTypeDefinition::Agent);
         QCOMPARE(fetchOfferedRateCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
         // The company search found an agency, which changes the type of guest.
         pricing->applySelectedCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
-        QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Agent);
+        QCOMPARE(GuestTypeDefinition::forTypeOrStay(stay).type, GuestTypeDefinition::Agent);
 
-        pricing->applySelectedGuestType(RateGuestType::Member);
+        pricing->applySelectedGuestType(GuestTypeDefinition::Member);
         QCOMPARE(base.sourceId, Num(0));
         QCOMPARE(fetchOfferedRateCategories(), "RMP");
         pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "R");
-        QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
+        QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Member);
 
         pricing->applySelectedStayClass("L");
         QVERIFY(waitForPrice());
-        pricing->applySelectedGuestType(RateGuestType::Member);
+        pricing->applySelectedGuestType(GuestTypeDefinition::Member);
         QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 2), "L LONG LON");
         QCOMPARE(fetchOfferedRateCategories(), "L");
     }
@@ -275,13 +275,13 @@ private Q_SLOTS:
     // If the form asks for neither guest type nor category, the rate code determines both.
     void rateCodeSetsGuestTypeAndCategory()
     {
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
-        pricing->resetToServerStay(stay);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectRatecode);
+        pricing->setServerStay(stay);
         const auto allCategories = fetchOfferedRateCategories();
         QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
                 !allCategories.contains('T'));
         base.memberNo = "V80001";
-        const std::tuple<const char *, const char *, RateKind::Partner> expected[] = {
+        const std::tuple<const char *, const char *, RateKind::RequiredPartnerType> expected[] = {
             {"CORP", "C COR", RateKind::Company},
             {"MEMB", "M MEM", RateKind::Member},
             {"FREE", "O FRE", RateKind::Nobody},
@@ -343,7 +343,7 @@ private Q_SLOTS:
     {
         base.id = 7;
         base.negoRate = base.realRate + 40;
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         QVERIFY(!pricing->requiresPriceReason());
         base.realRate = base.realRate - 1;
         QVERIFY(pricing->requiresPriceReason());
@@ -356,7 +356,7 @@ private Q_SLOTS:
         base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
         auto displayedStay = std::make_unique<FMasterDto>(stay);
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
-        pricingOfForm.resetToServerStay(*displayedStay);
+        pricingOfForm.setServerStay(*displayedStay);
         qsizetype nights = 0;
         pricingOfForm.fetchNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
@@ -391,13 +391,13 @@ private Q_SLOTS:
         }
         base.id = base.rsvId = 7;
         const auto savedStay = stay;
-        pricing->resetToServerStay(savedStay, 0);
+        pricing->setServerStay(savedStay, 0);
         failNextCall(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
         pricing->handleEditedRateFields();
         QTRY_COMPARE(failed.size(), 2);
-        pricing->resetToServerStay(savedStay, 1);
-        pricing->resetToServerStay(savedStay, 0);
+        pricing->setServerStay(savedStay, 1);
+        pricing->setServerStay(savedStay, 0);
         QVERIFY(waitForPrice());
         QCOMPARE(stay.rsvSrcList[0].realRate, findPrice("RACK", "SU", block.rsvArrDate));
     }
@@ -437,7 +437,7 @@ private Q_SLOTS:
             base.negoRate = findPrice("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreedPrice = base.realRate;
-            pricing->resetToServerStay(stay);
+            pricing->setServerStay(stay);
             QVERIFY(waitForPrice());
             pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
@@ -463,21 +463,21 @@ private Q_SLOTS:
             {"F", "M MEMB", "R RACK"}, {"L", "L LONG", "L LONG"}, {"D", "T DAY", "T DAY"}};
         for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
-            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-            pricing->resetToServerStay(stay);
+            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
+            pricing->setServerStay(stay);
             pricing->applySelectedStayClass(rsvClass);
             QVERIFY(waitForPrice());
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
-            QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
+            QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Member);
             QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), codesWithCard);
             QCOMPARE(base.salesman, "S01");
             if (pricing->isLongStayOrDayUse())
                 // For long stays and day use, the member's card doesn't change the hour of departure.
-                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::stayDatesChanged).wait(300));
+                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::stayDatesAdjustedToRate).wait(300));
             pricing->removeMember();
             QVERIFY(waitForPrice());
-            QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
+            QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Individual);
             QCOMPARE(joinRateAndMarketCodes().section(' ', 0, 1), codesWithoutCard);
         }
     }
@@ -487,10 +487,10 @@ private Q_SLOTS:
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        for (const auto mode : {Pricing::ByRateCategory, Pricing::ByGuestType}) {
+        for (const auto mode : {Pricing::SelectRateCategory, Pricing::SelectGuestType}) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
-            pricing->resetToServerStay(stay);
+            pricing->setServerStay(stay);
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             const auto codesBefore = joinRateAndMarketCodes();
@@ -516,17 +516,18 @@ private Q_SLOTS:
             {"F", selectClass("D"), "T DAY"},
             {"F", selectClass("L"), "L LONG"},
             {"D", selectClass("F"), "R RACK"},
-            {"F", [&] { pricing->applySelectedGuestType(RateGuestType::Company); }, "C "},
+            {"F", [&] { pricing->applySelectedGuestType(GuestTypeDefinition::Company); }, "C "},
             {"F", [&] { pricing->removeMember(); }, "R RACK"},
             {"D", [&] { pricing->removeMember(); }, "T DAY"}};
         for (const auto &[firstClass, selectOther, expectedCodes] : cases)
             for (const int replyCount : {0, 1, 2}) {
                 init();
-                pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-                pricing->resetToServerStay(stay);
+                pricing =
+                    std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
+                pricing->setServerStay(stay);
                 pricing->applySelectedStayClass(firstClass);
                 QVERIFY(waitForPrice());
-                QSignalSpy changed(pricing.get(), &Pricing::rateFieldsChanged);
+                QSignalSpy changed(pricing.get(), &Pricing::rateFieldsRecalculated);
                 const auto departure = base.dep.time();
                 pricing->applyMember(member, true);
                 for (int i = 0; i < replyCount; ++i)
@@ -563,10 +564,10 @@ private Q_SLOTS:
         base.negoRate = 388;
         base.realRate = agreedPrice;
         base.dscReason = agreedPrice < 388 ? "VIP" : "";
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
+        QSignalSpy offered(pricing.get(), &Pricing::higherMemberPriceFound);
         pricing->applyMember(member, true);
         QVERIFY(waitForPrice());
         QTEST(joinRateAndMarketCodes().section(' ', 0, 1), "codes");
@@ -599,12 +600,12 @@ private Q_SLOTS:
         block.negoRate = block.realRate = 300;
         stay.rsvSrcList = {block};
         const auto savedStay = stay;
-        pricing->resetToServerStay(savedStay, 0);
+        pricing->setServerStay(savedStay, 0);
         auto &currentBlock = stay.rsvSrcList[0];
         currentBlock.rsvArrDate = currentBlock.rsvArrDate.addDays(3);
         currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
         pricing->handleEditedRateFields();
-        pricing->resetToServerStay(savedStay, 0); // meanwhile another block was displayed
+        pricing->setServerStay(savedStay, 0); // meanwhile another block was displayed
         QVERIFY(waitForPrice());
         QCOMPARE(currentBlock.realRate, Money(300));
         currentBlock.rmtype = "SU";
@@ -629,12 +630,12 @@ private Q_SLOTS:
     void dayUseGetsMinimumHoursOfRateCode()
     {
         const auto normalDeparture = base.dep.time();
-        QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
+        QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::stayHoursIncreasedToMinimum);
         pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(joinRateAndMarketCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
-        const auto hours = [this] { return StayPeriod({base.arr, base.dep}).hours(); };
+        const auto hours = [this] { return StayPeriod({base.arr, base.dep}).hoursRoundedUp(); };
         QCOMPARE(hours(), 4);
         // If the user hasn't typed the hours, they follow the rate code.
         hotel->database.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
@@ -680,7 +681,7 @@ private Q_SLOTS:
         for (const auto &[ratecode, from, bookedHours, isOpen, isSold] : cases) {
             pricing->applySelectedRatecode(ratecode);
             QVERIFY(waitForPrice());
-            pricing->resetToServerStay(stay);
+            pricing->setServerStay(stay);
             StayPeriod days{QDateTime(base.arr.date(), {from, 0}), {}};
             days.setHours(bookedHours);
             QCOMPARE(pricing->dayUseOpeningHoursError(days).isEmpty(), isOpen);
@@ -703,7 +704,7 @@ private Q_SLOTS:
         };
         QVERIFY(isRatecodeAccepted());
         hotel->database.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         // A member's card may require this code, and then allows no other.
         CardBenefits benefits;
         benefits.ratecodes = {"RACK"};
@@ -725,7 +726,7 @@ private Q_SLOTS:
         block.ratecode = "RACK";
         base.sta = StaySta::RESERVED;
         stay.rsvSrcList = {block};
-        pricing->resetToServerStay(stay, 0);
+        pricing->setServerStay(stay, 0);
         QVERIFY(isRatecodeAccepted());
         stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
         QVERIFY(!isRatecodeAccepted());
@@ -735,8 +736,8 @@ private Q_SLOTS:
     // Without a default code, the hotel's first day-use code for the room applies.
     void hourlyStayUsesHourlyRateCode()
     {
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->resetToServerStay(stay);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
+        pricing->setServerStay(stay);
         pricing->applySelectedStayClass("D");
         pricing->applySelectedRatecode({});
         QVERIFY(waitForPrice());
@@ -758,8 +759,8 @@ private Q_SLOTS:
         base.ratecodeCategory = "C";
         base.companyId = 2;
         base.channel = "PHO";
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->resetToServerStay(stay);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
+        pricing->setServerStay(stay);
         QVERIFY(waitForPrice());
         const auto initialBase = base;
         pricing->applySelectedStayClass("D");
@@ -774,23 +775,23 @@ private Q_SLOTS:
         pricing->applySelectedStayClass("F");
         QVERIFY(waitForPrice());
         QVERIFY(base == initialBase);
-        QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
+        QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Company);
         // A day use from 21:00 to 1:00 becomes a stay of one night.
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         pricing->applySelectedStayClass("F");
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
-        pricing->resetToServerStay(stay);
+        pricing->setServerStay(stay);
         pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
-        QVERIFY(base.dep >= now && StayPeriod({base.arr, base.dep}).hours() >= 4);
+        QVERIFY(base.dep >= now && StayPeriod({base.arr, base.dep}).hoursRoundedUp() >= 4);
     }
 
     // On the single-page form, each block has its own price, and the first block determines the codes of the
@@ -806,12 +807,12 @@ private Q_SLOTS:
             block.rmtype = rmtype;
             stay.rsvSrcList.append(block);
             pricings.push_back(
-                std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType));
+                std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType));
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
-            pricings[i]->resetToServerStay(stay, i);
-            pricings[i]->applySelectedGuestType(RateGuestType::Company);
+            pricings[i]->setServerStay(stay, i);
+            pricings[i]->applySelectedGuestType(GuestTypeDefinition::Company);
             pricings[i]->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(waitForPrice(*pricings[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
@@ -830,8 +831,8 @@ private Q_SLOTS:
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
-        pricings[0]->resetToServerStay(stay, 0);
-        pricings[0]->applySelectedGuestType(RateGuestType::Individual);
+        pricings[0]->setServerStay(stay, 0);
+        pricings[0]->applySelectedGuestType(GuestTypeDefinition::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
         pricings[0]->applySelectedRatecode("RACK");
@@ -839,13 +840,13 @@ private Q_SLOTS:
         stay.masterLinkList.clear();
         pricings[0]->applySelectedRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "RACK");
-        pricings[0]->applySelectedGuestType(RateGuestType::Member);
+        pricings[0]->applySelectedGuestType(GuestTypeDefinition::Member);
         pricings[0]->applySelectedCard("V80002", true);
         QVERIFY(waitForPrice(*pricings[0]));
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // the stay now belongs to a group, which has its own rates
-        QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Group);
+        QCOMPARE(GuestTypeDefinition::forTypeOrStay(stay).type, GuestTypeDefinition::Group);
     }
 
     // The step-by-step form shows one block at a time. A member who was selected on the room board already has a card
@@ -868,7 +869,7 @@ private Q_SLOTS:
             block.ratecode = "MEMBB";
             stay.rsvSrcList.append(block);
         }
-        pricing->resetToServerStay(stay, 0);
+        pricing->setServerStay(stay, 0);
         pricing->fetchCardHolderAndBenefits();
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
@@ -890,15 +891,15 @@ private Q_SLOTS:
         block.ratecodeCategory = "M";
         block.ratecode = "MEMB";
         stay.rsvSrcList = {block};
-        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->resetToServerStay(stay, 0);
-        QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
-        pricing->applySelectedGuestType(RateGuestType::Individual);
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
+        pricing->setServerStay(stay, 0);
+        QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Member);
+        pricing->applySelectedGuestType(GuestTypeDefinition::Individual);
         QCOMPARE(base.memberNo, "V80001");
         pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
         QCOMPARE(base.memberNo, "");
-        QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Individual);
+        QCOMPARE(GuestTypeDefinition::forTypeOrStay(stay).type, GuestTypeDefinition::Individual);
     }
 
     void eachBlockIsPricedForItsDates()
@@ -919,7 +920,7 @@ private Q_SLOTS:
         }
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
-            pricing->resetToServerStay(stay, i);
+            pricing->setServerStay(stay, i);
             QVERIFY(waitForPrice());
             const auto &block = stay.rsvSrcList[i];
             QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
@@ -930,19 +931,19 @@ private Q_SLOTS:
         // in a form from the tray.
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
-            pricing->priceRelevantFields().rmtype = rmtype;
+            pricing->priceRelevantFieldReferences().rmtype = rmtype;
             pricing->handleEditedRateFields();
-            pricing->resetToServerStay(stay, 0);
-            pricing->resetToServerStay(stay, 6);
+            pricing->setServerStay(stay, 0);
+            pricing->setServerStay(stay, 6);
             QVERIFY(waitForPrice());
             QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
-        pricing->priceRelevantFields().ratecodeCategory = "O";
+        pricing->priceRelevantFieldReferences().ratecodeCategory = "O";
         pricing->handleEditedRateFields();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
         // The user changes the block from complimentary back to a paid rate. Its price returns.
-        pricing->priceRelevantFields().ratecodeCategory = "R";
+        pricing->priceRelevantFieldReferences().ratecodeCategory = "R";
         pricing->handleEditedRateFields();
         pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
@@ -956,7 +957,7 @@ private Q_SLOTS:
         room.masterBase.rmno = "801";
         stay.masterLinkList = {room};
         const auto agreedPrice = firstBlock.realRate;
-        pricing->priceRelevantFields().ratecodeCategory = "O";
+        pricing->priceRelevantFieldReferences().ratecodeCategory = "O";
         pricing->handleEditedRateFields();
         QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
         QCOMPARE(firstBlock.ratecodeCategory + firstBlock.realRate.toString(), 'R' + agreedPrice.toString());

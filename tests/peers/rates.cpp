@@ -3,8 +3,8 @@
 #include "hotel/calls/pending_request.h"
 #include "hotel/member/member_service.h"
 #include "hotel/price/rate_adjustment.h"
-#include "hotel/rate/rate_selection.h"
 #include "hotel/rate/rate_service.h"
+#include "hotel/rate/selected_ratecode_prices.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
@@ -77,7 +77,7 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
         ours.rsvSrcList[0].rmnum = 6;
         for (const auto &stay : {theirs, ours})
-            waitForReply<FMasterDto>([&](auto done) { StayDesk::saveStay(stay, loaded, done, {}); });
+            waitForReply<FMasterDto>([&](auto done) { StayDesk::checkInOrSaveStay(stay, loaded, done, {}); });
         const auto saved = loadReservation();
         QCOMPARE(saved.masterBase.remark, QString("late"));
         QCOMPARE(saved.rsvSrcList.size(), 1);
@@ -87,8 +87,8 @@ private Q_SLOTS:
     // While a new rate code is loading, the prices of the previous one can't be edited.
     void newSelectionClearsFormerRateCode()
     {
-        RateSelection selection;
-        QSignalSpy failed(&selection, &RateSelection::queryFailed);
+        SelectedRatecodePrices selection;
+        QSignalSpy failed(&selection, &SelectedRatecodePrices::queryFailed);
         const auto selectedCode = [&] { return selection.ratecode() ? selection.ratecode()->code : QString(); };
         selection.selectRatecode("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
         QTRY_COMPARE(selectedCode(), "RACK");
@@ -161,7 +161,7 @@ private Q_SLOTS:
                                         "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
         const auto saveStay = [&](FMasterDto stay) {
-            return waitForReply<FMasterDto>([&](auto done) { StayDesk::saveStay(stay, {}, done, {}); });
+            return waitForReply<FMasterDto>([&](auto done) { StayDesk::checkInOrSaveStay(stay, {}, done, {}); });
         };
         const auto loadStay = [&] {
             return *waitForReply<std::optional<FMasterDto>>(

@@ -1,7 +1,7 @@
 #include "hotel_fixture.h"
 
 #include "hotel/calls/pending_request.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/receivable/receivable_account.h"
@@ -80,10 +80,10 @@ private Q_SLOTS:
         const auto line = callAndWait(AccountFacadeService::saveAccount, payment);
         QCOMPARE(amountDue(), Money(0));
         QCOMPARE(balance("806"), payment.pay);
-        const auto settlementId =
-            callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds({guest, companion}));
+        const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(),
+                                              FolioRequestParameters::joinIds({guest, companion}));
         const auto entry = fetchOpenEntries("806").value(0);
-        QVERIFY(entry.isFromFolio() && !entry.isAudited());
+        QVERIFY(entry.isFromFolio() && !entry.isEntryAudited());
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + settlementId.toString());
         Money settlementBalance = 0; // the balance of all accounts that were settled together
         for (const auto &line : callAndWait(findArDetailByAccount, entry.id.toString()))
@@ -95,7 +95,8 @@ private Q_SLOTS:
         const auto balanceBefore = balance("802");
         callAndWait(updateArDetailById, QVariantList{entry.id.toString()}, "802", "");
         QCOMPARE(balance("802"), balanceBefore + payment.pay);
-        callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, settlementId}.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut,
+                    FolioRequestParameters{{guest}, {}, settlementId}.toDto());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, guest.toString(), "");
         QCOMPARE(balance("806"), Money(0));
         QCOMPARE(balance("802"), balanceBefore);
@@ -156,7 +157,7 @@ private Q_SLOTS:
         CodeTransaction transfer;
         transfer.code = "9320";
         transfer.arrangeCode = "98";
-        auto entry = ReceivableChanges::createEntry("801", transfer, 880, createUniqueTimestamp());
+        auto entry = ReceivableChanges::createUnpostedEntry("801", transfer, 880, createUniqueTimestamp());
         const auto postEntryAgain = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> posted{done, [done](Num) { done(); }};
             ReceivableChanges::postEntry(entry, {}, posted, failed);
@@ -167,7 +168,7 @@ private Q_SLOTS:
         QCOMPARE(balance("801"), Money(2000));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
-        entry = ReceivableChanges::createEntry("801", transfer, 100, createUniqueTimestamp());
+        entry = ReceivableChanges::createUnpostedEntry("801", transfer, 100, createUniqueTimestamp());
         failNextCall(*hotel, "addaccount", "cut");
         failNextCall(*hotel, "findArAccountByAccnt", "fail");
         failNextCall(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
@@ -215,7 +216,7 @@ private Q_SLOTS:
         room.arrangeCode = "10";
         for (const int amount : {500, -200})
             callAndWait(addaccount, "806", "", "",
-                        ReceivableChanges::createEntry("806", room, amount, createUniqueTimestamp()));
+                        ReceivableChanges::createUnpostedEntry("806", room, amount, createUniqueTimestamp()));
         approveEntries(fetchOpenEntries("806"));
         WriteOff writeOff(fetchOpenEntries("806"));
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
@@ -306,7 +307,7 @@ private Q_SLOTS:
         CodeTransaction phone;
         phone.code = "9200";
         phone.arrangeCode = "98";
-        const auto entry = ReceivableChanges::createEntry("802", phone, 60, createUniqueTimestamp());
+        const auto entry = ReceivableChanges::createUnpostedEntry("802", phone, 60, createUniqueTimestamp());
         failNextCall(*hotel, "getLastScan", "refuse");
         QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::postEntry(entry, "28123", {done, [done](Num) { done(); }}, failed);

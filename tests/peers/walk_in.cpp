@@ -37,7 +37,7 @@ class WalkInTest : public QObject
     FMasterDto saveStay(const FMasterDto &stay, const FMasterDto &loaded = {})
     {
         return waitForReply<FMasterDto>(
-            [&](auto done, auto failed) { StayDesk::saveStay(stay, loaded, done, failed); });
+            [&](auto done, auto failed) { StayDesk::checkInOrSaveStay(stay, loaded, done, failed); });
     }
     void failNextCalls(const QString &call, const QString &kind, int times = 1)
     {
@@ -107,7 +107,7 @@ private Q_SLOTS:
         auto stay = createStayRecord(findFreeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
         const auto types = waitForReply<QVariantList>([&](auto done, auto failed) {
-            FRoomFacadeService::rateQuery({}, {}, makeRateQuery(stay, {}), done, failed);
+            FRoomFacadeService::rateQuery({}, {}, makeRatecodeQuery(stay, {}), done, failed);
         });
         QVERIFY(!types.isEmpty());
         const auto isRoom = [&](const QVariant &row) { return value(row, "code") == room; };
@@ -206,19 +206,19 @@ private Q_SLOTS:
         };
         const auto guest = createStayRecord("201", scan.guestName), other = createStayRecord("202", scan.guestName);
         // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
-        FaceMatch::savePendingScan(scan, guest);
+        FaceMatch::saveFaceScanUntilCheckIn(scan, guest);
         auto stranger = guest;
         stranger.masterGuest.name = "Somebody Else";
-        FaceMatch::linkScanToStay(stranger, 20203);
-        FaceMatch::linkScanToStay(guest, 20201);
+        FaceMatch::linkFaceScanToStay(stranger, 20203);
+        FaceMatch::linkFaceScanToStay(guest, 20201);
         QVERIFY(!scanState().toString().endsWith("20201") && !scanState().toString().endsWith("20203"));
 
-        FaceMatch::savePendingScan(scan, guest);
-        FaceMatch::linkScanToStay(other, 20202);
+        FaceMatch::saveFaceScanUntilCheckIn(scan, guest);
+        FaceMatch::linkFaceScanToStay(other, 20202);
         failNextCalls("taobaoFacescanFacade.update", "fail");
-        FaceMatch::linkScanToStay(guest, 20201);
+        FaceMatch::linkFaceScanToStay(guest, 20201);
         int refreshed = 0;
-        const auto refresh = [&] { FaceMatch::retryUnsentMatches({this, [&] { ++refreshed; }}); };
+        const auto refresh = [&] { FaceMatch::resendScanLinks({this, [&] { ++refreshed; }}); };
         refresh();
         refresh();
         QTRY_COMPARE(refreshed, 2);
@@ -321,7 +321,7 @@ private Q_SLOTS:
         stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
         const auto saved = saveStay(stay);
-        QVERIFY2(saved.isReservation(), fault ? qPrintable(fault->faultString) : "");
+        QVERIFY2(saved.isWholeReservation(), fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(saved.rsvSrcList.value(0).remark, "quiet side");
         QCOMPARE(savedReservations(), 1);
 

@@ -94,7 +94,8 @@ private Q_SLOTS:
     {
         auto sent = createRoom();
         sent.rmno = QString();
-        const auto received = decode(encode(QVariant::fromValue(sent), Writer::RequestArrays)).value.value<Room>();
+        const auto received =
+            decode(encode(QVariant::fromValue(sent), Writer::ArraysWithNullAsEmptyText)).value.value<Room>();
         QVERIFY(!received.createUser.isNull() && received.createUser.isEmpty());
         QVERIFY(!received.spare->code.isNull());
         QVERIFY(received.rmno.isNull());

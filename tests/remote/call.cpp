@@ -80,7 +80,7 @@ private Q_SLOTS:
         LoadConfig::requestTimeout = 30;
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         Service::session_invalid = false;
-        Service::userHeaderText = [] { return QStringLiteral("{user:7}"); };
+        Service::getUserHeaderValue = [] { return QStringLiteral("{user:7}"); };
         Service::clearChannelSet();
     }
 
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QFETCH(QVariant, result);
         this->rawReply = raw;
         this->result = result;
-        QSignalSpy masks(Service::dispatcher(), &Service::busyEnded);
+        QSignalSpy masks(Service::dispatcher(), &Service::windowUnblocked);
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::remoteCallFailed);
         const auto fault = listBedsAndGetFault();
         QVERIFY(fault);
@@ -346,7 +346,7 @@ private Q_SLOTS:
             const auto fault = runAndGetFault([&](const auto &done, const auto &failed) {
                 BedFacade::makeBed(done, failed);
                 if (isSessionResumed)
-                    Service::resumeSession();
+                    Service::handleSessionRestored();
             });
             QCOMPARE(fault.has_value(), !isSessionResumed);
             QCOMPARE(server.requestCount, isSessionResumed ? 2 : 1);
@@ -361,7 +361,7 @@ private Q_SLOTS:
         const auto suspendOnLostSession =
             connect(Service::dispatcher(), &Service::remoteCallFailed, this, [](const Fault &fault) {
                 if (fault.isSessionLost())
-                    Service::suspendSession();
+                    Service::handleSessionLost();
             });
         ErrorMessage sessionLostError;
         sessionLostError.faultDetail = "SESSION_INVALID";
@@ -381,11 +381,11 @@ private Q_SLOTS:
         QCOMPARE(replyCount, 0);
         QCOMPARE(Service::num(), 0);
         result = QVariantList();
-        Service::resumeSession();
+        Service::handleSessionRestored();
         QTRY_COMPARE(replyCount, 2);
         QCOMPARE(failedCalls.size(), 2);
 
-        Service::suspendSession();
+        Service::handleSessionLost();
         requestBeds("before logout");
         Service::endSession();
         QTRY_COMPARE(failedCalls.size(), 3);
@@ -404,8 +404,8 @@ private Q_SLOTS:
 
     void busyMaskIsShownOnceForAllCalls()
     {
-        QSignalSpy started(Service::dispatcher(), &Service::busyStarted),
-            ended(Service::dispatcher(), &Service::busyEnded);
+        QSignalSpy started(Service::dispatcher(), &Service::windowBlocked),
+            ended(Service::dispatcher(), &Service::windowUnblocked);
         int replyCount = 0;
         const auto countReply = [&](const auto &) { ++replyCount; };
         BedFacade::countQuietly({this, countReply});

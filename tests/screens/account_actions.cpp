@@ -136,12 +136,12 @@ private Q_SLOTS:
         couple.stay.masterLiveList = {coGuest.stay};
         otherRoom.stay.masterBase.id = otherRoom.stay.masterBase.masterId = 10003;
         linkedRooms.stay.masterLinkList = {otherRoom.stay};
-        QVERIFY(singleGuest.hasSingleGuest({10001}));
-        QVERIFY(linkedRooms.hasSingleGuest({10003}));
-        QVERIFY(!linkedRooms.hasSingleGuest({10001, 10003}));
-        QVERIFY(!couple.hasSingleGuest({10001}));
-        QVERIFY2(!coGuest.hasSingleGuest({10002}), "checking out a sharer checks out the whole room");
-        QVERIFY(!createShownFolio("I", "H").hasSingleGuest({10001}));
+        QVERIFY(singleGuest.haveRoomsOneGuestInTotal({10001}));
+        QVERIFY(linkedRooms.haveRoomsOneGuestInTotal({10003}));
+        QVERIFY(!linkedRooms.haveRoomsOneGuestInTotal({10001, 10003}));
+        QVERIFY(!couple.haveRoomsOneGuestInTotal({10001}));
+        QVERIFY2(!coGuest.haveRoomsOneGuestInTotal({10002}), "checking out a sharer checks out the whole room");
+        QVERIFY(!createShownFolio("I", "H").haveRoomsOneGuestInTotal({10001}));
     }
 
     void actionsFollowSelectedLines()
@@ -223,7 +223,7 @@ private Q_SLOTS:
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
             payment.resetForNewPayment(PaymentForm::Hold);
             amount->setValue(typed);
-            payment.setHoldSelected(false);
+            payment.selectHoldOrDeposit(false);
             QCOMPARE(payment.amount(), Money(expected));
         }
     }

@@ -14,7 +14,7 @@ private Q_SLOTS:
     void everyCommandHasTarget()
     {
         QStringList known, keys;
-        for (const auto &screen : screenDefinitions())
+        for (const auto &screen : allScreenDefinitions())
             known << screen.key;
         QCOMPARE(QSet<QString>(known.begin(), known.end()).size(), known.size());
         for (const auto &command : commands()) {
@@ -44,8 +44,8 @@ private Q_SLOTS:
         Language::setLocale(language);
         Theme::apply(*qApp);
         installMainWindowHooks();
-        const MiddleContent area(screenDefinitions()); // provides the buttons that open other screens
-        for (const auto &screen : screenDefinitions())
+        const MiddleContent area(allScreenDefinitions()); // provides the buttons that open other screens
+        for (const auto &screen : allScreenDefinitions())
             if (screen.make) {
                 QWidget window;
                 window.winId(); // the style is set on the window, and its child widgets inherit it

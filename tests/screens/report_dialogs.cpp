@@ -46,7 +46,7 @@ class ReportDialogsTest : public QObject
     }
     // Returns the dialog's parameters as text. Empty if the dialog requires more input.
     using FieldValues = QList<std::pair<QByteArray, QVariant>>;
-    QString describeAcceptedParameters(const QString &name, const ReportParams &data = {},
+    QString describeAcceptedParameters(const QString &name, const ReportParamDescriptors &data = {},
                                        const FieldValues &fieldInputs = {})
     {
         const auto spec = ReportDialogRegistry::lookup(name, data);
@@ -250,7 +250,7 @@ private Q_SLOTS:
 
     void definitionCreatesFields()
     {
-        const ReportParams data{
+        const ReportParamDescriptors data{
             {.paramName = "_num", .className = "java.lang.Integer"},
             {.paramName = "DAY", .className = "java.util.Date", .defaultValue = "2024-02-29"},
             {.paramName = "WHO",
@@ -264,9 +264,10 @@ private Q_SLOTS:
         QCOMPARE(describeAcceptedParameters("com.hotel.EditParamDialog", data),
                  "CODE='LIN' DAY=2024-02-29 HOTEL='9' SINCE='2024-02-29 08:30:00' WHO='林晓' _num=0");
 
-        const ReportParams remote{{.paramName = "remoteUrl",
-                                   .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},
-                                                  {"remoteMode", "select 'HTTP' remoteMode from business_day"}}}};
+        const ReportParamDescriptors remote{
+            {.paramName = "remoteUrl",
+             .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},
+                            {"remoteMode", "select 'HTTP' remoteMode from business_day"}}}};
         QCOMPARE(describeAcceptedParameters("EditRemoteDialog", remote),
                  "END_DATE='2024-03-13 23:59:00' PAGE_SIZE=none REMOTE_DATA_SOURCE='HTTP' "
                  "REMOTE_URL='http://127.0.0.1/#HOTEL_ID#' START_DATE='2024-03-12 00:00:00' hotelId='9'");

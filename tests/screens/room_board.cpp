@@ -168,7 +168,7 @@ private Q_SLOTS:
         QVERIFY(hotel && fetchCodeTables());
         RoomRateEditor rateEditor;
         rateEditor.queryRate(QuickStays::createStay({}, false), "ST", 1);
-        QTRY_VERIFY(rateEditor.enteredRate() > Money(0));
+        QTRY_VERIFY(rateEditor.currentRate() > Money(0));
         auto *price = rateEditor.findChild<QLineEdit *>();
         price->selectAll();
         QTest::keyClick(price, Qt::Key_Backspace);

@@ -116,7 +116,7 @@ private Q_SLOTS:
             const SelectedRooms selectedRooms{
                 std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, areAllRoomsSelected};
             ShownStay shownStay;
-            for (const auto &action : reservedRoomActions() + reservationActions(shownStay, {}))
+            for (const auto &action : selectedRoomActions() + reservationActions(shownStay, {}))
                 if (caption == QLatin1String(action.caption))
                     return action.question(selectedRooms);
             return QString();
@@ -160,7 +160,7 @@ private Q_SLOTS:
             auto editedRow = row;
             setValue(editedRow, field, value);
             bool isSaved = false;
-            list.recordStore.change(editedRow, row, {this, [&](const QVariant &) { isSaved = true; }});
+            list.recordStore.update(editedRow, row, {this, [&](const QVariant &) { isSaved = true; }});
             QTRY_VERIFY(isSaved);
         };
         const auto newTime = QDateTime::currentDateTime().addDays(3);
@@ -180,7 +180,7 @@ private Q_SLOTS:
         main.masterLinkList = {createStayInRoom(20, 20, "Cy"), createStayInRoom(21, 20, "Di"),
                                createStayInRoom(30, 30, "Eve", "O")};
         QStringList names;
-        for (const auto &row : BatchModifyDto::fromLinkedStays(main))
+        for (const auto &row : BatchModifyDto::createRowsForLinkedStays(main))
             names << row.name;
         QCOMPARE(names, QStringList({"Ann/Bo", "Cy/Di"}));
     }

@@ -143,7 +143,7 @@ private Q_SLOTS:
         // Another error of the server isn't taken for a conflict.
         failNextCall(*hotel, "updateMaster");
         editedStay.masterBase.remark = "later";
-        StayDesk::saveStay(editedStay, loaded, {}, failed);
+        StayDesk::checkInOrSaveStay(editedStay, loaded, {}, failed);
         QTRY_COMPARE(fault.kind, Fault::Server);
     }
 
@@ -171,7 +171,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         auto *save = new StaySave(guest, {});
         save->sendCustomRequest = [=](const auto &...answers) {
-            StayDesk::assignRoomAndCheckIn(guest, room, "Ann Booker", {}, answers...);
+            StayDesk::checkInToRoomBookedByOther(guest, room, "Ann Booker", {}, answers...);
         };
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
@@ -215,7 +215,7 @@ private Q_SLOTS:
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         const auto pendingFollowUp =
-            StayChangeFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
+            StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {id.toString()}, .stayBeforeChange = before});
         hotel->database.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
@@ -223,7 +223,7 @@ private Q_SLOTS:
         editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
         (new StaySave(editedStay, loaded))->start();
         QTRY_COMPARE(countPoliceReports("Liv Moe"), 1);
-        pendingFollowUp->checkChangesAndFollowUp();
+        pendingFollowUp->runFollowUpsIfChangesSucceeded();
         QTRY_COMPARE(
             hotel->database.queryValue("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
                                        {id.toDouble()}),
@@ -309,7 +309,7 @@ private Q_SLOTS:
         QTRY_VERIFY(recordInTray().isValid());
         QCOMPARE(toRecord<FMasterDto>(recordInTray()).masterGuest.name, "Ole Lund");
         TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        unansweredRequest.discard();
+        unansweredRequest.deleteFromStore();
     }
 
     // The user has opened a reservation instead of checking in a walk-in, whose companion isn't registered yet. The
@@ -328,7 +328,7 @@ private Q_SLOTS:
         auto walkIn = reserved;
         walkIn.masterLiveList = {FMasterDto()};
         walkIn.masterLiveList[0].masterGuest.name = "John Smith";
-        UnregisteredGuests::showNotice(walkIn, reserved);
+        UnregisteredGuests::showGuestWithoutStayNotice(walkIn, reserved);
         QVERIFY(showsText(Language::text("quick_reg_model")));
         auto stay = reserved;
         stay.masterBase.id = 7;
@@ -500,7 +500,7 @@ private Q_SLOTS:
         for (const bool keepsOwnValue : {false, true}) {
             auto *save = new StaySave(editedStay, loaded);
             auto marks = loaded.masterBase.extraFlag;
-            save->followUp.onGuestChangedOnServer = {this, [&](Num, const auto &change) {
+            save->followUp.applyGuestChangeToForm = {this, [&](Num, const auto &change) {
                                                          FMasterDto guest;
                                                          change(guest);
                                                          marks = guest.masterBase.extraFlag;
@@ -563,7 +563,7 @@ private Q_SLOTS:
             bool isCheckDone = false;
             check.checkDuplicateIdNo(*stay);
             check.runWhenChecked({this, [&] { isCheckDone = true; }});
-            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.isIdNoRejected(*stay);
+            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.isDuplicateIdNoRejected(*stay);
         };
         stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
         QVERIFY(isRefused());
@@ -587,7 +587,7 @@ private Q_SLOTS:
             auto changedStay = before;
             changedStay.masterBase.dep = before.masterBase.dep.addDays(days);
             changedStay.masterBase.rmno = room;
-            OutdatedCards::checkCardsAfterStayChange(std::exchange(previousStay, changedStay), changedStay);
+            OutdatedCards::updateNoticesAfterStayChange(std::exchange(previousStay, changedStay), changedStay);
         };
         const auto staysWithoutNotice = [&] {
             QTest::qWait(200);

@@ -100,12 +100,12 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::hotelIds = [] { return HotelIds(1, 1); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
         setHotelOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::recordReplaced, this, [this] {
-            pricing->resetToServerStay(stay.loadedRecord());
+            pricing->setServerStay(stay.loadedRecord());
             roomStep->setPageValues();
         });
         roomStep->resize(800, 600);
@@ -119,7 +119,7 @@ private Q_SLOTS:
     {
         RateFields rates(nullptr, stay, *pricing, "");
         BlocksStep blocks(stay, *pricing, &rates);
-        const BookerStep booking(stay, new BookerNameFields(stay));
+        const BookerAndGuestStep booking(stay, new BookerNameFields(stay));
         const SalesStep sales(stay, &rates);
         const MasterStepContainer2 guests(stay);
         auto record = makeStayInHouse();
@@ -150,10 +150,10 @@ private Q_SLOTS:
     void nextStayDoesNotKeepPreviousRoom()
     {
         ShownStay shown;
-        Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
+        Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::SelectGuestType);
         StayPage page(shown, prices);
         connect(&shown, &ShownStay::recordReplaced, &page, [&] {
-            prices.resetToServerStay(shown.loadedRecord());
+            prices.setServerStay(shown.loadedRecord());
             page.setPageValues();
         });
         auto guest = DataUtil::generateInitFMasterDto();
@@ -176,18 +176,18 @@ private Q_SLOTS:
         shared.replaceRecord(makeStayInHouse());
         Num summaryGuest; // shown beside the form
         connect(&shared, &ShownStay::recordChanged, &guests,
-                [&] { summaryGuest = guests.shownGuest().serialVersionUID; });
+                [&] { summaryGuest = guests.selectedGuest().serialVersionUID; });
         guests.addGuest();
         QCOMPARE(summaryGuest, shared->masterLiveList[0].serialVersionUID);
         shared->masterLiveList[0].masterGuest.name = "Ben Berg";
         FMasterDto next;
         next.masterGuest.name = "Anna Lin";
         shared.replaceRecord(next);
-        QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
+        QCOMPARE(guests.selectedGuest().masterGuest.name, "Anna Lin");
         // The step shows a sharer whom the server removes. It must then show the main guest.
         guests.addGuest();
         shared.applyServerChange([](FMasterDto &stay) { stay.masterLiveList.clear(); });
-        QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
+        QCOMPARE(guests.selectedGuest().masterGuest.name, "Anna Lin");
     }
 
     // The user has typed an invalid country, such as "Ger". The field stays marked when the user leaves the step and
@@ -205,11 +205,11 @@ private Q_SLOTS:
         rejectFieldAfterLeaving(country, "qod_input_invalid");
         guests.setVisible(false);
         guests.setVisible(true);
-        QVERIFY(!fieldError(country).isEmpty());
-        guests.submitAndAddGuest();
+        QVERIFY(!errorAfterLeavingField(country).isEmpty());
+        guests.validateAndAddAnotherGuest();
         QVERIFY(shared->masterLiveList.isEmpty());
         clearFieldError(country);
-        guests.submitAndAddGuest();
+        guests.validateAndAddAnotherGuest();
         QCOMPARE(shared->masterLiveList.size(), 1);
     }
 
@@ -281,7 +281,7 @@ private Q_SLOTS:
         QVERIFY(typeInvalidTime(*roomStep, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
-        BookerStep guestStep(stay, new BookerNameFields(stay));
+        BookerAndGuestStep guestStep(stay, new BookerNameFields(stay));
         guestStep.setPageValues();
         guestStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&guestStep));
@@ -310,7 +310,7 @@ private Q_SLOTS:
             record.rsvSrcList << block;
         }
         stay.replaceRecord(record);
-        BookerStep guestStep(stay, new BookerNameFields(stay));
+        BookerAndGuestStep guestStep(stay, new BookerNameFields(stay));
         guestStep.setPageValues();
         QVERIFY(guestStep.validate());
         const auto timeFields = guestStep.findChildren<TimeField *>();
@@ -339,7 +339,7 @@ private Q_SLOTS:
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
         BlocksStep blocksStep(stay, prices, &fields);
-        BookerStep guestStep(stay, new BookerNameFields(stay));
+        BookerAndGuestStep guestStep(stay, new BookerNameFields(stay));
         const auto tomorrow = QDate::currentDate().addDays(1);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -348,7 +348,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(tomorrow.addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.resetToServerStay(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
         guestStep.setPageValues();
         const auto typeArrivalTime = [&](QWidget &step, const char *hour) {
@@ -393,7 +393,7 @@ private Q_SLOTS:
         stay.replaceRecord(record);
         roomStep->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
-        QCOMPARE(pricing->priceRelevantFields().stayPeriod().hours(), 5);
+        QCOMPARE(pricing->priceRelevantFieldReferences().stayPeriod().hoursRoundedUp(), 5);
     }
 
     void invalidReservationIsMarkedAtItsField()
@@ -409,7 +409,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(block.rsvArrDate.date().addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.resetToServerStay(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
         blocksStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&blocksStep));
@@ -430,25 +430,25 @@ private Q_SLOTS:
         nights->setValue(0);
         QVERIFY(!blocksStep.validate());
         nights->setValue(2);
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 2);
-        QCOMPARE(prices.priceRelevantFields().dep.time(), QTime(12, 0));
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 2);
+        QCOMPARE(prices.priceRelevantFieldReferences().dep.time(), QTime(12, 0));
         // The nights are kept when the arrival is corrected afterwards.
         const auto typeArrival = [&](const QString &day) {
             dateFields[0]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        const auto laterArrival = prices.priceRelevantFields().arr.date().addDays(30);
+        const auto laterArrival = prices.priceRelevantFieldReferences().arr.date().addDays(30);
         typeArrival("27-1");
         nights->setValue(3);
         typeArrival(laterArrival.toString("yyyy-M-d"));
-        QCOMPARE(prices.priceRelevantFields().arr.date(), laterArrival);
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 3);
+        QCOMPARE(prices.priceRelevantFieldReferences().arr.date(), laterArrival);
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 3);
         // Correcting a mistyped arrival must not extend the stay.
         nights->setValue(1);
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 1);
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
         // Typing the number of nights that is already shown counts as choosing it.
         const auto typeDeparture = [&](const QDate &day) {
             dateFields[1]->setFocus(Qt::TabFocusReason);
@@ -458,42 +458,42 @@ private Q_SLOTS:
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
         typeArrival(laterArrival.addDays(7).toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 3);
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 3);
         // A mistyped arrival that was copied to a new block can be corrected in both.
         typeDeparture(laterArrival.addDays(8));
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         stay->rsvSrcList.append(copyAsNewBlock(stay->rsvSrcList.first()));
         for (const int shown : {1, 0}) {
-            blocksStep.showGuestOrBlock(shown);
+            blocksStep.showGuestOrBlockAtIndex(shown);
             typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-            QCOMPARE(prices.priceRelevantFields().stayPeriod().dep.date(), laterArrival.addDays(8));
+            QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().dep.date(), laterArrival.addDays(8));
         }
         // A long stay keeps its length when the arrival changes.
         insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
         blocksStep.findChildren<ButtonBar *>()[1]->button(2)->click();
         typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 30);
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 30);
         // A booking after midnight for the night before must not include a second night.
         const auto previousNight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = previousNight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
         stay.replaceRecord(record);
-        prices.resetToServerStay(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFields().arr.date(), previousNight);
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().nights(), 1);
+        QCOMPARE(prices.priceRelevantFieldReferences().arr.date(), previousNight);
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
         // Typing the departure that is already shown counts as choosing it.
         stay.replaceRecord(record);
-        prices.resetToServerStay(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
-        const auto departure = prices.priceRelevantFields().stayPeriod().dep.date();
+        const auto departure = prices.priceRelevantFieldReferences().stayPeriod().dep.date();
         dateFields[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFields().stayPeriod().dep.date(), departure);
+        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().dep.date(), departure);
         blocksStep.hide();
         roomStep->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
@@ -515,7 +515,7 @@ private Q_SLOTS:
         for (const auto &[step, buttonText] :
              {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
             stay.replaceRecord(record);
-            prices.resetToServerStay(record, 0);
+            prices.setServerStay(record, 0);
             blocksStep.setPageValues();
             step->show();
             step->activateWindow();
@@ -614,7 +614,7 @@ private Q_SLOTS:
     {
         ShownStay reservation;
         auto *names = new BookerNameFields(reservation);
-        const BookerStep step(reservation, names);
+        const BookerAndGuestStep step(reservation, names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         record.masterGuest.name = "Ada Berg";
@@ -622,7 +622,7 @@ private Q_SLOTS:
         reservation.replaceRecord(record);
         for (const auto *name : {"", "Lin Xiao"}) {
             names->guestName->setText(name);
-            names->fetchLatinName();
+            names->fetchLatinGuestName();
         }
         QCOMPARE(reservation->masterGuest.idNo, "");
 
@@ -632,7 +632,7 @@ private Q_SLOTS:
         record.masterGuest.nation = "CN";
         reservation.replaceRecord(record);
         names->guestName->setText("Lin Xiao");
-        names->fetchLatinName();
+        names->fetchLatinGuestName();
         QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
     }
 
@@ -642,7 +642,7 @@ private Q_SLOTS:
     {
         ShownStay reservation;
         BookerNameFields names(reservation);
-        const BookerStep step(reservation, &names);
+        const BookerAndGuestStep step(reservation, &names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         reservation.replaceRecord(record);
@@ -665,7 +665,7 @@ private Q_SLOTS:
         QCOMPARE(enterBookerName("Ada Brg"), "Ada Brg");
         ShownStay otherReservation; // another form
         BookerNameFields otherNames(otherReservation);
-        const BookerStep otherStep(otherReservation, &otherNames);
+        const BookerAndGuestStep otherStep(otherReservation, &otherNames);
         for (const auto &[id, guest, expectedGuestName] :
              {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
             record.masterBase.id = id;
@@ -684,7 +684,7 @@ private Q_SLOTS:
     void bookersPhoneFollowsGuestsPhone()
     {
         ShownStay reservation;
-        BookerStep step(reservation, new BookerNameFields(reservation));
+        BookerAndGuestStep step(reservation, new BookerNameFields(reservation));
         for (const auto &[booker, expectedBookerPhone] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
             FMasterDto record;
             record.masterBase.rsvMan = booker;
@@ -769,7 +769,7 @@ private Q_SLOTS:
         for (const auto &[field, name] : codes)
             field = name;
         reservation.replaceRecord(record);
-        prices.resetToServerStay(record, 0);
+        prices.setServerStay(record, 0);
         fields.setPageValues();
         QStringList open;
         for (const auto *field : sales.findChildren<SuggestDataInput *>())

@@ -86,7 +86,7 @@ class AutoSaveSheetTest : public QObject
             .save = recordSaveRequest,
             .fetchCurrentValue = returnColleaguesValue,
             .isRecordPerRow = isRowRecord,
-            .lockReason =
+            .cellLockReasonFunction =
                 [](const QVariant &row, const QByteArray &field) {
                     return value(row, "code") == "SUM" && field == "value2" ? QString("closed") : QString();
                 }});

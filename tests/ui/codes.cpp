@@ -104,7 +104,7 @@ class CodeFieldTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void initTestCase() { TypeAhead::shortTypingPause = std::chrono::milliseconds(200); }
+    void initTestCase() { TypeAhead::screenReadingPause = std::chrono::milliseconds(200); }
     void init() { Language::setLocale("en_US"); }
 
     void typedCodesAreCompleted_data()
@@ -206,15 +206,15 @@ private Q_SLOTS:
         QTEST(screen.field->text(), "text");
         QTEST(screen.field->translate(), "description");
         QTEST(screen.emittedSignals, "emittedSignals");
-        QCOMPARE(screen.field->isValidCode(), screen.field->text() != "OLD");
+        QCOMPARE(screen.field->isEmptyOrAcceptedCode(), screen.field->text() != "OLD");
         QCOMPARE(joinCodes(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
     }
 
     void lateRepliesKeepTypedText()
     {
         QStringList requestedTexts;
-        QList<SuggestCallback> pendingAnswers;
-        CodeFieldScreen screen(SuggestRateCode, [&](const QString &text, const SuggestCallback &answer) {
+        QList<SuggestedRecordsCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestRateCode, [&](const QString &text, const SuggestedRecordsCallback &answer) {
             requestedTexts.append(text);
             pendingAnswers.append(answer);
         });
@@ -258,8 +258,9 @@ private Q_SLOTS:
     // The user selects a code and types a name into the next field before the codes are loaded.
     void keysAreQueuedUntilListLoads()
     {
-        QList<SuggestCallback> pendingAnswers;
-        CodeFieldScreen screen(SuggestRateCode, [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
+        QList<SuggestedRecordsCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestRateCode,
+                               [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
         int saveCount = 0;
         QShortcut save(QKeySequence(Qt::ALT | Qt::Key_S), &screen);
         connect(&save, &QShortcut::activated, this, [&] { saveCount += screen.nextField->text() == u"Amy"; });
@@ -364,9 +365,9 @@ private Q_SLOTS:
     // The user types a name and Enter before the guests are loaded. If two guests match, the user has to choose one.
     void ambiguousNameNeedsSelection()
     {
-        QList<SuggestCallback> pendingAnswers;
+        QList<SuggestedRecordsCallback> pendingAnswers;
         CodeFieldScreen screen(SuggestGuestProfie,
-                               [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
+                               [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
         for (const auto &found : {guestRows, guestRows.first(1)}) {
             screen.field->invalidateSuggestedRecords();
             focusField(screen.field, Qt::TabFocusReason);
@@ -385,8 +386,8 @@ private Q_SLOTS:
 
     void enterBeforeResultsIsQueued()
     {
-        QMap<QString, SuggestCallback> answersByText;
-        CodeFieldScreen screen(SuggestGuestProfie, [&](const QString &text, const SuggestCallback &answer) {
+        QMap<QString, SuggestedRecordsCallback> answersByText;
+        CodeFieldScreen screen(SuggestGuestProfie, [&](const QString &text, const SuggestedRecordsCallback &answer) {
             answersByText.insert(text, answer);
         });
         auto *field = screen.field;
@@ -480,8 +481,9 @@ private Q_SLOTS:
 
     void wholeListIsLoadedOnce()
     {
-        QList<SuggestCallback> pendingAnswers;
-        CodeFieldScreen screen(SuggestRateCode, [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
+        QList<SuggestedRecordsCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestRateCode,
+                               [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
         screen.pressKeys(">ab");
         QCOMPARE(pendingAnswers.size(), 1);
         pendingAnswers[0](rateCodeRows);
@@ -520,7 +522,7 @@ private Q_SLOTS:
         screen.pressKeys(">7>");
         QTRY_COMPARE(screen.emittedSignals, ".!");
         QCOMPARE(screen.field->text(), "7");
-        QVERIFY(!screen.field->isValidCode());
+        QVERIFY(!screen.field->isEmptyOrAcceptedCode());
     }
 
     // The codes change after they were loaded. For example, a group has other rate categories than a single guest.
@@ -529,10 +531,10 @@ private Q_SLOTS:
         auto offeredCodes = rateCodeRows.mid(0, 2);
         CodeFieldScreen screen(SuggestCodeDescript, [&] { return SuggestedRecords(offeredCodes); });
         screen.field->setText("AB");
-        QVERIFY(screen.field->isValidCode());
+        QVERIFY(screen.field->isEmptyOrAcceptedCode());
         offeredCodes = rateCodeRows.mid(2);
         screen.field->setText("RA2");
-        QVERIFY(screen.field->isValidCode());
+        QVERIFY(screen.field->isEmptyOrAcceptedCode());
         QCOMPARE(screen.field->translate(), QString("Agent"));
     }
 
@@ -563,7 +565,7 @@ private Q_SLOTS:
     {
         CodeFieldScreen screen(SuggestRateCode);
         screen.field->setText("AB");
-        QVERIFY(!screen.field->isValidCode());
+        QVERIFY(!screen.field->isEmptyOrAcceptedCode());
         screen.pressKeys(">ra2>");
         QCOMPARE(screen.field->text(), "ra2");
         screen.field->setSuggestedRecords(rateCodeRows);
@@ -623,16 +625,16 @@ private Q_SLOTS:
         screen.field->setText("9100");
         screen.pressKeys('>' + keys);
         focusField(screen.nextField);
-        QTEST(fieldError(screen.field), "error");
+        QTEST(errorAfterLeavingField(screen.field), "error");
         QVERIFY(screen.field->text().isEmpty() && !screen.field->selectedItem().isValid());
         focusField(screen.field, Qt::TabFocusReason);
         screen.clickRow(1);
         screen.clickRow(2);
-        QCOMPARE(screen.field->text() + fieldError(screen.field), "9100");
+        QCOMPARE(screen.field->text() + errorAfterLeavingField(screen.field), "9100");
         screen.field->setText("CA"); // the next payment
         focusField(screen.field, Qt::PopupFocusReason);
         focusField(screen.nextField);
-        QCOMPARE(screen.field->text() + fieldError(screen.field), "CA");
+        QCOMPARE(screen.field->text() + errorAfterLeavingField(screen.field), "CA");
     }
 
     void onlyCategoryOfCurrentCodeIsOpen_data()
@@ -701,7 +703,7 @@ private Q_SLOTS:
             return codes.join(u' ');
         };
         auto list = SuggestRmno;
-        list.checkCodeExists = [](const QString &room, const Callback<bool> &answer) {
+        list.checkUnlistedCodeExists = [](const QString &room, const Callback<bool> &answer) {
             QTimer::singleShot(0, answer.owner(), [=] { answer(room == u"120"); });
         };
         CodeFieldScreen roomScreen(list, [rooms] { return rooms; });
@@ -784,7 +786,7 @@ private Q_SLOTS:
             focusField(screen.field);
             screen.pressKeys(typed);
         }
-        QCOMPARE(fieldError(screen.field), QString());
+        QCOMPARE(errorAfterLeavingField(screen.field), QString());
     }
 
     void screenCanRejectCode()

@@ -99,16 +99,16 @@ private Q_SLOTS:
         };
         pages.fetchFirstPage();
         QCOMPARE(answerPageRequest(0), "1");
-        QCOMPARE(pages.getPageCount(), 3);
+        QCOMPARE(pages.pageCount(), 3);
         pages.goToPage(4);
         pages.goToPage(0);
         QCOMPARE(requestedPages.size(), 1);
         pages.goToPage(2);
         pages.goToPage(3);
-        QCOMPARE(pages.getCurrentPage(), 1); // stays at 1 until the replies arrive
+        QCOMPARE(pages.currentPageNumber(), 1); // stays at 1 until the replies arrive
         QCOMPARE(answerPageRequest(1), "1");
         QCOMPARE(answerPageRequest(2), "3");
-        QCOMPARE(pages.getCurrentPage(), 3);
+        QCOMPARE(pages.currentPageNumber(), 3);
 
         pages.reload();
         Container containerWithFewerPages;
@@ -155,15 +155,15 @@ private Q_SLOTS:
     void remainingNumbersAreRenumbered()
     {
         AddSub addSubControl;
-        addSubControl.removeSelected();
+        addSubControl.removeSelectedNumber();
         for (int i = 0; i < 3; ++i)
             addSubControl.add();
         QCOMPARE(addSubControl.selectedIndex(), 2);
-        addSubControl.removeSelected();
+        addSubControl.removeSelectedNumber();
         QCOMPARE(addSubControl.count(), 2);
         QCOMPARE(addSubControl.selectedIndex(), 1);
-        addSubControl.removeSelected();
-        addSubControl.removeSelected();
+        addSubControl.removeSelectedNumber();
+        addSubControl.removeSelectedNumber();
         QCOMPARE(addSubControl.selectedIndex(), -1);
     }
 

@@ -230,8 +230,9 @@ private Q_SLOTS:
         auto *panel = new CalloutPanel("", openButton);
         auto *date = new DateField;
         auto *price = new NumericTextinput;
-        std::optional<SuggestCallback> answer;
-        auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &rows) { answer = rows; });
+        std::optional<SuggestedRecordsCallback> answer;
+        auto *code =
+            new SuggestDataInput(SuggestCodeDescript, [&](const SuggestedRecordsCallback &rows) { answer = rows; });
         int acceptedCount = 0;
         Column{date, price, code, panel->createOkCancelButtons([&] { ++acceptedCount; })}.attachTo(panel->content());
         panel->open(openButton);
@@ -322,7 +323,7 @@ private Q_SLOTS:
         auto *form = new StepContainer;
         auto *one = new OneFieldStep("one"), *two = new OneFieldStep("two"), *three = new OneFieldStep("three");
         auto *panel = new StepPanel("two", "two");
-        form->setStepContent({one, two, three});
+        form->setSteps({one, two, three});
         form->addSummaryPanel(panel);
         form->setEnabled("three", false);
         Column{form, panel}.attachTo(window.get());
@@ -391,7 +392,7 @@ private Q_SLOTS:
                     shown << button->text();
             return shown;
         };
-        two->setTitle("Stay");
+        two->setTitleKey("Stay");
         QCOMPARE(visibleStepTitles(), QStringList({"one", "Stay", "three"}));
         static_cast<QWidget *>(form)->setEnabled(false);
         QVERIFY2(visibleStepTitles().isEmpty(), "a disabled form has no step buttons");
@@ -402,7 +403,7 @@ private Q_SLOTS:
     {
         auto *form = new StepContainer;
         auto *call = new OneFieldStep("call"), *folio = new OneFieldStep("folio");
-        form->setStepContent({call, folio});
+        form->setSteps({call, folio});
         Column{form}.attachTo(window.get());
         new UnsavedChanges(call, {.isModified = [call] { return !call->field->text().isEmpty(); },
                                   .discard = [call] { call->field->clear(); }});
@@ -440,7 +441,7 @@ private Q_SLOTS:
         auto *number = new QLineEdit("139");
         Column{new QLineEdit}.attachTo(name);
         Column{number}.attachTo(phone);
-        form->setStepContent({name, phone});
+        form->setSteps({name, phone});
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
         form->goToStep("name");
@@ -455,7 +456,7 @@ private Q_SLOTS:
         auto *guest = new Step("guest", "guest");
         auto *nights = new CusNumericStepper;
         Column{new QPushButton, new QPushButton, nights}.attachTo(guest);
-        form->setStepContent({guest});
+        form->setSteps({guest});
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
         for (const int key : {Qt::Key_4, Qt::Key_5}) { // the second digit replaces the first
@@ -491,7 +492,7 @@ private Q_SLOTS:
                                             {"27", QString("No such guest")}}) {
             fault.faultCode = code;
             fault.faultString = connectionFaultText(code).isEmpty() ? message : connectionFaultText(code);
-            showFaultToast(window.get())(fault);
+            createFaultToastCallback(window.get())(fault);
             QCOMPARE(qobject_cast<QLabel *>(currentToast())->text(), message);
         }
     }

@@ -22,10 +22,10 @@ struct LoggingDropField : DropField
     bool handleKeyPress(QKeyEvent *key) override
     {
         if (key->key() == Qt::Key_Down)
-            handleValuePicked();
+            closeAfterMousePick();
         return isDropDownOpen() && key->key() == Qt::Key_Down;
     }
-    using DropField::edit, DropField::handleValuePicked;
+    using DropField::edit, DropField::closeAfterMousePick;
     QToolButton *button() { return edit->findChild<QToolButton *>(); }
 
     QWidget *panelLabel = nullptr;
@@ -92,7 +92,7 @@ private Q_SLOTS:
         QTest::mouseClick(field.button(), Qt::LeftButton);
         QVERIFY(!field.isDropDownOpen());
         field.openDropDown();
-        field.handleValuePicked();
+        field.closeAfterMousePick();
         QCOMPARE(field.eventLog, "oooolc");
         QCOMPARE(field.text(), "12");
 

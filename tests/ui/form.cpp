@@ -69,13 +69,13 @@ private Q_SLOTS:
         QWidget form;
         auto *caption = new FixedSizeWidget(120, 20), *field = new FixedSizeWidget(200, 25),
              *hidden = new FixedSizeWidget(10, 50);
-        const std::initializer_list<LayoutItem> items{asCaption(new FixedSizeWidget(60, 20)),
+        const std::initializer_list<LayoutItem> items{useWidgetAsCaption(new FixedSizeWidget(60, 20)),
                                                       new FixedSizeWidget(150, 22),
                                                       lineBreak,
-                                                      asCaption(caption),
+                                                      useWidgetAsCaption(caption),
                                                       field,
                                                       lineBreak,
-                                                      asCaption(new FixedSizeWidget(1, 1)),
+                                                      useWidgetAsCaption(new FixedSizeWidget(1, 1)),
                                                       hidden};
         hidden->hide();
         const auto layout = wide ? static_cast<Form>(FullWidthForm(items)) : Form(items);
@@ -103,7 +103,7 @@ private Q_SLOTS:
         QWidget form;
         auto *caption = new FixedSizeWidget(60, 20), *first = new FixedSizeWidget(100, 20),
              *other = new FixedSizeWidget(100, 20);
-        Form{asCaption(caption), first, other}.attachTo(&form);
+        Form{useWidgetAsCaption(caption), first, other}.attachTo(&form);
         form.show();
         const std::tuple<QWidget *, bool, bool> steps[] = {
             {first, false, true}, {other, false, false}, {first, true, true}};
@@ -233,7 +233,7 @@ private Q_SLOTS:
         auto *above = new QLineEdit, *field = new QLineEdit, *below = new QLineEdit;
         Column column{above, field, below, stretch};
         column->setSpacing(4);
-        Row{column, spacing(300)}.attachTo(&form);
+        Row{column, fixedSpace(300)}.attachTo(&form);
         form.resize(600, 200);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
@@ -409,7 +409,7 @@ private Q_SLOTS:
     {
         QWidget window;
         auto *arrival = new DateTimeField;
-        FieldTable fields(&window, {{"arr", "arr_date", arrival, {.lockReasons = {"fixed"}}}});
+        FieldTable fields(&window, {{"arr", "arr_date", arrival, {.possibleLockReasons = {"fixed"}}}});
         Column{fields.form(), stretch}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -447,8 +447,9 @@ private Q_SLOTS:
         Column{category, rooms, company, save}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        connect(category, &QLineEdit::editingFinished, company,
-                [company] { runAfterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); }); });
+        connect(category, &QLineEdit::editingFinished, company, [company] {
+            moveFocusAfterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); });
+        });
         int saveCount = 0;
         connect(save, &QPushButton::clicked, [&] { ++saveCount; });
         const auto typeInCategory = [&] {
@@ -616,7 +617,7 @@ private Q_SLOTS:
         int sendCount = 0;
         const RecordStore<QVariantMap> store{
             .find = [&](const QVariantMap &, const auto &now) { now(serverRecord); },
-            .change =
+            .update =
                 [&](const QVariantMap &now, const RecordStore<QVariantMap>::SaveCallback &saved) {
                     if (!changesBeforeSend.isEmpty()) {
                         serverRecord.insert(std::exchange(changesBeforeSend, {}));
@@ -699,10 +700,10 @@ private Q_SLOTS:
     void saveWaitsForPendingUpdates()
     {
         QWidget window;
-        std::optional<SuggestCallback> pendingSellerList;
+        std::optional<SuggestedRecordsCallback> pendingSellerList;
         std::optional<CallContext> pendingIdLookup; // simulates a pending call of the field's rule
-        auto *seller = new SuggestDataInput(SuggestCodeDescript,
-                                            [&](const SuggestCallback &answer) { pendingSellerList = answer; });
+        auto *seller = new SuggestDataInput(
+            SuggestCodeDescript, [&](const SuggestedRecordsCallback &answer) { pendingSellerList = answer; });
         auto *idNo = new QLineEdit;
         FieldTable fields(&window, {{"seller", "sales_man", seller},
                                     {"idNo", "id_no", idNo, FieldRules{.onEdited = [&] { pendingIdLookup.emplace(); }}},
@@ -1153,7 +1154,7 @@ private Q_SLOTS:
             Theme::setScale(scale);
             QWidget dialog;
             auto *caption = new QLabel("A caption that is rather long");
-            FullWidthForm{asCaption(caption), new QLineEdit}.attachTo(&dialog);
+            FullWidthForm{useWidgetAsCaption(caption), new QLineEdit}.attachTo(&dialog);
             dialog.show();
             dialog.resize(dialog.sizeHint());
             QVERIFY2(caption->width() >= caption->sizeHint().width(), qPrintable(QString::number(scale)));

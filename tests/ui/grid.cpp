@@ -150,7 +150,7 @@ private Q_SLOTS:
         grid.sortByColumn(0, Qt::DescendingOrder);
         grid.selectRow(1);
         QCOMPARE(grid.selectedItems<Guest>().value(0).name, "c");
-        QSignalSpy changed(&grid, &Grid::rowsSelected);
+        QSignalSpy changed(&grid, &Grid::rowSelectionChanged);
         grid.setRows(createGuests({"x", "a", "changed", "d"}));
         QCOMPARE(changed.size(), 1);
         QCOMPARE(grid.selectedItems<Guest>().value(0).name, "changed");
@@ -349,7 +349,7 @@ private Q_SLOTS:
         Grid grid({{"id", "id"}});
         grid.setTreeMode(true);
         grid.setRows(parseTreeRows("a(b) c"));
-        QSignalSpy opened(&grid, &Grid::itemOpen);
+        QSignalSpy opened(&grid, &Grid::branchOpened);
         bool allowsExpanding = false;
         grid.canToggleBranch = [&](const QVariant &, bool) { return allowsExpanding; };
         grid.selectRow(0);
@@ -501,10 +501,10 @@ private Q_SLOTS:
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
         name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        QList<SuggestCallback> pendingReplies;
+        QList<SuggestedRecordsCallback> pendingReplies;
         room.createEditor = [&](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
-                SuggestRmno, [&](const SuggestCallback &show) { pendingReplies << show; }, parent);
+                SuggestRmno, [&](const SuggestedRecordsCallback &show) { pendingReplies << show; }, parent);
         };
         Grid grid({name, room});
         grid.setRows(createGuests({"a", "b"}));
@@ -559,7 +559,7 @@ private Q_SLOTS:
         name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         room.createEditor = [](QWidget *parent, const QVariant &) {
             return new SuggestDataInput(
-                SuggestRmno, [](const SuggestCallback &show) { show(QVariantList()); }, parent);
+                SuggestRmno, [](const SuggestedRecordsCallback &show) { show(QVariantList()); }, parent);
         };
         Grid grid({{"balance", "balance"}, name, {"balance", "balance"}, room, {"balance", "balance"}});
         grid.setRows(createGuests({"a", "b"}));
@@ -636,14 +636,14 @@ private Q_SLOTS:
         GridColumn vip{"vip", "room_no"}, name{"name", "name"};
         name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         vip.createEditor = [](QWidget *parent, const QVariant &) {
-            const auto fetchRooms = [](const SuggestCallback &show) {
+            const auto fetchRooms = [](const SuggestedRecordsCallback &show) {
                 show(QVariantList{QVariantMap{{"code", "1"}}, QVariantMap{{"code", "2"}}});
             };
             return new SuggestDataInput(SuggestRmno, fetchRooms, parent);
         };
         const auto typeInNewGrid = [&](Qt::Key key, const char *letters) {
             Grid grid({{"balance", "balance"}, vip, name});
-            grid.cellNeedsValue = [](const QVariant &row, const QByteArray &field) {
+            grid.cellStillNeedsValue = [](const QVariant &row, const QByteArray &field) {
                 return field != "balance" && value(row, field).toString().isEmpty();
             };
             auto rows = createGuests({"", "", ""});
@@ -665,7 +665,7 @@ private Q_SLOTS:
             }
             // A correction doesn't go on to another row.
             grid.setCurrentIndex(grid.model()->index(1, 2));
-            grid.setCurrentRowSelectedByUser(true);
+            grid.markCurrentRowAsSelectedByUser(true);
             for (const char letter : {'y', 'z'}) {
                 QTest::keyClick(QApplication::focusWidget(), letter);
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);

@@ -80,7 +80,7 @@ private Q_SLOTS:
         QCOMPARE(list.grid->rows().size(), 1);
         QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first remaining row
         QCOMPARE(sentQueries.size(), 1);
-        list.clearSearch();
+        list.resetSearchAndRows();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "todayS");
         QVERIFY(list.grid->rows().isEmpty());
         list.searchBar->reset();

@@ -21,7 +21,7 @@ private Q_SLOTS:
         const auto expectedCellText = [](int month, int day, const QString &price, bool isPreview = false) {
             return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
         };
-        pad.setDayRange(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
+        pad.setDisplayedDays(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
         pad.addPriceToDatePad({expectedCellText(1, 2, "1"), expectedCellText(1, 3, "2"), expectedCellText(1, 3, "3"),
                                expectedCellText(4, 6, "4", true)});
         QCOMPARE(pad.actualDays(), 95);
@@ -31,11 +31,11 @@ private Q_SLOTS:
         QCOMPARE(cellOfDay(1, 3).priceColour, QColor(Qt::blue));
         QCOMPARE(cellOfDay(4, 6).price, "4");
         QCOMPARE(cellOfDay(4, 6).priceColour, Theme::colour(Theme::Error));
-        pad.setDayRange(QDate(2024, 1, 7), 7); // Sunday to Saturday
+        pad.setDisplayedDays(QDate(2024, 1, 7), 7); // Sunday to Saturday
         QCOMPARE(pad.actualDays(), 7);
-        pad.setDayRange(QDate(2024, 1, 3), 1);
+        pad.setDisplayedDays(QDate(2024, 1, 3), 1);
         QCOMPARE(cellOfDay(1, 3).price, "3");
-        pad.setDayRange(QDate(2024, 2, 3), 1);
+        pad.setDisplayedDays(QDate(2024, 2, 3), 1);
         QVERIFY(cellOfDay(2, 1).bold && !cellOfDay(2, 1).enabled); // the cell also shows the name of the month
     }
 

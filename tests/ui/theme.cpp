@@ -2,7 +2,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid_delegate.h"
-#include "ui/panels/callout_frame.h"
+#include "ui/panels/callout_frame_painter.h"
 #include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/untrusted_html_document.h"
@@ -217,10 +217,10 @@ void ThemeTest::calloutArrowPointsToAnchor()
     QFETCH(QPointF, anchor);
     QFETCH(QPointF, tip);
     QFETCH(QMarginsF, strip);
-    const CalloutArrow arrow = computeCalloutArrow(side, {300, 200}, anchor);
+    const CalloutArrowGeometry arrow = computeCalloutArrowGeometry(side, {300, 200}, anchor);
     QCOMPARE(arrow.triangle.value(2), tip);
     QCOMPARE(arrow.requiredMargins, strip);
-    QVERIFY(computeCalloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
+    QVERIFY(computeCalloutArrowGeometry("none", {300, 200}, anchor).triangle.isEmpty());
 }
 
 void ThemeTest::badgeShowsAtMost99()

@@ -98,7 +98,7 @@ private Q_SLOTS:
         QVERIFY(showAndFocusField(window, amount));
         window.layout()->addWidget(&code);
         code.setVisible(hasCode && !waits);
-        TypeAhead::acceptScannedCodes(&code);
+        TypeAhead::registerScannedCodeField(&code);
         amount.setValue(200);
         amount.selectAll();
         int enterCount = 0;
@@ -136,7 +136,7 @@ private Q_SLOTS:
         QLineEdit code;
         QVERIFY(showAndFocusField(window, copies));
         window.layout()->addWidget(&code);
-        TypeAhead::acceptScannedCodes(&code, &copies);
+        TypeAhead::registerScannedCodeField(&code, &copies);
         for (const char key : QByteArrayView("281234567890123456"))
             QTest::keyClick(window.windowHandle(), key);
         QTRY_COMPARE(code.text(), "281234567890123456");
@@ -311,7 +311,7 @@ private Q_SLOTS:
         pressEnter();
         pressEnter();
         QCOMPARE(sent.size(), 1);
-        auto refused = Fault::businessFault({});
+        auto refused = Fault::createLocalBusinessFault({});
         refused.isUserInformed = true;
         sent.first().failureCallback()(refused);
         QTest::qWait(50);
@@ -330,7 +330,7 @@ private Q_SLOTS:
         auto *form = new QLineEdit, *amount = new QLineEdit;
         auto *charge = new QPushButton("Post charge");
         TypeAhead::start();
-        TypeAhead::ignoreUnintendedKeysInField(amount);
+        TypeAhead::protectAmountField(amount);
         Column{form, amount, charge}.attachTo(&window);
         window.show();
         form->setFocus();
@@ -400,7 +400,7 @@ private Q_SLOTS:
         waitForTypingPause();
         pressKeys("706");
         QCOMPARE(amount.text(), "35 706");
-        QVERIFY(!fieldError(&amount).isEmpty());
+        QVERIFY(!errorAfterLeavingField(&amount).isEmpty());
         for (const auto &begin : {std::function([&] { amount.clear(); }), {[&] { amount.selectAll(); }}}) {
             begin();
             pressKeys("K");
@@ -544,7 +544,7 @@ private Q_SLOTS:
         connect(&cancel, &QPushButton::clicked, &window, createRecorder("C"));
         connect(&step, &QPushButton::clicked, &window, createRecorder("T"));
         connect(&vacant, &QPushButton::clicked, &window, createRecorder("V"));
-        connect(&rows, &Grid::rowsSelected, &window, createRecorder("r"));
+        connect(&rows, &Grid::rowSelectionChanged, &window, createRecorder("r"));
         connect(&rows, &Grid::rowActivated, &window, createRecorder("o"));
         DropDown list(&name);
         auto *choice = new QPushButton("52");
@@ -758,17 +758,17 @@ private Q_SLOTS:
         QTest::qWait(20);
         askToDiscard();
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Return}) {
-            QTest::qWait(int(TypeAhead::shortTypingPause.count()) / 2);
+            QTest::qWait(int(TypeAhead::screenReadingPause.count()) / 2);
             pressKey(key);
         }
         QVERIFY(answerCount == 0 && Popup::isCoveredByModalPopup(&name));
-        QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
+        QTest::qWait(int(TypeAhead::screenReadingPause.count()) + 50);
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 1);
         // The user clicks the next field and types on without having seen the question.
         window.resize(600, 400);
         askToDiscard();
-        QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
+        QTest::qWait(int(TypeAhead::screenReadingPause.count()) + 50);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 1);
@@ -809,7 +809,7 @@ private Q_SLOTS:
         QVERIFY(showAndFocusField(window, amount));
         int answerCount = 0, postponedCount = 0;
         const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
-        for (const int visibleTime : {0, int(TypeAhead::shortTypingPause.count()) + 50}) {
+        for (const int visibleTime : {0, int(TypeAhead::screenReadingPause.count()) + 50}) {
             TheAlert::show(
                 "A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
                 {&window, [&](TheAlert::Button) { ++answerCount; }},

@@ -244,7 +244,8 @@ private Q_SLOTS:
         addDateAndTimeCase("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
         addDateAndTimeCase("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
-        createCaseAdder("past time", makePastDateTimeField, may)("0507T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+        createCaseAdder("past time", makeDateTimeFieldRequiringYear, may)("0507T", "2024-05-06 14:30",
+                                                                          "2024-05-06 14:30", "r");
 
         const auto addStayPeriodCase = createCaseAdder(
             "days of a stay",
@@ -707,7 +708,7 @@ private Q_SLOTS:
         }
         QTest::keyClicks(&rate, "33.3%");
         QCOMPARE(rate.ratio(), "0.333");
-        QCOMPARE(fieldError(&rate), QString());
+        QCOMPARE(errorAfterLeavingField(&rate), QString());
         rate.setPercentMode(false);
         QCOMPARE(rate.ratio(), "33.3");
     }

@@ -309,7 +309,7 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
                      {"收银员 Cashier", entry["createUser"].toString()}});
 }
 
-ReportPages layOutBill(const BillRequest &request, const QString &bill)
+LoadedReportPages layOutBill(const BillRequest &request, const QString &bill)
 {
     PageLayout paper(*request.call.database.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")

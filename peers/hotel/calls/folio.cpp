@@ -68,7 +68,7 @@ double saveAccount(Call &call, QVariantMap line)
     return postFolioLine(call, line);
 }
 
-// Returns the folio lines of a stay, and those of the linked rooms unless `thisRoom` is true.
+// Returns the folio lines of a stay, and those of the linked rooms unless `onlyThisRoom` is true.
 Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom, bool onlyOpenLines, int firstRow,
                                      int pageSize)
 {

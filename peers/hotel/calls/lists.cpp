@@ -57,7 +57,7 @@ QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int si
         return rows;
     QVariantList records;
     for (const auto &row : rows)
-        records << convertColumnNames(row);
+        records << convertRowToFieldNames(row);
     return records;
 }
 

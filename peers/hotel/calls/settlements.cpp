@@ -1,6 +1,6 @@
 #include "stays.h"
 
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
 int nextSettlementNumber(Call &call)
@@ -31,21 +31,21 @@ QString accountsOfSharers(Call &call, const QList<Num> &accounts)
             QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
                            "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
                            "in (%1)")
-                .arg(FolioRequest::joinIds(accounts)))
+                .arg(FolioRequestParameters::joinIds(accounts)))
         .toString();
 }
 
 // Returns an SQL condition for the lines of a request: the selected ones, or all open lines of its accounts.
-QString requestedLinesSql(Call &call, const FolioRequest &request)
+QString requestedLinesSql(Call &call, const FolioRequestParameters &request)
 {
     if (!request.lineIds.isEmpty())
-        return "id in (" + FolioRequest::joinIds(request.lineIds) + ')';
+        return "id in (" + FolioRequestParameters::joinIds(request.lineIds) + ')';
     return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
 QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
 {
-    const auto lines = call.database.find<Account>("id in (" + FolioRequest::joinIds(ids) +
+    const auto lines = call.database.find<Account>("id in (" + FolioRequestParameters::joinIds(ids) +
                                                    ") and coalesce(close_flag, '') = '' order by id");
     if (ids.isEmpty() || lines.size() != ids.size())
         throw CallRejected{call.localized("有账目已结账、已冲账或已转出，请刷新后再试",
@@ -77,7 +77,7 @@ void postChargesDueOnDeparture(Call &call, const QString &accounts)
 
 QString getChargeAndPay(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::fromDto(account);
+    const auto request = FolioRequestParameters::fromDto(account);
     if (request.lineIds.isEmpty())
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.database
@@ -98,7 +98,7 @@ void requireZeroBalance(Call &call, const QString &lines)
 QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 {
     QStringList questions;
-    const auto requested = FolioRequest::fromDto(request).accounts;
+    const auto requested = FolioRequestParameters::fromDto(request).accounts;
     const auto accounts = accountsOfSharers(call, requested);
     for (const auto &room : call.database.queryRows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
@@ -123,7 +123,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
                  "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
                  "min(date(r.dep), date('now', 'localtime')))")
-                 .arg(accounts, FolioRequest::joinIds(requested))))
+                 .arg(accounts, FolioRequestParameters::joinIds(requested))))
         questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() +
                          (value(guest, "day").toString().isEmpty()
                               ? call.localized(" 同时离店。", " leaves as well.")
@@ -164,7 +164,7 @@ int settleLines(Call &call, const QString &lines)
 
 double checkOut(Call &call, const Account &, const QString &accountIds)
 {
-    const FolioRequest request{FolioRequest::parseIds(accountIds)};
+    const FolioRequestParameters request{FolioRequestParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
     if (!call.database.queryValue("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
              .toBool()) {
@@ -185,14 +185,14 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 
 double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::fromDto(account);
+    const auto request = FolioRequestParameters::fromDto(account);
     loadOpenLines(call, request.lineIds);
     return settleLines(call, requestedLinesSql(call, request));
 }
 
 void checkOutUnpaid(Call &call, const AccountDto &request)
 {
-    const auto accounts = accountsOfSharers(call, FolioRequest::fromDto(request).accounts);
+    const auto accounts = accountsOfSharers(call, FolioRequestParameters::fromDto(request).accounts);
     postChargesDueOnDeparture(call, accounts);
     checkOutAccounts(call, accounts, "S", 0);
 }
@@ -225,7 +225,7 @@ void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, 
 
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
-    const auto number = FolioRequest::fromDto(request).closeId.toDouble();
+    const auto number = FolioRequestParameters::fromDto(request).closeId.toDouble();
     if (!call.database
              .queryValue("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
                          "where close_id = ?1 and ?1 > 0",
@@ -262,7 +262,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
 void reverseLines(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlementNumber(call);
-    for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
+    for (const auto &line : loadOpenLines(call, FolioRequestParameters::parseIds(lines.join(u',')))) {
         auto reversal = createReversalLine(line);
         reversal.genDate = reversal.createDatetime = QDateTime::currentDateTime();
         reversal.actFlag = "C";
@@ -284,7 +284,7 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
     if (target.isNew())
         throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
     const auto number = nextSettlementNumber(call);
-    for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
+    for (const auto &line : loadOpenLines(call, FolioRequestParameters::parseIds(lines.join(u',')))) {
         if (line.accnt == target.id)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         auto transferred = line;
@@ -312,7 +312,7 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
 
 void splitAccount(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::fromDto(account);
+    const auto request = FolioRequestParameters::fromDto(account);
     const auto line = loadOpenLines(call, {request.lineToSplit.id}).first();
     // The client may have repeated the request, or shown an outdated amount.
     if (line.charge != request.lineToSplit.charge || line.pay != request.lineToSplit.pay)

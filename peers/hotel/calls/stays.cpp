@@ -119,11 +119,11 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
         "master_id = ?1 and id <> ?1 and sta <> 'D' and (sta in ('X', 'N', 'O', 'S', 'T')) = (select sta in ('X', "
         "'N', 'O', 'S', 'T') from master_base where id = ?1)",
         stay.masterLiveList);
-    if (stay.isReservation()) {
+    if (stay.isWholeReservation()) {
         stay.locked = store.queryValue("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
     }
-    if (links && stay.isReservation())
+    if (links && stay.isWholeReservation())
         appendStays("?1 in (rsv_id, grp_accnt) and id <> ?1 and master_id = id", stay.masterLinkList);
     else if (links)
         appendStays("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
@@ -139,7 +139,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     base.pay = saved ? saved->pay : 0;
     if (!base.bizDate.isValid())
         base.bizDate = call.hotel.businessDate();
-    if (!main.isSet() && base.masterId > 0)
+    if (!main.hasValue() && base.masterId > 0)
         main = base.masterId;
     // A guest who shares a room belongs to its party.
     base.linkId = call.database.queryValue("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
@@ -148,7 +148,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     call.database.save(stay.masterGuest);
     call.database.save(stay.masterStalog);
     call.database.save(stay.masterSub);
-    if (!main.isSet())
+    if (!main.hasValue())
         main = id;
     call.database.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
     markPoliceRecordsCheckedIn(call, stay.valueMap);

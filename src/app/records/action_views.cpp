@@ -37,7 +37,7 @@ protected:
 
 // When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
 // accident, the second press must not trigger the action again, so the button ignores it.
-static void restoreFocusWhenDone(ActionList *actions, QWidget *view)
+static void refocusButtonAfterAction(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::actionFinished, view, [view] {
         auto *container = OCContainer::containerOf(view);
@@ -70,25 +70,25 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     QList<QPushButton *> buttons;
     int barButtonCount = 0;
     for (int i = 0; i < entries.size(); ++i) {
-        const auto &entry = entries[i];
-        const auto keys = addAltToCharacterKey(entry.shortcut);
+        const auto &actionEntry = entries[i];
+        const auto actionShortcut = addAltToCharacterKey(actionEntry.shortcut);
         QPushButton *button =
-            entry.isInMoreMenu
-                ? morePanel->createMenuItemButton(entry.caption, [actions, i] { actions->runIfEnabled(i); })
-                : addButton(entry.caption);
-        if (entry.icon)
-            button->setIcon(icon(entry.icon));
-        if (!entry.isInMoreMenu)
+            actionEntry.isInMoreMenu
+                ? morePanel->createMenuItemButton(actionEntry.caption, [actions, i] { actions->runIfEnabled(i); })
+                : addButton(actionEntry.caption);
+        if (actionEntry.icon)
+            button->setIcon(icon(actionEntry.icon));
+        if (!actionEntry.isInMoreMenu)
             connect(button, &QPushButton::clicked, actions, [actions, i] { actions->runIfEnabled(i); });
-        if (!keys.isEmpty() && entry.isInMoreMenu)
-            bindShortcut(this, keys, [actions, i] { actions->runIfEnabled(i); });
-        else if (!keys.isEmpty())
-            bindShortcut(button, keys);
-        callNowAndOnLanguageChange(button, [button, keys] {
+        if (!actionShortcut.isEmpty() && actionEntry.isInMoreMenu)
+            bindShortcut(this, actionShortcut, [actions, i] { actions->runIfEnabled(i); });
+        else if (!actionShortcut.isEmpty())
+            bindShortcut(button, actionShortcut);
+        callNowAndOnLanguageChange(button, [button, actionShortcut] {
             button->setToolTip(
-                QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
+                QStringList{button->text(), actionShortcut.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
-        barButtonCount += !entry.isInMoreMenu;
+        barButtonCount += !actionEntry.isInMoreMenu;
         buttons << button;
     }
     for (int column = 0; column < columns; ++column)
@@ -116,7 +116,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         }
     };
     connect(actions, &ActionList::statesUpdated, this, updateButtons);
-    restoreFocusWhenDone(actions, this);
+    refocusButtonAfterAction(actions, this);
     actions->refresh();
     if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
         auto *moreButton = addButton("more");
@@ -134,10 +134,11 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     , actions(actions)
 {
     for (int i = 0; i < actions->entries().size(); ++i) {
-        const auto &entry = actions->entries()[i];
-        auto *tile = entry.makeFormTile ? entry.makeFormTile() : new Tile;
-        tile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.shortcut);
-        tile->isDoubleWidth = entry.hasWideTile;
+        const auto &actionEntry = actions->entries()[i];
+        auto *tile = actionEntry.makeFormTile ? actionEntry.makeFormTile() : new Tile;
+        tile->setTextAndIcon(actionEntry.caption, actionEntry.icon ? icon(actionEntry.icon) : QIcon(),
+                             actionEntry.shortcut);
+        tile->isDoubleWidth = actionEntry.hasWideTile;
         tile->autoOpen = false;
         connect(tile, &Tile::faceClick, actions, [actions, i] { actions->runIfEnabled(i); });
         tiles << tile;
@@ -167,7 +168,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
-    restoreFocusWhenDone(actions, this);
+    refocusButtonAfterAction(actions, this);
     actions->refresh();
 }
 

@@ -33,7 +33,7 @@ QString ActionList::questionWithNames(const QString &question, QStringList names
 {
     for (const auto &grid : gridsForQuestions)
         if (names.isEmpty() && grid && grid->isVisible())
-            names = grid->namesOf(grid->selectedItems());
+            names = grid->rowNames(grid->selectedItems());
     return TheAlert::questionWithNames(Language::text(question), names);
 }
 
@@ -69,15 +69,15 @@ void ActionList::handleSuccess(int action, const QString &successMessage)
     Q_EMIT actionFinished(allEntries[action].caption);
 }
 
-void ActionList::reportUnknownOutcome(int action)
+void ActionList::emitUnknownOutcome(int action)
 {
     isOutcomeUnknown = true;
     Q_EMIT actionFinished(allEntries[action].caption);
     isOutcomeUnknown = false;
-    Q_EMIT outcomeUnknown();
+    Q_EMIT finishedWithUnknownOutcome();
 }
 
 void ActionList::handleFailure(int action, const Fault &fault)
 {
-    showFault(fault, {this, [this, action] { reportUnknownOutcome(action); }});
+    showFault(fault, {this, [this, action] { emitUnknownOutcome(action); }});
 }

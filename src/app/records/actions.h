@@ -11,16 +11,16 @@ class Tile;
 
 // The key of a text or the name of a right. It is either constant, or a function determines it from the context.
 template <class Context>
-class ActionText
+class ConstantOrComputedText
 {
 public:
-    ActionText() {}
-    ActionText(const char *key)
+    ConstantOrComputedText() {}
+    ConstantOrComputedText(const char *key)
         : isConstant(key && *key)
         , make([key](const Context &) { return QString::fromLatin1(key); })
     {}
     template <class F>
-    requires std::is_invocable_r_v<QString, F, const Context &> ActionText(F make)
+    requires std::is_invocable_r_v<QString, F, const Context &> ConstantOrComputedText(F make)
         : make(std::move(make))
     {}
     QString operator()(const Context &context) const { return make ? make(context) : QString(); }
@@ -44,7 +44,7 @@ private:
 //              FMasterFacadeService::cancelCheckIn({}, value(c.stays[0], "id").toDouble(), false, done); }}};
 //
 //     auto *list = new ContextActionList<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
-//     connect(grid, &Grid::rowsSelected, list, &ActionList::refresh);
+//     connect(grid, &Grid::rowSelectionChanged, list, &ActionList::refresh);
 //     connect(list, &ActionList::actionFinished, this, [this] { reload(); });
 //     Column{new ActionBar(list), grid}.attachTo(this);     // or new ActionBoard(list)
 //     list->run("cancel_checkin");                          // from other code
@@ -55,7 +55,7 @@ template <class Context>
 struct Action
 {
     using Condition = std::function<bool(const Context &)>;
-    using Text = ActionText<Context>;
+    using Text = ConstantOrComputedText<Context>;
 
     const char *caption; // also identifies the action
     const char *icon = nullptr;
@@ -102,7 +102,7 @@ QStringList enabledActionCaptions(const QList<Action<Context>> &actions, const C
     return captions;
 }
 
-// The part of Actions that doesn't depend on the type of the context. ActionBar and ActionBoard use it.
+// The part of ContextActionList that doesn't depend on the type of the context. ActionBar and ActionBoard use it.
 class ActionList : public QObject
 {
     Q_OBJECT
@@ -140,7 +140,7 @@ Q_SIGNALS:
     void actionFinished(const QString &caption);
     // Emitted after actionFinished() if the call may have failed. Views that don't reload their data after
     // actionFinished() can react to this.
-    void outcomeUnknown();
+    void finishedWithUnknownOutcome();
 
 protected:
     using QObject::QObject;
@@ -158,7 +158,7 @@ protected:
     void runIfChecksPass(const Checks &checks, const std::function<void()> &passed);
     void handleSuccess(int action, const QString &successMessage);
     void handleFailure(int action, const Fault &fault);
-    void reportUnknownOutcome(int action);
+    void emitUnknownOutcome(int action);
     QString questionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> gridsForQuestions;

@@ -17,7 +17,7 @@
 //         {}
 //     };
 //
-// For a list with a form next to it, see RecordScreen in app/records/record_form.h.
+// For a list with a form next to it, see ListWithFormScreen in app/records/record_form.h.
 template <class Context = QVariant>
 class ListScreen : public HistroyClient
 {
@@ -38,11 +38,11 @@ protected:
     ActionList *actions;
 };
 
-// Shows several such screens on tabs: TabScreen({{"rented", [] { return new Rented; }}, {"articles", ...}})
-class TabScreen : public HistroyClient
+// Shows several such screens on tabs: TabbedScreen({{"rented", [] { return new Rented; }}, {"articles", ...}})
+class TabbedScreen : public HistroyClient
 {
 public:
-    explicit TabScreen(const QList<Tabs::Tab> &pages)
+    explicit TabbedScreen(const QList<Tabs::Tab> &pages)
         : tabs(new Tabs(pages))
     {
         setRefreshEnable(true);

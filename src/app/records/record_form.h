@@ -29,15 +29,16 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
 // selected row of a list. The list is disabled while the user edits the record:
 //
 //     form = new RecordForm<Article>(this, {
-//         .fields = {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+//         .fields = {{"code", "code", new QLineEdit,
+//                     FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
 //                    {"price", "price", new NumericTextinput}},
 //         .createRecord = [] { return Article(); },
 //         .addPermission = "article!add",
 //         .editPermission = "article!edit",
-//         .actions = {{.caption = "delete_label", ...}, createReturnHomeAction<Article>()},
+//         .additionalActions = {{.caption = "delete_label", ...}, createReturnHomeAction<Article>()},
 //         .recordStore = articles});                          // see ui/forms/record_store.h
 //     form->bindToList(list);
-//     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or use RecordScreen, below
+//     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or use ListWithFormScreen, below
 //
 // Fields with the lock "saved" can only be edited in a new record, because they identify it. Two fields with the users
 // who created and last changed the record are added automatically.
@@ -49,21 +50,21 @@ public:
     {
         QList<FormField> fields;
         std::function<T()> createRecord{}; // creates a new record; if not set, the user can't add records
-        ActionText<T> addPermission{}, editPermission{};
+        ConstantOrComputedText<T> addPermission{}, editPermission{};
         std::function<bool(const T &)> canEdit{}; // whether a saved record can be edited; if not set, all can
-        QList<Action<T>> actions{};               // in addition to adding and editing
+        QList<Action<T>> additionalActions{};     // in addition to adding and editing
         RecordStore<T> recordStore; // loads and saves the records; its key field identifies the rows of the list
         // Loads the record for a row of the list. If not set, the record is loaded by its key.
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
         // Displays the saved record again after the user has cancelled. Only necessary for a form without a list.
-        std::function<void()> showSavedRecord{};
+        std::function<void()> revertToSavedRecord{};
         // Name of the nested record that tells who created and changed the record, such as "guestBase". Empty if the
         // record itself tells it.
         const char *changeInfoRecordName = "";
     };
     RecordForm(QObject *owner, const Table &table)
         : ContextActionList<T>(owner, withStandardActions(this, table),
-                               [this] { return clearFormTimer.isActive() ? T() : record; })
+                               [this] { return slowLoadTimer.isActive() ? T() : record; })
         , fields(new FieldTable(
               this, table.fields + createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName)))
         , table(table)
@@ -75,9 +76,9 @@ public:
                                           afterSave = saved;
                                           this->run("save");
                                       }});
-        clearFormTimer.setSingleShot(true);
-        clearFormTimer.setInterval(300);
-        this->connect(&clearFormTimer, &QTimer::timeout, this, [this] {
+        slowLoadTimer.setSingleShot(true);
+        slowLoadTimer.setInterval(300);
+        this->connect(&slowLoadTimer, &QTimer::timeout, this, [this] {
             record = T();
             fields->show(record);
             this->refresh();
@@ -92,12 +93,12 @@ public:
         auto *grid = list->grid;
         focusWidgetAfterEditing = grid;
         this->showSelectionInQuestions(grid);
-        table.showSavedRecord = [this, grid] {
+        table.revertToSavedRecord = [this, grid] {
             const auto row = grid->selectedItem();
             show(row.isValid() ? record : T());
             if (!row.isValid())
                 return;
-            clearFormTimer.start();
+            slowLoadTimer.start();
             load(row, {this, latestRequest([this](const std::optional<T> &found) {
                            if (found)
                                show(*found);
@@ -105,11 +106,11 @@ public:
                                TheAlert::show(Language::text(table.recordStore.deletedError));
                        })});
         };
-        this->connect(grid, &Grid::rowsSelected, this, [this] {
+        this->connect(grid, &Grid::rowSelectionChanged, this, [this] {
             if (!editing)
-                table.showSavedRecord();
+                table.revertToSavedRecord();
         });
-        this->connect(list, &ListView::visibleRowsChanged, this, [this, grid] {
+        this->connect(list, &ListView::displayedRowsChanged, this, [this, grid] {
             if (const auto key = std::exchange(rowKeyToSelect, {}); !key.isEmpty())
                 grid->selectRowWithKey(key);
             if (const auto oldKeys = std::exchange(rowKeysBeforeSave, std::nullopt))
@@ -134,9 +135,9 @@ public:
         show(from, true);
         fields->focusFirstField();
     }
-    void discardEdits() { table.showSavedRecord ? table.showSavedRecord() : show(record); }
+    void discardEdits() { table.revertToSavedRecord ? table.revertToSavedRecord() : show(record); }
     // Discards the user's changes and reloads the list. The caller must have asked the user before.
-    void discardEditsAndReload()
+    void discardEditsAndReloadList()
     {
         if (editing)
             discardEdits();
@@ -173,7 +174,7 @@ private:
                                  },
                              .permission = table.editPermission,
                              .execute = [form](const T &record, const CompletionHandler &) { form->edit(record); }}
-                << table.actions;
+                << table.additionalActions;
         for (auto &action : actions)
             action.isShown = [form, shows = action.isShown](const T &record) {
                 return !form->editing && (!shows || shows(record));
@@ -193,7 +194,7 @@ private:
     void show(const T &newRecord, bool isEdited)
     {
         latestRequest.discardPending();
-        clearFormTimer.stop();
+        slowLoadTimer.stop();
         record = newRecord;
         const bool isFinished = std::exchange(editing, isEdited) && !editing;
         // After editing, the buttons "Save" and "Cancel" disappear. If one of them has the focus, Qt would move it to
@@ -236,24 +237,25 @@ private:
     StaleReplyFilter latestRequest;
     // While a record is being loaded, the previous one stays visible, but its actions are disabled. If loading takes
     // longer than this time, the form is cleared.
-    QTimer clearFormTimer;
+    QTimer slowLoadTimer;
 };
 
 // A screen with a list and the record of its selected row next to it. Many screens consist only of this:
 //
-//     struct SalesPeople : RecordScreen<SalesMan>
+//     struct SalesPeople : ListWithFormScreen<SalesMan>
 //     {
 //         SalesPeople()
-//             : RecordScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name", 170}}},
+//             : ListWithFormScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name",
+//             170}}},
 //                            {.fields = {...}, .createRecord = ..., .recordStore = ...})
 //         {}
 //     };
 template <class T>
-class RecordScreen : public HistroyClient
+class ListWithFormScreen : public HistroyClient
 {
 public:
     using Form = RecordForm<T>;
-    RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsPerRow = 2)
+    ListWithFormScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsPerRow = 2)
     {
         setUp(rows, table);
         Column{{Row{noMargin, {list, 2}, {form->page(pairsPerRow), 2 * pairsPerRow}}, 1}}.attachTo(this);
@@ -264,12 +266,12 @@ public:
         refresh();
         list->setFocus();
     }
-    void refresh() override { form->discardEditsAndReload(); }
+    void refresh() override { form->discardEditsAndReloadList(); }
 
 protected:
     // Use this constructor and setUp() for a screen with its own layout, or if its tables refer to members of the
     // screen.
-    RecordScreen() = default;
+    ListWithFormScreen() = default;
     void setUp(const ListView::Table &rows, const typename Form::Table &table)
     {
         setRefreshEnable(true);
@@ -281,12 +283,15 @@ protected:
     // Moves the search fields to the top of the screen, where they have more space than above the list.
     void moveSearchToTop()
     {
-        insertAtTop(list->searchBar);
+        insertWidgetAtTop(list->searchBar);
         this->connect(form, &ActionList::statesUpdated, list->searchBar,
                       [this] { list->searchBar->setEnabled(!form->isEditing()); });
     }
     // Inserts a widget above the list and the form, such as tabs that select the rows of the list.
-    void insertAtTop(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
+    void insertWidgetAtTop(const LayoutItem &item)
+    {
+        static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget);
+    }
 
     ListView *list = nullptr;
     Form *form = nullptr;

@@ -6,7 +6,7 @@ static const QSet<QString> actionsThatAddRow{"add_label", "invoice_new"};
 void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
 {
     showSelectionInQuestions(grid);
-    connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
+    connect(grid, &Grid::rowSelectionChanged, this, &ActionList::refresh);
     if (defaultAction)
         connect(grid, &Grid::rowActivated, this, [this, defaultAction] { run(defaultAction); });
     connect(this, &ActionList::actionFinished, grid, [grid] {

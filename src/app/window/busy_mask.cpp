@@ -23,13 +23,13 @@ public:
     {
         cancelOfferTimer.setInterval(cancelOfferDelay);
         connect(&cancelOfferTimer, &QTimer::timeout, this, [this] { offerToCancelRequest(); });
-        connect(Service::dispatcher(), &Service::busyStarted, this, [this] {
+        connect(Service::dispatcher(), &Service::windowBlocked, this, [this] {
             isActive = true;
             qApp->installEventFilter(this);
             QApplication::setOverrideCursor(Qt::BusyCursor);
             cancelOfferTimer.start();
         });
-        connect(Service::dispatcher(), &Service::busyEnded, this, [this] {
+        connect(Service::dispatcher(), &Service::windowUnblocked, this, [this] {
             isActive = false;
             qApp->removeEventFilter(this);
             QApplication::restoreOverrideCursor();
@@ -110,7 +110,7 @@ private:
     ProgressView slowServerBox;
 };
 
-BusyMask *busyMask = nullptr;
+BusyMask *busyMaskInstance = nullptr;
 
 } // namespace
 
@@ -119,10 +119,10 @@ namespace FullScreenMask {
 void start(std::chrono::milliseconds cancelOfferDelay)
 {
     TypeAhead::start();
-    if (!busyMask)
-        busyMask = new BusyMask(cancelOfferDelay);
+    if (!busyMaskInstance)
+        busyMaskInstance = new BusyMask(cancelOfferDelay);
 }
 
-bool hasMask() { return busyMask && busyMask->isActive; }
+bool hasMask() { return busyMaskInstance && busyMaskInstance->isActive; }
 
 } // namespace FullScreenMask

@@ -114,7 +114,7 @@ void MainView::addShortcuts()
         if (!command.shortcut.isEmpty())
             bindShortcut(this, command.shortcut, [command] { command.run(); });
     bindShortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(optionValue("system", "vq_web_url")); });
-    addWindowShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {
+    addWindowOpeningShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {
         const bool isEnabled = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
         if (isEnabled && mainWindowHooks.readDoorCard)
             return mainWindowHooks.readDoorCard();
@@ -122,10 +122,10 @@ void MainView::addShortcuts()
             showMissingFeatureMessage("menu_special_cards");
         return nullptr;
     });
-    addWindowShortcut(Qt::CTRL | Qt::Key_K, [this] { return openMemberSearch(); });
+    addWindowOpeningShortcut(Qt::CTRL | Qt::Key_K, [this] { return openMemberSearch(); });
 }
 
-void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open)
+void MainView::addWindowOpeningShortcut(const QKeySequence &keys, std::function<Popup *()> open)
 {
     const auto runShortcut = std::make_shared<std::function<void()>>();
     *runShortcut = [this, keys, open = std::move(open), runShortcut = std::weak_ptr(runShortcut)] {

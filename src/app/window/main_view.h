@@ -27,7 +27,7 @@ private:
     void createContent();
     void addShortcuts();
     // Adds a keyboard shortcut that opens a window, and that also works while the window is open.
-    void addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open);
+    void addWindowOpeningShortcut(const QKeySequence &keys, std::function<Popup *()> open);
     Popup *openMemberSearch();
 
     const QList<ScreenDefinition> screenDefinitions;

@@ -20,19 +20,19 @@ constexpr int maxMenuButtonWidth = 200;
 MivoMenuBar::MivoMenuBar()
     : callout(new CalloutPanel("more", this))
     , moreMenuLayout(new QGridLayout(callout->content()))
-    , moreMenuButton(createScreenMenuButton("more", icon("more", Theme::Accent)))
+    , moreMenuButton(createOpenScreenButton("more", icon("more", Theme::Accent)))
 {
-    Row bar{noMargin};
+    Row barLayout{noMargin};
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
-    const auto addToBar = [&bar](QWidget *button) {
+    const auto addToBar = [&barLayout](QWidget *button) {
         button->setMaximumWidth(Theme::size(maxMenuButtonWidth));
-        bar->addWidget(button, 100);
+        barLayout->addWidget(button, 100);
     };
     for (const auto &command : commands()) {
         if (command.menuPosition == Command::NotInMenu)
             continue;
         const bool isInBar = command.menuPosition == Command::MenuBar;
-        auto *button = createScreenMenuButton(
+        auto *button = createOpenScreenButton(
             command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted), command.shortcut);
         if (isInBar)
             addToBar(button);
@@ -45,18 +45,18 @@ MivoMenuBar::MivoMenuBar()
         });
     }
     addToBar(moreMenuButton);
-    bar->addStretch(1);
-    bar.attachTo(this);
+    barLayout->addStretch(1);
+    barLayout.attachTo(this);
 
     callout->arrowStyle = "top";
     callout->showTopCloseButton(true);
     connect(moreMenuButton, &QPushButton::clicked, this, [this] { callout->open(moreMenuButton); });
-    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { updateVisibleButtons(); });
+    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { hideUnavailableCommands(); });
 }
 
-void MivoMenuBar::opened() { updateVisibleButtons(); }
+void MivoMenuBar::opened() { hideUnavailableCommands(); }
 
-void MivoMenuBar::updateVisibleButtons()
+void MivoMenuBar::hideUnavailableCommands()
 {
     int count = 0;
     bool isAnyVisible = false;

@@ -18,7 +18,7 @@ public:
     void opened() override;
 
 private:
-    void updateVisibleButtons();
+    void hideUnavailableCommands();
 
     CalloutPanel *callout;
     QGridLayout *moreMenuLayout;

@@ -24,7 +24,7 @@ using namespace StaticConst;
 
 namespace {
 
-QPointer<MiddleContent> screenArea;
+QPointer<MiddleContent> screenContainer;
 // The history is limited, because each entry may contain a complete stay.
 constexpr int maxHistoryLength = 50;
 
@@ -63,7 +63,7 @@ void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirm
 
 void HistroyClient::requestLeave(const Callback<> &go)
 {
-    const auto error = !isRecordEditor() || UnsavedChanges::find(this)
+    const auto error = !checksInvalidInputOnLeave() || UnsavedChanges::find(this)
                            ? QString()
                            : findInputError(this); // UnsavedChanges already asks about invalid fields
     if (error.isEmpty())
@@ -92,7 +92,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
     : QStackedWidget(parent)
     , screenDefinitions(screens)
 {
-    screenArea = this;
+    screenContainer = this;
     addWidget(new QWidget);
     // Reloads the screen if the user has selected another language. If only some texts were edited, this isn't
     // necessary, because captions update themselves.
@@ -102,7 +102,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
     });
 }
 
-bool MiddleContent::hasScreen(const QString &key) const
+bool MiddleContent::isScreenAvailable(const QString &key) const
 {
     return std::any_of(screenDefinitions.begin(), screenDefinitions.end(),
                        [&](const ScreenDefinition &screen) { return screen.key == key && screen.make; });
@@ -127,14 +127,14 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
     const bool isReopened = key == currentScreenKey() && !data.isValid();
-    if (!hasScreen(key))
+    if (!isScreenAvailable(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
     if (isReopened && !currentScreen->restartsWhenReopened())
         return;
     const auto open = [this, key, data, isReopened] {
         const auto *closedScreen = currentScreen;
         closeCurrentScreen();
-        const bool isFinished = isReopened && !closedScreen->unsavedRecordTrayId().isSet();
+        const bool isFinished = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
         // Unless the previous record is still unsaved, "Back" shouldn't return to it: the new one takes its place in
         // the history.
         history.resize(isFinished ? historyPosition : historyPosition + 1);
@@ -287,11 +287,11 @@ namespace Views {
 
 void openClient(const QString &key, const QVariant &data)
 {
-    if (screenArea)
-        screenArea->openView(key, data);
+    if (screenContainer)
+        screenContainer->openView(key, data);
 }
 
-bool hasScreen(const QString &key) { return screenArea && screenArea->hasScreen(key); }
+bool hasScreen(const QString &key) { return screenContainer && screenContainer->isScreenAvailable(key); }
 
 QLatin1String screenPreferredByHotel(QLatin1String screen)
 {
@@ -301,6 +301,6 @@ QLatin1String screenPreferredByHotel(QLatin1String screen)
     return hasScreen(onePageScreen) && isOptionOn("reserve", "resrveSimple") ? onePageScreen : screen;
 }
 
-MiddleContent *middleContent() { return screenArea; }
+MiddleContent *middleContent() { return screenContainer; }
 
 } // namespace Views

@@ -37,9 +37,9 @@ public:
     virtual void confirmLeave(const Callback<> &go);
     // Whether the user edits a large record in this screen, such as a stay, for which UnsavedChanges isn't used.
     // requestLeave() only checks for invalid numbers if this is true.
-    virtual bool isRecordEditor() const { return false; }
+    virtual bool checksInvalidInputOnLeave() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
-    virtual void saveToTray() {}
+    virtual void saveRecordToTray() {}
     // Returns the tray id of the unsaved record in this screen, if any. Such a screen is kept, because the tray can't
     // store all of its input. Other records open in a new screen.
     virtual Num unsavedRecordTrayId() const { return {}; }
@@ -78,7 +78,7 @@ class MiddleContent : public QStackedWidget
 public:
     explicit MiddleContent(const QList<ScreenDefinition> &screens, QWidget *parent = nullptr);
 
-    bool hasScreen(const QString &key) const;
+    bool isScreenAvailable(const QString &key) const;
     void openView(const QString &key, const QVariant &data = {});
 
     void backward();

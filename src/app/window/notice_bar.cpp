@@ -26,11 +26,11 @@ NoticeBar::NoticeBar(QWidget *parent)
     setStyleClass(this, "notice");
     setStyleClass(hiddenNoticesLabel, "muted");
     text->setWordWrap(true);
-    auto *bell = new QLabel;
-    bell->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
-    auto *keyLabel = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
-    setStyleClass(keyLabel, "muted");
-    Row row{bell, {text, 1}, hiddenNoticesLabel, keyLabel};
+    auto *bellIcon = new QLabel;
+    bellIcon->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
+    auto *focusShortcutLabel = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
+    setStyleClass(focusShortcutLabel, "muted");
+    Row row{bellIcon, {text, 1}, hiddenNoticesLabel, focusShortcutLabel};
     for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::NoFocus); // doesn't take the focus from the field in which the user is typing
@@ -47,11 +47,11 @@ NoticeBar::NoticeBar(QWidget *parent)
     });
     delayedUpdateTimer.setSingleShot(true);
     delayedUpdateTimer.setInterval(100);
-    connect(&delayedUpdateTimer, &QTimer::timeout, this, &NoticeBar::scheduleUpdate);
+    connect(&delayedUpdateTimer, &QTimer::timeout, this, &NoticeBar::updateNowOrAfterClick);
     callNowAndOnLanguageChange(this, [this] { updateContent(); });
 }
 
-void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Topic topic)
+void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answer> answers, Priority topic)
 {
     if (answers.isEmpty())
         answers.append(Answer{"okLabel"});
@@ -74,7 +74,7 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
     barNotices.removeIf(isListed);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
         barNotices.insert(index + i, orderedNotices[i]);
-    noticeBar->scheduleUpdate();
+    noticeBar->updateNowOrAfterClick();
 }
 
 bool NoticeBar::hasNotice(const QString &name)
@@ -83,7 +83,7 @@ bool NoticeBar::hasNotice(const QString &name)
                                     [&](const Notice &notice) { return notice.name == name; });
 }
 
-QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
+QList<NoticeBar::Notice> NoticeBar::removeAndReturnNotices(const QString &name)
 {
     QList<Notice> found;
     const auto extract = [&](const Notice &notice) {
@@ -92,7 +92,7 @@ QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
         return notice.name == name;
     };
     if (noticeBar && noticeBar->notices.removeIf(extract) > 0)
-        noticeBar->scheduleUpdate();
+        noticeBar->updateNowOrAfterClick();
     return found;
 }
 
@@ -103,22 +103,22 @@ bool NoticeBar::isUserAboutToClick()
     const auto *hoveredWidget = QApplication::widgetAt(QCursor::pos());
     if (!qobject_cast<const QAbstractButton *>(hoveredWidget) || hoveredWidget->window() != window() ||
         isAncestorOf(hoveredWidget))
-        buttonHoveredSince.invalidate();
-    else if (!buttonHoveredSince.isValid())
-        buttonHoveredSince.start();
-    return buttonHoveredSince.isValid() && !buttonHoveredSince.hasExpired(3000);
+        screenButtonHoveredSince.invalidate();
+    else if (!screenButtonHoveredSince.isValid())
+        screenButtonHoveredSince.start();
+    return screenButtonHoveredSince.isValid() && !screenButtonHoveredSince.hasExpired(3000);
 }
 
-void NoticeBar::scheduleUpdate() { isUserAboutToClick() ? delayedUpdateTimer.start() : updateContent(); }
+void NoticeBar::updateNowOrAfterClick() { isUserAboutToClick() ? delayedUpdateTimer.start() : updateContent(); }
 
 void NoticeBar::updateContent()
 {
-    buttonHoveredSince.invalidate(); // the three seconds begin again for the next update
+    screenButtonHoveredSince.invalidate(); // the three seconds begin again for the next update
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
     if (text->text() != notice.text)
-        shownSince.start();
+        textShownSince.start();
     text->setText(notice.text);
     hiddenNoticesLabel->setVisible(notices.size() > 1);
     auto hiddenNoticesText = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
@@ -169,7 +169,7 @@ void NoticeBar::handleAnswer(int index)
 {
     // Ignores the click if the text has changed less than 0.4 seconds ago. It was meant for the previous notice.
     if (notices.isEmpty() || notices.first().text != text->text() ||
-        (shownSince.isValid() && shownSince.elapsed() < 400))
+        (textShownSince.isValid() && textShownSince.elapsed() < 400))
         return;
     if (isAncestorOf(QApplication::focusWidget()))
         returnFocus();

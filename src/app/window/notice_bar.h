@@ -26,28 +26,29 @@ public:
         Callback<> onChosen{};
     };
 
-    enum Topic { General, MoneyOrBusinessDay, WaitingGuest };
+    enum Priority { General, MoneyOrBusinessDay, WaitingGuest };
 
     struct Notice
     {
         QString name, text;
         QList<Answer> answers;
-        Topic topic;
+        Priority topic;
     };
 
     explicit NoticeBar(QWidget *parent = nullptr);
 
     // Shows a notice. It replaces an earlier notice with the same name. If there are no answers, the bar shows an OK
     // button.
-    static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {}, Topic topic = General);
+    static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {},
+                           Priority topic = General);
     // Shows several notices in the given order, such as all wake-up calls that are due. They may include notices that
     // are already in the bar. If at least one is new, all of them move to the front.
     static void showNotice(const QList<Notice> &orderedNotices);
     static bool hasNotice(const QString &name);
-    static void removeNotice(const QString &name) { takeNotices(name); }
+    static void removeNotice(const QString &name) { removeAndReturnNotices(name); }
     // Removes and returns the notices with this name. A dialog can show their content instead, and add them again
     // later.
-    static QList<Notice> takeNotices(const QString &name);
+    static QList<Notice> removeAndReturnNotices(const QString &name);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -55,13 +56,13 @@ protected:
 
 private:
     bool isUserAboutToClick();
-    void scheduleUpdate();
+    void updateNowOrAfterClick();
     void updateContent();
     void handleAnswer(int index);
     void returnFocus();
 
     QList<Notice> notices;
-    QElapsedTimer shownSince, buttonHoveredSince;
+    QElapsedTimer textShownSince, screenButtonHoveredSince;
     QTimer delayedUpdateTimer;
     QPointer<QWidget> previousFocus;
     QLabel *text, *hiddenNoticesLabel;

@@ -36,9 +36,9 @@ QString auditWarningHours() { return SysOptionUtil::getSysOptionByCatalogItem("s
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(61, [this] { showDueAlarms(); })
-    , reportAndVersionCheckTask(1800, [this] { checkReportsAndVersion(); })
-    , auditOptionCheckTask(1, [this] { tickAuditWarningTaskIfEnabled(); })
-    , auditWarningTask(30, [this] { warnIfAuditOverdue(); })
+    , reportErrorAndVersionCheckTask(1800, [this] { checkReportErrorsAndVersion(); })
+    , auditOptionCheckTask(1, [this] { tickOverdueAuditWarningIfEnabled(); })
+    , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
@@ -63,8 +63,8 @@ Reminders::Reminders(QObject *parent)
 
 // The description of the setting is a text of this program. The sender's description isn't used, because it could be
 // intended to deceive the user.
-QString Reminders::createSharedSettingQuestion(const AsyncMessageUtil::SharedSetting &setting,
-                                               const QString &workStation)
+QString Reminders::createReceivedSettingQuestion(const AsyncMessageUtil::SharedSetting &setting,
+                                                 const QString &workStation)
 {
     const auto localSetting = LocalSettings::find(setting.key);
     const auto value = setting.value.isEmpty() && localSetting ? localSetting->given : setting.value;
@@ -82,7 +82,7 @@ void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &se
     SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", senderWorkStation}});
     const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
-    NoticeBar::showNotice("setting" + setting.key, createSharedSettingQuestion(setting, senderWorkStation),
+    NoticeBar::showNotice("setting" + setting.key, createReceivedSettingQuestion(setting, senderWorkStation),
                           {{"yesLabel",
                             {this,
                              [=] {
@@ -95,19 +95,19 @@ void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &se
 void Reminders::start()
 {
     alarmTask.start();
-    reportAndVersionCheckTask.start();
+    reportErrorAndVersionCheckTask.start();
     auditOptionCheckTask.start();
     businessDateFetchTask.start();
-    bizDateNotifier = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
+    businessDayChangeConnection = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
 }
 
 void Reminders::stop()
 {
     alarmTask.stop();
-    reportAndVersionCheckTask.stop();
+    reportErrorAndVersionCheckTask.stop();
     auditOptionCheckTask.stop();
     businessDateFetchTask.stop();
-    bizDateNotifier = {};
+    businessDayChangeConnection = {};
     shownAlarmTimes.clear();
 }
 
@@ -161,13 +161,13 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     QApplication::beep();
 }
 
-void Reminders::checkReportsAndVersion()
+void Reminders::checkReportErrorsAndVersion()
 {
     // Runs in the background, so that the user can continue typing.
     const IgnoreFailuresScope background;
     LoginFacadeService::checkAuditReport(
         {UserManager::sessionContext(), [this](const QString &errors) {
-             if (!errors.isEmpty() && !rebuildWindow)
+             if (!errors.isEmpty() && !reportRebuildWindow)
                  NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { openReportRebuild(true); }}}});
          }});
     if (mainWindowHooks.checkVersion)
@@ -176,19 +176,19 @@ void Reminders::checkReportsAndVersion()
 
 void Reminders::openReportRebuild(bool letsUserChoose)
 {
-    if (rebuildWindow)
+    if (reportRebuildWindow)
         return;
     if (mainWindowHooks.openReportRebuild)
-        rebuildWindow = mainWindowHooks.openReportRebuild(letsUserChoose);
+        reportRebuildWindow = mainWindowHooks.openReportRebuild(letsUserChoose);
     else
         showMissingFeatureMessage("handle_report_again");
 }
 
-void Reminders::tickAuditWarningTaskIfEnabled()
+void Reminders::tickOverdueAuditWarningIfEnabled()
 {
     const auto hours = auditWarningHours();
     if (!hours.isNull() && hours != "0")
-        auditWarningTask.tick();
+        overdueAuditWarningTask.tick();
 }
 
 bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)

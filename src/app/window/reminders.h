@@ -28,24 +28,25 @@ public:
     static bool isTimeZoneDifferent(const QDateTime &bizDate);
     // Another workstation can send a setting to this one, for example the address of a shared printer. Returns the
     // question whether to use it.
-    static QString createSharedSettingQuestion(const AsyncMessageUtil::SharedSetting &setting,
-                                               const QString &workStation);
+    static QString createReceivedSettingQuestion(const AsyncMessageUtil::SharedSetting &setting,
+                                                 const QString &workStation);
 
 private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
     void showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
-    void checkReportsAndVersion();
-    // Called every second. Runs auditWarningTask only if the hotel has turned on the warning.
-    void tickAuditWarningTaskIfEnabled();
+    void checkReportErrorsAndVersion();
+    // Called every second. Runs overdueAuditWarningTask only if the hotel has turned on the warning.
+    void tickOverdueAuditWarningIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
     void openReportRebuild(bool letsUserChoose);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
-    PeriodicTask alarmTask, reportAndVersionCheckTask, auditOptionCheckTask, auditWarningTask, businessDateFetchTask;
+    PeriodicTask alarmTask, reportErrorAndVersionCheckTask, auditOptionCheckTask, overdueAuditWarningTask,
+        businessDateFetchTask;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
-    QPointer<QWidget> rebuildWindow;
-    QPropertyNotifier bizDateNotifier;
+    QPointer<QWidget> reportRebuildWindow;
+    QPropertyNotifier businessDayChangeConnection;
 };

@@ -58,7 +58,7 @@ QToolButton *makePanelButton(const char *iconName, const char *tipKey)
 
 TopContent::TopContent(MiddleContent *area, QWidget *parent)
     : OCContainer(parent)
-    , screenArea(area)
+    , screenContainer(area)
     , back(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
     , forward(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
     , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
@@ -82,7 +82,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLinkButton = makeToolButton("phone", "wechat_link", mainWindowHooks.openPhoneActions);
+    auto *phoneLinkButton = makeToolButton("phone", "wechat_link", mainWindowHooks.openPhoneLinkPanel);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
@@ -107,39 +107,39 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Column hotelAndClock{noMargin, stretch, hotelLabel, Row{noMargin, clockLabel, spacing(gap / 2), cashier, stretch},
-                         stretch};
-    hotelAndClock->setSpacing(0);
-    hotelAndClock->setContentsMargins(0, 0, gap / 2, 0);
+    Column hotelAndClockLayout{noMargin, stretch, hotelLabel,
+                               Row{noMargin, clockLabel, fixedSpace(gap / 2), cashier, stretch}, stretch};
+    hotelAndClockLayout->setSpacing(0);
+    hotelAndClockLayout->setContentsMargins(0, 0, gap / 2, 0);
     trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
-    auto *helpButton = makePanelButton<HelpPanel>("help", "help");
-    Row bar{back,
-            forward,
-            refresh,
-            homeButton,
-            spacing(gap / 2),
-            {hotelAndClock, 1},
-            trainingLabel,
-            quickSearchBox,
-            spacing(gap / 2),
-            mailButton,
-            tray,
-            dayUse,
-            staffLinkButton,
-            user,
-            helpButton,
-            about,
-            resetCacheButton,
-            minimizeButton,
-            logoutButton};
-    bar->setContentsMargins(gap, 0, gap, 0);
-    bar->setSpacing(gap / 4);
-    bar.attachTo(this);
+    auto *helpButton = makePanelButton<VersionPanel>("help", "help");
+    Row barLayout{back,
+                  forward,
+                  refresh,
+                  homeButton,
+                  fixedSpace(gap / 2),
+                  {hotelAndClockLayout, 1},
+                  trainingLabel,
+                  quickSearchBox,
+                  fixedSpace(gap / 2),
+                  mailButton,
+                  tray,
+                  dayUse,
+                  phoneLinkButton,
+                  user,
+                  helpButton,
+                  about,
+                  resetCacheButton,
+                  minimizeButton,
+                  logoutButton};
+    barLayout->setContentsMargins(gap, 0, gap, 0);
+    barLayout->setSpacing(gap / 4);
+    barLayout.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this,
             [this] { setBadgeCount(mailButton, double(MessageCentre::getInstance().pendingMessages().size())); });
     connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, [this] {
         setBadgeCount(dayUse, double(DayUseShow::getInstance().dueDayUses().size()));
-        if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().roomNumbers())
+        if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().dueRoomNumbers())
             updateDayUseNotice();
     });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
@@ -161,7 +161,7 @@ void TopContent::opened()
 
 void TopContent::updateDayUseNotice()
 {
-    notifiedDayUseRooms = DayUseShow::getInstance().roomNumbers();
+    notifiedDayUseRooms = DayUseShow::getInstance().dueRoomNumbers();
     if (notifiedDayUseRooms.isEmpty())
         NoticeBar::removeNotice("dayUse");
     else
@@ -171,9 +171,9 @@ void TopContent::updateDayUseNotice()
 
 void TopContent::updateNavigation()
 {
-    back->setEnabled(screenArea->canBackward());
-    forward->setEnabled(screenArea->canForward());
-    refresh->setEnabled(screenArea->canRefresh());
+    back->setEnabled(screenContainer->canBackward());
+    forward->setEnabled(screenContainer->canForward());
+    refresh->setEnabled(screenContainer->canRefresh());
 }
 
 void TopContent::refreshTime()

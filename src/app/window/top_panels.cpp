@@ -28,11 +28,11 @@ UserMenu::UserMenu(QWidget *button)
         .attachTo(content());
 }
 
-HelpPanel::HelpPanel(QWidget *button)
+VersionPanel::VersionPanel(QWidget *button)
     : CalloutPanel("help", button)
     , version(new QLabel)
     , description(new QLabel)
-    , descriptionArea(makeFittingScrollArea(description))
+    , versionDescriptionArea(makeFittingScrollArea(description))
     , versionHistoryButton(createPushButton("history_version", this, [] {
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
@@ -40,17 +40,18 @@ HelpPanel::HelpPanel(QWidget *button)
     arrowStyle = "top";
     version->setToolTip(StaticVar::currentVersionLabel);
     description->setWordWrap(true);
-    descriptionArea->setFixedWidth(Theme::size(280));
+    versionDescriptionArea->setFixedWidth(Theme::size(280));
     setStyleClass(versionHistoryButton, "link");
-    Column{version, descriptionArea, Row{versionHistoryButton, stretch}}.attachTo(content());
+    Column{version, versionDescriptionArea, Row{versionHistoryButton, stretch}}.attachTo(content());
 }
 
-void HelpPanel::opened()
+void VersionPanel::opened()
 {
-    const auto latest = mainWindowHooks.latestVersion ? mainWindowHooks.latestVersion() : MainWindowHooks::Version();
+    const auto latest =
+        mainWindowHooks.latestVersion ? mainWindowHooks.latestVersion() : MainWindowHooks::LatestVersion();
     version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     description->setText(latest.description);
-    descriptionArea->setHidden(latest.description.isEmpty());
+    versionDescriptionArea->setHidden(latest.description.isEmpty());
     versionHistoryButton->setHidden(latest.url.isEmpty());
 }
 

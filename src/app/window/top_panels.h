@@ -12,17 +12,17 @@ public:
     explicit UserMenu(QWidget *button);
 };
 
-class HelpPanel : public CalloutPanel
+class VersionPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
-    explicit HelpPanel(QWidget *button);
+    explicit VersionPanel(QWidget *button);
     void opened() override;
 
 private:
     QLabel *version, *description;
-    QScrollArea *descriptionArea;
+    QScrollArea *versionDescriptionArea;
     QPushButton *versionHistoryButton;
 };
 

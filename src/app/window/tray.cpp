@@ -10,7 +10,7 @@ namespace {
 
 QString currentUserStorePath() { return UserManager::getUser() ? userStorePath() : QString(); }
 
-constexpr int maxSavedItems = 20;
+constexpr int maxAlreadySavedTrayItems = 20;
 
 bool isSaved(const TrayData &item) { return item.isSaved; }
 
@@ -24,14 +24,14 @@ TrayManager &TrayManager::getInstance()
 
 const QList<TrayData> &TrayManager::trayStack()
 {
-    if (const auto user = currentUserStorePath(); user != storePath) {
-        storePath = user;
+    if (const auto user = currentUserStorePath(); user != loadedStorePath) {
+        loadedStorePath = user;
         trayItems.clear();
         storedItemVersions.clear();
-        if (!storePath.isEmpty()) {
-            for (const auto &storedItem : SealedStore::loadValuesOfOwner(storePath))
+        if (!loadedStorePath.isEmpty()) {
+            for (const auto &storedItem : SealedStore::loadValuesOfOwner(loadedStorePath))
                 trayItems.append(toRecord<TrayData>(storedItem));
-            storedItemVersions = SealedStore::valueVersions(storePath);
+            storedItemVersions = SealedStore::valueVersions(loadedStorePath);
         }
     }
     loadChangesOfOtherInstances();
@@ -40,7 +40,8 @@ const QList<TrayData> &TrayManager::trayStack()
 
 void TrayManager::loadChangesOfOtherInstances()
 {
-    const auto currentVersions = storePath.isEmpty() ? storedItemVersions : SealedStore::valueVersions(storePath);
+    const auto currentVersions =
+        loadedStorePath.isEmpty() ? storedItemVersions : SealedStore::valueVersions(loadedStorePath);
     if (currentVersions == storedItemVersions)
         return;
     const auto previousVersions = std::exchange(storedItemVersions, currentVersions);
@@ -50,7 +51,7 @@ void TrayManager::loadChangesOfOtherInstances()
     });
     for (auto item = currentVersions.begin(); item != currentVersions.end(); ++item)
         if (previousVersions.value(item.key()) != item.value())
-            if (const auto storedItem = SealedStore::load(storePath, item.key()); storedItem.isValid())
+            if (const auto storedItem = SealedStore::load(loadedStorePath, item.key()); storedItem.isValid())
                 trayItems.prepend(toRecord<TrayData>(storedItem));
 }
 
@@ -63,11 +64,11 @@ bool TrayManager::hasUnsavedItems()
 void TrayManager::updateStoredCopy(const TrayData &item)
 {
     const auto key = item.id.toString();
-    if (!item.isSaved && !storePath.isEmpty()) {
-        SealedStore::save(storePath, key, QVariant::fromValue(item));
-        storedItemVersions = SealedStore::valueVersions(storePath);
+    if (!item.isSaved && !loadedStorePath.isEmpty()) {
+        SealedStore::save(loadedStorePath, key, QVariant::fromValue(item));
+        storedItemVersions = SealedStore::valueVersions(loadedStorePath);
     } else if (storedItemVersions.remove(key)) {
-        SealedStore::remove(storePath, key);
+        SealedStore::remove(loadedStorePath, key);
     }
 }
 
@@ -83,12 +84,12 @@ void TrayManager::updateItem(const TrayData &item)
 void TrayManager::addTray(const TrayData &item)
 {
     trayStack();
-    trayItems.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
+    trayItems.removeIf([&](const TrayData &other) { return item.id.hasValue() && other.id == item.id; });
     trayItems.prepend(item);
     updateStoredCopy(item);
     // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
     for (qsizetype i = trayItems.size() - 1, saved = std::count_if(trayItems.begin(), trayItems.end(), &isSaved);
-         saved > maxSavedItems && i > 0; --i)
+         saved > maxAlreadySavedTrayItems && i > 0; --i)
         if (isSaved(trayItems[i])) {
             trayItems.removeAt(i);
             --saved;
@@ -108,20 +109,20 @@ std::optional<TrayData> TrayManager::removeItem(Num id)
 {
     trayStack();
     const auto found = std::find_if(trayItems.begin(), trayItems.end(),
-                                    [id](const TrayData &item) { return id.isSet() && item.id == id; });
+                                    [id](const TrayData &item) { return id.hasValue() && item.id == id; });
     if (found == trayItems.end())
         return {};
     const auto item = *found;
     trayItems.erase(found);
     if (storedItemVersions.remove(id.toString()))
-        SealedStore::remove(storePath, id.toString());
+        SealedStore::remove(loadedStorePath, id.toString());
     return item;
 }
 
 QVariant TrayManager::retrieveTray(Num id)
 {
     for (const auto &item : trayStack())
-        if (id.isSet() && item.id == id)
+        if (id.hasValue() && item.id == id)
             return item.data;
     return {};
 }
@@ -130,7 +131,7 @@ void TrayManager::removeAllTray()
 {
     trayStack();
     trayItems.clear();
-    SealedStore::removeAll(storePath);
+    SealedStore::removeAll(loadedStorePath);
     storedItemVersions.clear();
     Q_EMIT itemsChanged();
 }

@@ -40,7 +40,7 @@ public:
     // Adds an item, or replaces the one with the same id.
     void addTray(const TrayData &item);
     // Updates an existing item, for example when data from the server arrives later. Doesn't move the item or emit
-    // changed().
+    // itemsChanged().
     void updateItem(const TrayData &item);
     std::optional<TrayData> removeTray(Num id);
     // Returns the record in the tray, or an invalid QVariant.
@@ -61,7 +61,7 @@ private:
     void updateStoredCopy(const TrayData &item);
     std::optional<TrayData> removeItem(Num id);
 
-    QString storePath;
+    QString loadedStorePath;
     QList<TrayData> trayItems;
     QHash<QString, int>
         storedItemVersions; // by key; a different version means that another instance has changed the item

@@ -20,7 +20,7 @@ void configureEnvironment()
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
-QString readArgumentsHidingPasswords(int argc, char **argv)
+QString readArgumentsThenErasePasswords(int argc, char **argv)
 {
     QStringList arguments;
     for (int i = 1; i < argc; ++i) {
@@ -33,10 +33,10 @@ QString readArgumentsHidingPasswords(int argc, char **argv)
     return arguments.join(u' ');
 }
 
-static QByteArray processName(const QString &pid)
+static QByteArray processNameById(const QString &pid)
 {
     QFile file("/proc/" + pid + "/comm");
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool isMivoProcess(qint64 pid) { return pid > 0 && processName(QString::number(pid)) == processName("self"); }
+bool isMivoProcess(qint64 pid) { return pid > 0 && processNameById(QString::number(pid)) == processNameById("self"); }

@@ -7,7 +7,7 @@ void configureEnvironment();
 
 // Returns the arguments in one line. Overwrites passwords ("-p=...") in `argv`, so that the process list doesn't show
 // them.
-QString readArgumentsHidingPasswords(int argc, char **argv);
+QString readArgumentsThenErasePasswords(int argc, char **argv);
 
 // Whether the process is an instance of Mivo. A stored process id may meanwhile belong to another program.
 bool isMivoProcess(qint64 pid);

@@ -17,10 +17,10 @@ const QString basicPrefix = "basic:";
 QString currentLocale;
 
 // The texts of one kind of locale file. Each language is loaded when its first text is needed.
-class TextTable
+class MultilingualTextTable
 {
 public:
-    explicit TextTable(QString (*fileName)(const QString &locale))
+    explicit MultilingualTextTable(QString (*fileName)(const QString &locale))
         : fileName(fileName)
     {}
 
@@ -56,9 +56,9 @@ private:
     }
 };
 
-TextTable &mainTextTable()
+MultilingualTextTable &mainTextTable()
 {
-    static TextTable table([](const QString &locale) {
+    static MultilingualTextTable table([](const QString &locale) {
         for (const Locale &known : LocaleFiles::locales())
             if (known.code == locale)
                 return known.path;
@@ -67,13 +67,13 @@ TextTable &mainTextTable()
     return table;
 }
 
-TextTable &basicTextTable()
+MultilingualTextTable &basicTextTable()
 {
-    static TextTable table([](const QString &locale) { return QString(locale + "_local.xml"); });
+    static MultilingualTextTable table([](const QString &locale) { return QString(locale + "_local.xml"); });
     return table;
 }
 
-TextTable &findTextTable(const QString &key)
+MultilingualTextTable &textTableOfKey(const QString &key)
 {
     return key.startsWith(basicPrefix) ? basicTextTable() : mainTextTable();
 }
@@ -110,21 +110,21 @@ void logMissingText(const QString &key)
 QString Language::text(const QString &key)
 {
     if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && hasText(key.first(item))) {
-        const auto listItem = listItems(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
+        const auto listItem = itemsOfListText(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
         const auto code = listItem.toMap();
         return (code.isEmpty() ? listItem : code.value(LanguageUtil::descriptField(), code["label"])).toString();
     }
     if (!canBeTextKey(key))
         return key;
-    const QString text = findTextTable(key).text(removeBasicPrefix(key));
+    const QString text = textTableOfKey(key).text(removeBasicPrefix(key));
     if (text.isNull())
         logMissingText(key);
     return text.isNull() ? key : text;
 }
 
-bool Language::hasText(const QString &key) { return !findTextTable(key).text(removeBasicPrefix(key)).isNull(); }
+bool Language::hasText(const QString &key) { return !textTableOfKey(key).text(removeBasicPrefix(key)).isNull(); }
 
-QVariantList Language::listItems(const QString &key)
+QVariantList Language::itemsOfListText(const QString &key)
 {
     return QJsonDocument::fromJson(text(key).toUtf8()).array().toVariantList();
 }
@@ -133,7 +133,7 @@ QStringList Language::textInAllLanguages(const QString &key)
 {
     QStringList translatedTexts;
     for (const Locale &locale : LocaleFiles::locales())
-        translatedTexts << findTextTable(key).text(removeBasicPrefix(key), locale.code);
+        translatedTexts << textTableOfKey(key).text(removeBasicPrefix(key), locale.code);
     translatedTexts.removeDuplicates();
     return translatedTexts;
 }
@@ -169,7 +169,7 @@ Language *Language::instance()
 }
 
 QString BasicLanguage::text(const QString &key) { return Language::text(basicPrefix + key); }
-QVariantList BasicLanguage::listItems(const QString &key) { return Language::listItems(basicPrefix + key); }
+QVariantList BasicLanguage::itemsOfListText(const QString &key) { return Language::itemsOfListText(basicPrefix + key); }
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }
 QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith("zh") ? "descript" : "descriptEn"; }

@@ -18,7 +18,7 @@ public:
     static QString text(const QString &key);
     static bool hasText(const QString &key);
     // Returns the items of a text that contains a JSON list.
-    static QVariantList listItems(const QString &key);
+    static QVariantList itemsOfListText(const QString &key);
     // Returns the text in all languages. It can then be recognized in a server's reply, whatever language the server
     // uses.
     static QStringList textInAllLanguages(const QString &key);
@@ -46,7 +46,7 @@ Q_SIGNALS:
 
 namespace BasicLanguage {
 QString text(const QString &key);
-QVariantList listItems(const QString &key);
+QVariantList itemsOfListText(const QString &key);
 } // namespace BasicLanguage
 
 namespace LanguageUtil {

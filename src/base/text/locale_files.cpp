@@ -15,15 +15,15 @@ RECORDS(Locale, LocaleText)
 namespace {
 
 // Labels of standard buttons, which can't be overridden.
-const QStringList keysWithFixedText{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
+const QStringList nonCustomizableTextKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
-using PathResolver = std::function<QString(const QString &)>;
-PathResolver workstationPathResolver, hotelPathResolver;
+using LocalePathResolver = std::function<QString(const QString &)>;
+LocalePathResolver workstationLocalePathResolver, hotelLocalePathResolver;
 
-QString bundledPath(const QString &name) { return ":/language/" + name; }
+QString bundledLocaleFilePath(const QString &name) { return ":/language/" + name; }
 
 // Returns an empty path if the name contains a folder, such as "../secret.xml".
-QString resolvePath(const PathResolver &resolver, const QString &name)
+QString resolveFileName(const LocalePathResolver &resolver, const QString &name)
 {
     return resolver && !name.isEmpty() && QFileInfo(name).fileName() == name ? resolver(name) : QString();
 }
@@ -77,7 +77,7 @@ QList<LocaleText> readTexts(const QString &path)
     return texts;
 }
 
-QList<Locale> readLocales(const QString &path)
+QList<Locale> readLocaleList(const QString &path)
 {
     static const QRegularExpression localeCode("^[A-Za-z]+(_[A-Za-z]+)*$");
     auto locales = parseXmlFileChildren<Locale>(path, [](QXmlStreamReader &xml) {
@@ -99,7 +99,7 @@ bool isJsonList(const QString &text)
     return text.startsWith('[') && QJsonDocument::fromJson(text.toUtf8()).isArray();
 }
 
-QHash<QString, qsizetype> indexTextsByKey(const QList<LocaleText> &texts)
+QHash<QString, qsizetype> textIndexesByKey(const QList<LocaleText> &texts)
 {
     QHash<QString, qsizetype> indexes;
     for (const LocaleText &text : texts)
@@ -111,29 +111,29 @@ QHash<QString, qsizetype> indexTextsByKey(const QList<LocaleText> &texts)
 
 void LocaleFiles::setWorkstationPathResolver(std::function<QString(const QString &)> path)
 {
-    workstationPathResolver = std::move(path);
+    workstationLocalePathResolver = std::move(path);
 }
 void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> path)
 {
-    hotelPathResolver = std::move(path);
+    hotelLocalePathResolver = std::move(path);
 }
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto workstationLocales = readLocales(resolvePath(workstationPathResolver, "Language.xml"));
-    return workstationLocales.isEmpty() ? readLocales(bundledPath("Language.xml")) : workstationLocales;
+    const auto workstationLocales = readLocaleList(resolveFileName(workstationLocalePathResolver, "Language.xml"));
+    return workstationLocales.isEmpty() ? readLocaleList(bundledLocaleFilePath("Language.xml")) : workstationLocales;
 }
 
 QList<LocaleText> LocaleFiles::texts(const QString &name)
 {
-    auto texts = readTexts(bundledPath(name));
+    auto texts = readTexts(bundledLocaleFilePath(name));
     for (LocaleText &text : texts)
-        text.editable &= !keysWithFixedText.contains(text.key);
-    auto indexes = indexTextsByKey(texts);
-    const auto customTexts =
-        readTexts(resolvePath(workstationPathResolver, name)) + readTexts(resolvePath(hotelPathResolver, name));
+        text.editable &= !nonCustomizableTextKeys.contains(text.key);
+    auto indexes = textIndexesByKey(texts);
+    const auto customTexts = readTexts(resolveFileName(workstationLocalePathResolver, name)) +
+                             readTexts(resolveFileName(hotelLocalePathResolver, name));
     for (const LocaleText &customText : customTexts) {
-        if (customText.text.isEmpty() || keysWithFixedText.contains(customText.key))
+        if (customText.text.isEmpty() || nonCustomizableTextKeys.contains(customText.key))
             continue;
         if (const auto known = indexes.constFind(customText.key); known == indexes.cend()) {
             indexes[customText.key] = texts.size();
@@ -150,9 +150,10 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
     static const QRegularExpression invalidXmlCharacters("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
-    const QString path = resolvePath(hotelPathResolver ? hotelPathResolver : workstationPathResolver, name);
+    const QString path =
+        resolveFileName(hotelLocalePathResolver ? hotelLocalePathResolver : workstationLocalePathResolver, name);
     auto texts = readTexts(path);
-    auto indexes = indexTextsByKey(texts);
+    auto indexes = textIndexesByKey(texts);
     for (const auto &[key, text] : newTexts) {
         if (!elementName.match(key).hasMatch())
             return false;

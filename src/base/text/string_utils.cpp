@@ -293,7 +293,7 @@ QString ChineseNumberLowerToUpper::conver(double amount)
 {
     const Money money(amount);
     const auto cents = std::abs(money.cents());
-    if (!LanguageUtil::isChinese() || !money.isSet() || cents >= 100'000'000'000'000)
+    if (!LanguageUtil::isChinese() || !money.hasValue() || cents >= 100'000'000'000'000)
         return Num(amount).toString();
     if (!cents)
         return QStringLiteral("零元整");
@@ -319,7 +319,7 @@ static const QRegularExpression &maskedDigitsPattern()
     return pattern;
 }
 
-QString maskNumbers(QString text) { return text.replace(maskedDigitsPattern(), QStringLiteral("****")); }
+QString maskCardAndIdNumbers(QString text) { return text.replace(maskedDigitsPattern(), QStringLiteral("****")); }
 
 QString restoreMaskedNumbers(QString edited, const QString &original)
 {

@@ -100,5 +100,5 @@ QString conver(double amount);
 
 // Masks card and ID numbers except for their last four digits. restoreMaskedNumbers() restores them after the user has
 // edited the masked text.
-QString maskNumbers(QString text);
+QString maskCardAndIdNumbers(QString text);
 QString restoreMaskedNumbers(QString edited, const QString &original);

@@ -40,25 +40,25 @@ inline constexpr Remote<QVariant(Num, Num, QDateTime, QString, QString, QString)
     destination, "countNoArrByRmnum"};
 
 // Requests for the records that each check has found, such as guests without an ID number.
-inline constexpr auto checksDestination = "fAuditFacadeService";
-inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{checksDestination,
+inline constexpr auto auditCheckDestination = "fAuditFacadeService";
+inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{auditCheckDestination,
                                                                                        "noshowAndSettleNoArrCredit"},
-    extendNoArrCredit{checksDestination, "extendNoArrCredit"};
-inline constexpr Remote<QVariantList(HotelIds)> findNoArrCredit{checksDestination, "findNoArrCredit"},
-    findCheckOutWithAccount{checksDestination, "findCheckOutWithAccount"},
-    findNightAuditMasterNoArrAudit{checksDestination, "findNightAuditMasterNoArrAudit"},
-    findMessageNotConvey{checksDestination, "findMessageNotConvey"},
-    findGuestProfileNoAddr{checksDestination, "findGuestProfileNoAddr"},
-    findCompanyProfileNoAddr{checksDestination, "findCompanyProfileNoAddr"},
-    findDeletingProfiles{checksDestination, "findDeletingProfiles"},
-    findMasterNoLeave{checksDestination, "findMasterNoLeave"},
-    MasterPartTimeLeave{checksDestination, "MasterPartTimeLeave"},
-    findMasterInfoMissing{checksDestination, "findMasterInfoMissing"},
-    findMasterIdnoMissing{checksDestination, "findMasterIdnoMissing"},
-    findCheckAccountDeposit{checksDestination, "findCheckAccountDeposit"},
-    findMasterCancel{checksDestination, "findMasterCancel"};
-inline constexpr Remote<QVariant()> getRmPostFirst{checksDestination, "getRmPostFirst"},
-    getRmPostSecond{checksDestination, "getRmPostSecond"};
+    extendNoArrCredit{auditCheckDestination, "extendNoArrCredit"};
+inline constexpr Remote<QVariantList(HotelIds)> findNoArrCredit{auditCheckDestination, "findNoArrCredit"},
+    findCheckOutWithAccount{auditCheckDestination, "findCheckOutWithAccount"},
+    findNightAuditMasterNoArrAudit{auditCheckDestination, "findNightAuditMasterNoArrAudit"},
+    findMessageNotConvey{auditCheckDestination, "findMessageNotConvey"},
+    findGuestProfileNoAddr{auditCheckDestination, "findGuestProfileNoAddr"},
+    findCompanyProfileNoAddr{auditCheckDestination, "findCompanyProfileNoAddr"},
+    findDeletingProfiles{auditCheckDestination, "findDeletingProfiles"},
+    findMasterNoLeave{auditCheckDestination, "findMasterNoLeave"},
+    MasterPartTimeLeave{auditCheckDestination, "MasterPartTimeLeave"},
+    findMasterInfoMissing{auditCheckDestination, "findMasterInfoMissing"},
+    findMasterIdnoMissing{auditCheckDestination, "findMasterIdnoMissing"},
+    findCheckAccountDeposit{auditCheckDestination, "findCheckAccountDeposit"},
+    findMasterCancel{auditCheckDestination, "findMasterCancel"};
+inline constexpr Remote<QVariant()> getRmPostFirst{auditCheckDestination, "getRmPostFirst"},
+    getRmPostSecond{auditCheckDestination, "getRmPostSecond"};
 
 inline constexpr auto accountsDestination = "accountSubFacade";
 inline constexpr Remote<void()> rebuildAllAccnt{accountsDestination, "rebuildAllAccnt"};

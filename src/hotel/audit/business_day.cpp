@@ -27,7 +27,7 @@ void BusinessDay::setBusinessDate(const QDateTime &day)
     EventLocator::dispatchEvent(EventTypes::AUDIT_COMPLETE);
 }
 
-bool BusinessDay::isBeforeNoonOf(const QDateTime &day)
+bool BusinessDay::isNowBeforeNoonOf(const QDateTime &day)
 {
     return DateUtils::serverTime() < QDateTime(day.date(), QTime(12, 0));
 }

@@ -14,5 +14,5 @@ void fetchBusinessDate(const Callback<> &then = {});
 void setBusinessDate(const QDateTime &day);
 // Whether it is still before noon of `day`. A business day can begin during the night, as soon as the previous one is
 // closed. The guests who are expected on that day can't be late yet, so they must not be marked as no-shows.
-bool isBeforeNoonOf(const QDateTime &day);
+bool isNowBeforeNoonOf(const QDateTime &day);
 } // namespace BusinessDay

@@ -35,7 +35,7 @@ void discardRequestsOfClosedDays(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
         if (sent.subject.startsWith(SubjectPrefix::NightAudit) && sent.key < day.toString("yyyy-MM-dd"))
-            sent.discard();
+            sent.deleteFromStore();
 }
 
 } // namespace
@@ -55,7 +55,7 @@ DayClose::DayClose(QObject *login)
 {
     connect(&replyTimer, &QTimer::timeout, this, &DayClose::checkForLostReply);
     // If another workstation has closed the day, the error that was shown here is no longer relevant.
-    businessDayNotifier = DateUtils::bizDate.addNotifier([this] {
+    businessDayChangeConnection = DateUtils::bizDate.addNotifier([this] {
         isResendOffered = false;
         if (currentState == Stopped)
             setState(Idle);
@@ -136,13 +136,13 @@ void DayClose::continueWithNextProcess()
                         }},
                        {this, [this, thisRequest](const Fault &fault) {
                             if (thisRequest == latestRequestNumber)
-                                stopOrRetry(fault);
+                                stopOrScheduleRetry(fault);
                         }});
 }
 
 // Stops and shows the error if the server has reported it. If the server couldn't be reached, or the session was lost,
 // tries again later.
-void DayClose::stopOrRetry(const Fault &fault)
+void DayClose::stopOrScheduleRetry(const Fault &fault)
 {
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
         return setState(Stopped, faultText(fault));
@@ -210,7 +210,7 @@ void DayClose::checkForLostReply()
 void DayClose::handleFailure(const Fault &fault)
 {
     if (!PendingRequest::isPendingFault(fault))
-        return stopOrRetry(fault);
+        return stopOrScheduleRetry(fault);
     if (!PendingRequest::isSafeToResend(fault)) {
         setState(AwaitingServer);
         return callAfterDelay(&DayClose::sendNextProcess);
@@ -218,7 +218,7 @@ void DayClose::handleFailure(const Fault &fault)
     // The lost request can't reach the server any more, and the user has chosen to send it again.
     if (std::exchange(isResendConfirmed, false)) {
         for (const auto &sent : PendingRequest::find(fault))
-            sent.discard();
+            sent.deleteFromStore();
         return sendNextProcess();
     }
     isResendOffered = true;

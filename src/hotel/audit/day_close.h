@@ -57,7 +57,7 @@ private:
     void sendNextProcess();
     void checkForLostReply();
     void handleFailure(const Fault &fault);
-    void stopOrRetry(const Fault &fault);
+    void stopOrScheduleRetry(const Fault &fault);
     void callAfterDelay(void (DayClose::*next)());
     PendingRequest currentRequest() const;
 
@@ -67,7 +67,7 @@ private:
     QDateTime dayBeingClosed;    // the day that is being closed
     int latestRequestNumber = 0; // used to ignore replies to earlier requests
     QTimer replyTimer;
-    QPropertyNotifier businessDayNotifier;
+    QPropertyNotifier businessDayChangeConnection;
     // After a request was lost, the user is asked whether to send it again. The next call of startClosingDay() counts
     // as a yes.
     bool isResendOffered = false, isResendConfirmed = false;

@@ -8,7 +8,7 @@ namespace {
 constexpr int maxRetryDelay = 60;
 bool isRebuildRequestPending = false;
 
-int expectedSeconds(const QList<AuditProcess> &rows)
+int sumExpectedSeconds(const QList<AuditProcess> &rows)
 {
     int sum = 0;
     for (const auto &row : rows)
@@ -29,25 +29,25 @@ QString ReportRebuild::formatDuration(int seconds)
 
 int ReportRebuild::progressPercent() const
 {
-    const int totalSeconds = expectedSeconds(dueProcesses);
+    const int totalSeconds = sumExpectedSeconds(dueProcesses);
     if (totalSeconds > 0)
-        return expectedSeconds(dueProcesses.mid(0, processIndex)) * 100 / totalSeconds;
+        return sumExpectedSeconds(dueProcesses.mid(0, processIndex)) * 100 / totalSeconds;
     return dueProcesses.isEmpty() ? 0 : processIndex * 100 / int(dueProcesses.size());
 }
 
-int ReportRebuild::remainingSeconds() const { return expectedSeconds(dueProcesses.mid(processIndex)); }
+int ReportRebuild::remainingSeconds() const { return sumExpectedSeconds(dueProcesses.mid(processIndex)); }
 
 void ReportRebuild::start()
 {
-    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::countDownToRetry, Qt::UniqueConnection);
+    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::countDownAndRetry, Qt::UniqueConnection);
     FAuditFacadeService::findAuditReportStatus(
         {this,
          [this](const QString &status) {
              if (status == u"2" || status == u"3")
                  return fetchProcesses();
-             Q_EMIT finished(status == u"1" ? AuditInProgress : NotAllowed);
+             Q_EMIT finishedWithResult(status == u"1" ? AuditInProgress : RefusedByServer);
          }},
-        {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
+        {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }
 
 void ReportRebuild::fetchProcesses()
@@ -58,10 +58,10 @@ void ReportRebuild::fetchProcesses()
          [this](const QList<AuditProcess> &due) {
              dueProcesses = due;
              if (dueProcesses.isEmpty())
-                 return void(Q_EMIT finished(NothingDue));
+                 return void(Q_EMIT finishedWithResult(NothingToRebuild));
              runNextProcess();
          }},
-        {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
+        {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }
 
 void ReportRebuild::runNextProcess()
@@ -98,15 +98,15 @@ void ReportRebuild::handleProcessDone(const AuditProcess &answer)
         return runNextProcess();
     Q_EMIT progressChanged();
     FAuditFacadeService::updateReportAuditProcessDone(
-        {this, [this](const QDateTime &at) { Q_EMIT finished(Completed, at); }},
-        {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
+        {this, [this](const QDateTime &at) { Q_EMIT finishedWithResult(Completed, at); }},
+        {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }
 
 void ReportRebuild::handleProcessFailure(const Fault &fault)
 {
     const auto delayText = fault.faultDetail.trimmed();
     if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || delayText.isEmpty())
-        return void(Q_EMIT finished(Failed, {}, fault));
+        return void(Q_EMIT finishedWithResult(Failed, {}, fault));
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
     secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), 359999.)) : maxRetryDelay;
@@ -115,7 +115,7 @@ void ReportRebuild::handleProcessFailure(const Fault &fault)
     Q_EMIT progressChanged();
 }
 
-void ReportRebuild::countDownToRetry()
+void ReportRebuild::countDownAndRetry()
 {
     --secondsToRetry;
     if (secondsToRetry > 0 && ++secondsSinceFailure < maxRetryDelay)

@@ -16,9 +16,9 @@ public:
     using QObject::QObject;
 
     enum Result {
-        NotAllowed, // the server doesn't allow it at the moment
+        RefusedByServer, // the server doesn't allow it at the moment
         AuditInProgress,
-        NothingDue,
+        NothingToRebuild,
         Failed,
         Completed
     };
@@ -38,14 +38,14 @@ public:
 
 Q_SIGNALS:
     void progressChanged();
-    void finished(ReportRebuild::Result result, const QDateTime &completedAt = {}, const Fault &fault = {});
+    void finishedWithResult(ReportRebuild::Result result, const QDateTime &completedAt = {}, const Fault &fault = {});
 
 private:
     void fetchProcesses();
     void runNextProcess();
     void handleProcessDone(const AuditProcess &answer);
     void handleProcessFailure(const Fault &fault);
-    void countDownToRetry();
+    void countDownAndRetry();
 
     QList<AuditProcess> dueProcesses;
     int processIndex = 0;

@@ -5,10 +5,10 @@
 #include "hotel/calls/common_service.h"
 #include "remote/compress.h"
 
-void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer)
+void fetchBillPages(const BillView &bill, const LoadedReportPages::PageRange &pages, const Callback<QString> &answer)
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
-                                    pages.first, BillFacadeService::lastPageOrNull(pages.last), bill.laguage,
+                                    pages.first, BillFacadeService::pageNumberOrNull(pages.last), bill.laguage,
                                     {answer, [answer](ROResult result) {
                                          CompressedUtil::tryDecompressROResult(result);
                                          answer(result.result.toString());
@@ -35,7 +35,7 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
-ReportDocument toReportDocument(const BillView &bill)
+DocumentRequest createBillDocumentRequest(const BillView &bill)
 {
     return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
             bill.parameters, bill.laguage,    bill.name};

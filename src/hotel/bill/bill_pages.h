@@ -3,14 +3,14 @@
 #include "base/callback.h"
 #include "device/commands.h"
 #include "hotel/bill/bill.h"
-#include "hotel/report/report_pages.h"
+#include "hotel/report/loaded_report_pages.h"
 
 // Fetches pages of a bill as XML. If the reply can't be decompressed, the user gets an error message, as for any failed
 // request.
-void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer);
+void fetchBillPages(const BillView &bill, const LoadedReportPages::PageRange &pages, const Callback<QString> &answer);
 
 // Fetches the kinds of bills that can be printed in a part of the program. `condition` selects it: see BillSceneLink.
 void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links);
 
 // Converts the bill to a print job for the device gateway.
-ReportDocument toReportDocument(const BillView &bill);
+DocumentRequest createBillDocumentRequest(const BillView &bill);

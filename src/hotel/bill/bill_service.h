@@ -20,7 +20,7 @@ using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull lis
 // returned.
 inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*language*/> getXmlFormat{
     destination, "getXmlFormat"};
-inline QVariant lastPageOrNull(int page) { return page > 0 ? QVariant(page) : QVariant(); }
+inline QVariant pageNumberOrNull(int page) { return page > 0 ? QVariant(page) : QVariant(); }
 inline constexpr BillCall<QByteArray, QString> getPdfFormat{destination, "getPdfFormat"},
     getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
 

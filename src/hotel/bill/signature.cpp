@@ -14,14 +14,14 @@ const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
-using SignatureCallback = Callback<QString, QString>;
+using SignatureStoredCallback = Callback<QString, QString>;
 
-void reportSignatureError(const SignatureCallback &stored, const char *textKey = "sign_not_saved")
+void passSignatureErrorToCallback(const SignatureStoredCallback &stored, const char *textKey = "sign_not_saved")
 {
     stored(Language::text(textKey), Language::text("alert_error"));
 }
 
-const PageItem *findSignatureItem(const ReportPages &report)
+const PageItem *findSignaturePlaceholder(const LoadedReportPages &report)
 {
     for (const auto &page : report.pages)
         for (const auto &item : page)
@@ -32,7 +32,7 @@ const PageItem *findSignatureItem(const ReportPages &report)
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
 // other.
-void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureCallback &stored)
+void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureStoredCallback &stored)
 {
     auto bill = createRecordWithHotelIds<MasterBill>();
     bill.accnt = anchor["serviceId"];
@@ -42,18 +42,19 @@ void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureC
     bill.photoSign = picture.toString();
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
-    BillFacadeService::saveOrUpdatePhotoSign(
-        bill, {UserManager::sessionContext(), [stored] { stored({}, {}); }},
-        {UserManager::sessionContext(), [stored](const Fault &) { reportSignatureError(stored, "sign_not_listed"); }});
+    BillFacadeService::saveOrUpdatePhotoSign(bill, {UserManager::sessionContext(), [stored] { stored({}, {}); }},
+                                             {UserManager::sessionContext(), [stored](const Fault &) {
+                                                  passSignatureErrorToCallback(stored, "sign_not_listed");
+                                              }});
 }
 
-void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const SignatureCallback &stored)
+void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const SignatureStoredCallback &stored)
 {
     const Callback<Fault> fault{UserManager::sessionContext(),
-                                [stored](const Fault &) { reportSignatureError(stored); }};
+                                [stored](const Fault &) { passSignatureErrorToCallback(stored); }};
     const auto markStayAsSigned = [=] {
         if (anchor.extraFlagIndex() <= 0)
-            reportSignatureError(stored, "sign_flag_missing");
+            passSignatureErrorToCallback(stored, "sign_flag_missing");
         else
             MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
                                                        {UserManager::sessionContext(), [stored] { stored({}, {}); }},
@@ -73,8 +74,8 @@ SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
     };
-    const auto report = ReportPages::fromXml(xml);
-    const auto *item = report ? findSignatureItem(*report) : nullptr;
+    const auto report = LoadedReportPages::fromXml(xml);
+    const auto *item = report ? findSignaturePlaceholder(*report) : nullptr;
     if (!item)
         return anchorWithError(GUEST_SIGN);
     for (const auto *name : requiredParameters) {
@@ -89,8 +90,8 @@ SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
 
 bool SignAnchor::hasSignatureAnchor(const QString &xml)
 {
-    const auto report = ReportPages::fromXml(xml);
-    return report && findSignatureItem(*report);
+    const auto report = LoadedReportPages::fromXml(xml);
+    return report && findSignaturePlaceholder(*report);
 }
 
 void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Callback<QString, QString> &stored)
@@ -103,14 +104,15 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     file.realName = "sign.png";
     const auto linkUploadedPicture = [=](Num id) {
         if (id.orZero() <= 0)
-            reportSignatureError(stored);
+            passSignatureErrorToCallback(stored);
         else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
             linkSignatureWithGuest(id, anchor, stored);
         else
             saveSignatureRecord(id, anchor, stored);
     };
-    FileUtil::saveUploadFileForSingleByteArray(
-        picture, file,
-        {.done = {UserManager::sessionContext(), linkUploadedPicture},
-         .failed = {UserManager::sessionContext(), [stored](const QString &) { reportSignatureError(stored); }}});
+    FileUtil::saveUploadFileForSingleByteArray(picture, file,
+                                               {.done = {UserManager::sessionContext(), linkUploadedPicture},
+                                                .failed = {UserManager::sessionContext(), [stored](const QString &) {
+                                                               passSignatureErrorToCallback(stored);
+                                                           }}});
 }

@@ -12,7 +12,7 @@ void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Reques
     const auto handleReply = [=](const Request &reply) {
         if (reply.success)
             return accepted();
-        failed(Fault::businessFault(reply.getErrorMsg()));
+        failed(Fault::createLocalBusinessFault(reply.getErrorMsg()));
     };
     method(request, {UserManager::sessionContext(), handleReply}, failed);
 }

@@ -21,7 +21,7 @@ std::chrono::seconds PendingRequest::maxTransitTimeAfterDisconnect = std::chrono
 
 // Returns the path of the hotel's data in the local store. It contains the hotel's code, because hotels on different
 // servers may have the same ids.
-static QString makeStorePath(const QStringList &prefix, const QStringList &suffix)
+static QString storePathWithHotelCode(const QStringList &prefix, const QStringList &suffix)
 {
     const auto pathWithoutCode =
         (prefix +
@@ -34,13 +34,13 @@ static QString makeStorePath(const QStringList &prefix, const QStringList &suffi
     static QSet<QString> movedPaths;
     if (UserManager::getUser() && !movedPaths.contains(pathWithoutCode)) {
         movedPaths.insert(pathWithoutCode);
-        SealedStore::moveValuesToOwner(pathWithoutCode, path);
+        SealedStore::changeOwnerOfValues(pathWithoutCode, path);
     }
     return path;
 }
 
-QString hotelStorePath(const char *what) { return makeStorePath({what}, {}); }
-QString userStorePath() { return makeStorePath({}, {UserManager::getUserCode()}); }
+QString hotelStorePath(const char *what) { return storePathWithHotelCode({what}, {}); }
+QString userStorePath() { return storePathWithHotelCode({}, {UserManager::getUserCode()}); }
 
 static QString describePosting(const char *text, Money amount, const QString &code)
 {
@@ -66,7 +66,7 @@ std::optional<PendingRequest> PendingRequest::find(const QString &subject)
     return stored.isValid() ? std::optional(toRecord<PendingRequest>(stored)) : std::nullopt;
 }
 
-static const QLatin1String archiveSeparator(" aside ");
+static const QLatin1String archivedSubjectTimeSeparator(" aside ");
 
 std::optional<PendingRequest> PendingRequest::findEarlier() const
 {
@@ -74,7 +74,7 @@ std::optional<PendingRequest> PendingRequest::findEarlier() const
     if (last && !last->isProcessed())
         return last;
     for (const auto &archived : all())
-        if (archived.subject.startsWith(subject + archiveSeparator) && archived.key == key)
+        if (archived.subject.startsWith(subject + archivedSubjectTimeSeparator) && archived.key == key)
             return archived;
     return last;
 }
@@ -82,7 +82,7 @@ std::optional<PendingRequest> PendingRequest::findEarlier() const
 QList<PendingRequest> PendingRequest::find(const Fault &fault)
 {
     QList<PendingRequest> sent;
-    for (const auto &subject : subjectsOf(fault))
+    for (const auto &subject : subjectsOfFault(fault))
         if (const auto request = find(subject))
             sent << *request;
     return sent;
@@ -165,7 +165,7 @@ void PendingRequest::handleLostReply(const Fault &fault) const
 }
 
 // Compares whole seconds, because some server texts have no milliseconds.
-bool PendingRequest::isSameRequest(const PendingRequest &other) const
+bool PendingRequest::isAttemptOfSameRequest(const PendingRequest &other) const
 {
     return key == other.key && begun.toSecsSinceEpoch() == other.begun.toSecsSinceEpoch();
 }
@@ -176,19 +176,19 @@ bool PendingRequest::isStillPending() const
     return current && !current->isProcessed() && current->sentAt == sentAt;
 }
 
-void PendingRequest::discard() const { SealedStore::remove(hotelStorePath("underway"), subject); }
+void PendingRequest::deleteFromStore() const { SealedStore::remove(hotelStorePath("underway"), subject); }
 
 std::shared_ptr<SealedStore::ValueLock> PendingRequest::claim() const
 {
-    return SealedStore::tryLockValue(hotelStorePath("underway"), subject);
+    return SealedStore::tryAcquireValueLock(hotelStorePath("underway"), subject);
 }
 
 bool PendingRequest::isClaimed() const { return SealedStore::isValueLocked(hotelStorePath("underway"), subject); }
 
 void PendingRequest::markDone() const
 {
-    if (subject.contains(archiveSeparator))
-        return discard();
+    if (subject.contains(archivedSubjectTimeSeparator))
+        return deleteFromStore();
     auto completedRequest = *this;
     completedRequest.isDone = true;
     completedRequest.foundAt = {};
@@ -211,7 +211,7 @@ void PendingRequest::saveArchivedCopy() const
 {
     auto archivedRequest = *this;
     // The time makes the new subject unique, because several requests for the same subject may be archived.
-    archivedRequest.subject += archiveSeparator + begun.toString(Qt::ISODate);
+    archivedRequest.subject += archivedSubjectTimeSeparator + begun.toString(Qt::ISODate);
     archivedRequest.save();
 }
 
@@ -226,7 +226,8 @@ void PendingRequest::archiveSettlementPayment() const
     completedRequest.saveArchivedCopy();
 }
 
-Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &retry)
+Callback<Fault> PendingRequest::createFaultHandlerWithRetry(const Callback<Fault> &failed,
+                                                            const std::function<void()> &retry)
 {
     auto *login = UserManager::sessionContext();
     return {login, [=, retry = bindToCallContext(retry)](Fault fault) {
@@ -279,7 +280,7 @@ Callback<Fault> PendingRequest::createStatusQueryFaultHandler(const Callback<> &
     return sentAt.isValid() ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
 }
 
-QString PendingRequest::creatorOf(const QVariant &row)
+QString PendingRequest::creatorOfRow(const QVariant &row)
 {
     QString creator;
     for (const auto *field : {"createUser", "create_user", "masterBase.createUser", "articleReceiptMaster.createUser"})
@@ -290,7 +291,7 @@ QString PendingRequest::creatorOf(const QVariant &row)
 
 bool PendingRequest::isRowCreatedByUser(const QVariant &row) const
 {
-    const auto creator = creatorOf(row);
+    const auto creator = creatorOfRow(row);
     // The creator of a phone payment is the user whose query has booked it, which may be a colleague.
     return onPhone || creator.isEmpty() ||
            QStringList{user, UserManager::getUserCode()}.contains(creator, Qt::CaseInsensitive);
@@ -298,7 +299,7 @@ bool PendingRequest::isRowCreatedByUser(const QVariant &row) const
 
 // Returns the time until which the request may still arrive on the server. If the process that has sent the request has
 // ended, this time may be earlier, because its connections are closed.
-static QDateTime latestRequestArrivalTime(const PendingRequest &sent)
+static QDateTime latestPossibleRequestArrival(const PendingRequest &sent)
 {
     static const auto firstCheck = QDateTime::currentDateTime();
     const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
@@ -307,11 +308,14 @@ static QDateTime latestRequestArrivalTime(const PendingRequest &sent)
     return hasSenderExited ? std::min(sent.until, latestArrivalAfterExit) : sent.until;
 }
 
-bool PendingRequest::mayBeInTransit() const { return latestRequestArrivalTime(*this) > QDateTime::currentDateTime(); }
+bool PendingRequest::mayBeInTransit() const
+{
+    return latestPossibleRequestArrival(*this) > QDateTime::currentDateTime();
+}
 
 static Fault makeAlreadySentFault(const QString &text)
 {
-    auto fault = Fault::businessFault(text);
+    auto fault = Fault::createLocalBusinessFault(text);
     fault.extendedData["arrived"] = true;
     return fault;
 }
@@ -343,7 +347,7 @@ Fault PendingRequest::createPendingFault() const
     fault.kind = Fault::TimedOut;
     fault.faultString =
         LanguageUtil::getMessage(Language::text(mayBeInTransit() ? "underway_open" : "underway_late"), text,
-                                 sentAtText(*this), formatTimeOrDate(latestRequestArrivalTime(*this)));
+                                 sentAtText(*this), formatTimeOrDate(latestPossibleRequestArrival(*this)));
     if (onPhone && !mayBeInTransit())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.extendedData = {{"underway", subject}, {"isLate", !mayBeInTransit()}, {"onPhone", onPhone}};
@@ -382,7 +386,7 @@ Fault PendingRequest::createAlreadySentFault(const PendingRequest &next) const
     return fault;
 }
 
-QString PendingRequest::unknownCreatorWarning() const
+QString PendingRequest::rowWithoutCreatorWarning() const
 {
     return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, sentAtText(*this));
 }
@@ -394,7 +398,7 @@ Fault PendingRequest::createRequestResentFault() const
     return fault;
 }
 
-Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault> &reportFault)
+Callback<Fault> PendingRequest::createEarlierResendFaultHandler(const Callback<Fault> &reportFault)
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
@@ -404,7 +408,7 @@ Callback<Fault> PendingRequest::createEarlierResendHandler(const Callback<Fault>
             }};
 }
 
-Callback<Fault> PendingRequest::withNotSentNote(const Callback<Fault> &reportFault) const
+Callback<Fault> PendingRequest::createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
                 if (isAboutEarlierRequest(fault) && !isDuplicateOfEarlierRequest(fault))
@@ -420,11 +424,11 @@ Fault PendingRequest::createOutcomeUnknownFault(const Fault &fault, bool isEarli
     outcomeUnknownFault.faultString =
         text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
     outcomeUnknownFault.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
-    outcomeUnknownFault.isActionReadOnly = false;
+    outcomeUnknownFault.isWholeActionReadOnly = false;
     return outcomeUnknownFault;
 }
 
-Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
+Fault PendingRequest::mergeFaultsOfRequests(const QList<Fault> &faults)
 {
     auto merged = faults.value(0);
     QStringList subjects;
@@ -437,7 +441,7 @@ Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
         auto &descriptions = requestsByReason[fault.faultString.mid(description.size())];
         if (!description.isEmpty())
             descriptions << description;
-        subjects << subjectsOf(fault);
+        subjects << subjectsOfFault(fault);
     }
     QStringList lines;
     for (const auto &[reason, descriptions] : requestsByReason)

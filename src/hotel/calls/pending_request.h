@@ -59,12 +59,15 @@ struct PendingRequest : Record
     std::optional<PendingRequest> findEarlier() const;
     // Returns the requests that the fault is about.
     static QList<PendingRequest> find(const Fault &fault);
-    static QStringList subjectsOf(const Fault &fault) { return fault.extendedData.value("underway").toStringList(); }
+    static QStringList subjectsOfFault(const Fault &fault)
+    {
+        return fault.extendedData.value("underway").toStringList();
+    }
     static QList<PendingRequest> all(); // excludes requests that markDone() has completed
     void save() const;
     // Saves the request with the current time and process as its sender. Call right before sending.
     void saveBeforeSending();
-    bool canResend() const { return call.isValid() && !onPhone; }
+    bool hasRepeatableCall() const { return call.isValid() && !onPhone; }
     // Saves the server call that was made for this request, so that resend() can repeat it.
     void saveCallForResend(const QList<RemoteCall> &recordedCalls);
     void resend(const Callback<QVariant> &answered, const Callback<Fault> &failed) const;
@@ -73,9 +76,9 @@ struct PendingRequest : Record
     void handleLostReply(const Fault &fault) const;
     static inline std::function<void(const PendingRequest &sent)> onUnanswered;
     // Deletes the request from the store. After that, the same content can be sent again.
-    void discard() const;
+    void deleteFromStore() const;
     // Whether `other` is another attempt of this request, and not a new request with the same content.
-    bool isSameRequest(const PendingRequest &other) const;
+    bool isAttemptOfSameRequest(const PendingRequest &other) const;
     // Compares this copy with the store. Returns false if the request was processed, discarded or sent again since.
     bool isStillPending() const;
     bool wasFoundOnServer() const { return foundAt.isValid(); }
@@ -113,11 +116,11 @@ struct PendingRequest : Record
     Callback<Fault> createStatusQueryFaultHandler(const Callback<> &proceed, const Callback<Fault> &failed) const;
     // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
     bool isRowCreatedByUser(const QVariant &row) const;
-    static QString creatorOf(const QVariant &row);
+    static QString creatorOfRow(const QVariant &row);
     // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
-    QString unknownCreatorWarning() const;
+    QString rowWithoutCreatorWarning() const;
     // Called when such a record was found.
-    static inline std::function<void(const PendingRequest &sent)> onUnknownCreator;
+    static inline std::function<void(const PendingRequest &sent)> onRowWithoutCreator;
 
     // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
     // still pending, isPendingFault() recognises the fault.
@@ -144,10 +147,10 @@ struct PendingRequest : Record
     Fault createRequestResentFault() const;
     // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
     // send that one again. The new payment isn't sent right after it, because its amount has to change.
-    static Callback<Fault> createEarlierResendHandler(const Callback<Fault> &reportFault);
+    static Callback<Fault> createEarlierResendFaultHandler(const Callback<Fault> &reportFault);
     // Returns a fault handler for this request. If the fault is about an earlier request, it adds to the message that
     // this one hasn't been sent yet.
-    Callback<Fault> withNotSentNote(const Callback<Fault> &reportFault) const;
+    Callback<Fault> createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadySentFault(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
@@ -163,16 +166,17 @@ struct PendingRequest : Record
     static bool isSafeToResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
     static bool isPhonePaymentFault(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
     // Combines the faults of several requests into one, so that the user sees a single message.
-    static Fault mergeFaults(const QList<Fault> &faults);
+    static Fault mergeFaultsOfRequests(const QList<Fault> &faults);
     // Returns a fault handler that adds `retry` to the faults of pending requests, so that the message offers to check
     // the outcome again. `retry` has to search for the result before it sends anything.
-    static Callback<Fault> withRetry(const Callback<Fault> &failed, const std::function<void()> &retry);
+    static Callback<Fault> createFaultHandlerWithRetry(const Callback<Fault> &failed,
+                                                       const std::function<void()> &retry);
     // Whether the server certainly hasn't processed the request, because it has refused or never received it.
     static bool isCertainlyNotProcessed(const Fault &fault);
     // Whether the server may have processed the request that has failed.
     static bool isOutcomeUnknown(const Fault &fault)
     {
-        return isPendingFault(fault) || !(fault.isActionReadOnly || isCertainlyNotProcessed(fault));
+        return isPendingFault(fault) || !(fault.isWholeActionReadOnly || isCertainlyNotProcessed(fault));
     }
     // Marks the fault of a request whose result isn't on the server. isCertainlyNotProcessed() then returns true.
     static Fault toNotReceivedFault(Fault fault);

@@ -38,7 +38,7 @@ void PendingTask::save(const QVariant &data) const
 
 void PendingTask::markDone() const
 {
-    release();
+    releaseClaim();
     if (isPending())
         SealedStore::remove(entry->owner, entry->key);
 }
@@ -52,16 +52,16 @@ bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePa
 
 bool PendingTask::claim() const
 {
-    return entry->currentClaim || (entry->currentClaim = SealedStore::tryLockValue(entry->owner, entry->key));
+    return entry->currentClaim || (entry->currentClaim = SealedStore::tryAcquireValueLock(entry->owner, entry->key));
 }
 
-void PendingTask::release() const { entry->currentClaim.reset(); }
+void PendingTask::releaseClaim() const { entry->currentClaim.reset(); }
 
-void PendingTask::runWhenUnclaimed(const Work &work) const
+void PendingTask::runAfterClaiming(const Work &work) const
 {
     if (!isPending() || !isOfCurrentHotel())
         return;
-    claim() ? work() : retryLater([=, *this] { runWhenUnclaimed(work); });
+    claim() ? work() : retryLater([=, *this] { runAfterClaiming(work); });
 }
 
 void PendingTask::retryLater(const Work &work) { QTimer::singleShot(retryDelay, UserManager::sessionContext(), work); }

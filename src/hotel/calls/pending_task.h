@@ -10,7 +10,7 @@
 // send it again or only to check its result:
 //     const PendingTask report("police/server", key);
 //     report.save(data);
-//     report.runWhenUnclaimed([=] { sendReport(data, {login, [=] { report.markDone(); }}); });
+//     report.runAfterClaiming([=] { sendReport(data, {login, [=] { report.markDone(); }}); });
 // Copies refer to the same task.
 class PendingTask
 {
@@ -31,9 +31,9 @@ public:
     // Reserves the task until it is done or released, so that no other process works on it. Returns false if another
     // one already does.
     bool claim() const;
-    void release() const;
+    void releaseClaim() const;
     // Runs `work` as soon as no other process holds the claim. Does nothing if the task is done.
-    void runWhenUnclaimed(const Work &work) const;
+    void runAfterClaiming(const Work &work) const;
     // Runs `work` after a minute, unless the user logs out before.
     static void retryLater(const Work &work);
     static inline std::chrono::milliseconds retryDelay{60000};

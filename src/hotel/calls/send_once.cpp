@@ -5,7 +5,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
 {
     if (!earlier)
         return SendDecision::Send;
-    if (earlier->isSameRequest(request)) // the user tries again in the same form
+    if (earlier->isAttemptOfSameRequest(request)) // the user tries again in the same form
         return earlier->isDone && canUpdate ? SendDecision::ReportEarlierRequest : SendDecision::FindResult;
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;
@@ -16,7 +16,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
     // Without the claim, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)
         return SendDecision::ReportEarlierRequest;
-    return canUpdate ? SendDecision::FindResult : SendDecision::ClarifyEarlierRequest;
+    return canUpdate ? SendDecision::FindResult : SendDecision::CheckEarlierRequestOutcome;
 }
 
 static void sendRequestOnce(SendOnce<bool> once, const SendChange &send, const Callback<> &done,
@@ -26,7 +26,7 @@ static void sendRequestOnce(SendOnce<bool> once, const SendChange &send, const C
     once.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
         send({login, [requestDone] { requestDone(true); }}, requestFailed);
     };
-    once({login, [done](bool) { done(); }}, once.request.withNotSentNote(failed));
+    once({login, [done](bool) { done(); }}, once.request.createNotSentNoteFaultHandler(failed));
 }
 
 SendOnce<bool> makeSendOnce(const FindSentChange &find)
@@ -54,15 +54,15 @@ void createRecordOnce(const PendingRequest &request, const SendChange &send, con
     sendRequestOnce({.request = request, .fetchSimilarRecords = fetchCandidates}, send, done, failed);
 }
 
-QList<const RequestKind *> &RequestKind::all()
+QList<const LostRequestHandler *> &LostRequestHandler::all()
 {
-    static QList<const RequestKind *> kinds;
+    static QList<const LostRequestHandler *> kinds;
     return kinds;
 }
 
-const RequestKind *RequestKind::find(const PendingRequest &lost)
+const LostRequestHandler *LostRequestHandler::find(const PendingRequest &lost)
 {
     const auto kind = std::ranges::find_if(
-        all(), [&](const RequestKind *kind) { return lost.subject.startsWith(kind->subjectPrefix); });
+        all(), [&](const LostRequestHandler *kind) { return lost.subject.startsWith(kind->subjectPrefix); });
     return kind == all().end() ? nullptr : *kind;
 }

@@ -18,11 +18,11 @@ using FetchSimilarRecords =
 // What SendOnce does when it is called, depending on the earlier request that is stored for the same subject. Only the
 // first two values send the new request immediately.
 enum class SendDecision {
-    Send,                  // the earlier request doesn't matter any more, or there is none
-    ArchiveEarlierAndSend, // the server has the earlier request, but its reply was lost; keeps a copy of it
-    ReportEarlierRequest,  // doesn't send: the subject is in use at this moment, or this same request is complete
-    ClarifyEarlierRequest, // first clarifies the earlier request: it may be lost, or this one may be its duplicate
-    FindResult,            // first searches the result: this may be another attempt of the earlier request
+    Send,                       // the earlier request doesn't matter any more, or there is none
+    ArchiveEarlierAndSend,      // the server has the earlier request, but its reply was lost; keeps a copy of it
+    ReportEarlierRequest,       // doesn't send: the subject is in use at this moment, or this same request is complete
+    CheckEarlierRequestOutcome, // first clarifies the earlier request: it may be lost, or this one may be its duplicate
+    FindResult,                 // first searches the result: this may be another attempt of the earlier request
 };
 // `hasClaim`: the caller has reserved the subject, so no other request for it is being sent. `canUpdate`: if the
 // earlier request has created the record, this one can update it instead of creating another.
@@ -76,7 +76,7 @@ public:
             if (!request.onPhone || PendingRequest::find(request.subject))
                 (*this)(done, reportFault);
         };
-        const auto failed = PendingRequest::withRetry(reportFault, retry);
+        const auto failed = PendingRequest::createFaultHandlerWithRetry(reportFault, retry);
         const auto claim = request.claim();
         const Callback<Answer> finish{owner(), [=, *this](const Answer &answer) {
                                           Q_UNUSED(claim) // released together with this callback
@@ -95,8 +95,8 @@ public:
             return sendWithoutChecking(finish, failed);
         case SendDecision::ReportEarlierRequest:
             return failed(earlier->createPendingFault());
-        case SendDecision::ClarifyEarlierRequest:
-            return clarifyEarlierRequest(*earlier, sendAgain, reportFault);
+        case SendDecision::CheckEarlierRequestOutcome:
+            return checkEarlierRequestOutcome(*earlier, sendAgain, reportFault);
         case SendDecision::FindResult:
             return findEarlierAttemptResult(*earlier, finish, failed, sendAgain);
         }
@@ -106,17 +106,18 @@ public:
     // fault that tells the user the outcome to `reportFault`. If the server doesn't have the earlier request, this
     // fault lets the user send or discard it. `next` runs once the earlier request is settled. `isResent`: the user has
     // just sent the earlier request again.
-    void clarifyEarlierRequest(const PendingRequest &earlier, const Callback<> &next,
-                               const Callback<Fault> &reportFault, bool isResent = false) const
+    void checkEarlierRequestOutcome(const PendingRequest &earlier, const Callback<> &next,
+                                    const Callback<Fault> &reportFault, bool isResent = false) const
     {
         // Even if the earlier request was found or sent meanwhile, the retry tells the user about it before anything
         // else.
         const auto retry = [=, *this] {
             const auto current = PendingRequest::find(earlier.subject);
-            current && current->isSameRequest(earlier) ? clarifyEarlierRequest(*current, next, reportFault, isResent)
-                                                       : next();
+            current && current->isAttemptOfSameRequest(earlier)
+                ? checkEarlierRequestOutcome(*current, next, reportFault, isResent)
+                : next();
         };
-        const auto failed = PendingRequest::withRetry(reportFault, retry);
+        const auto failed = PendingRequest::createFaultHandlerWithRetry(reportFault, retry);
         const auto reportProcessed = [=, *this](const Answer &answer) {
             earlier.archiveSettlementPayment();
             earlier.markDone(); // the fault below tells the user that the server has it
@@ -129,8 +130,10 @@ public:
             failed(earlier.createOutcomeUnknownFault(fault, hasOtherContent));
         };
         auto notFoundFault = earlier.createBlockedRequestFault(request);
-        if (earlier.canResend()) {
-            const auto resolveAfterResend = [=, *this] { clarifyEarlierRequest(earlier, next, reportFault, true); };
+        if (earlier.hasRepeatableCall()) {
+            const auto resolveAfterResend = [=, *this] {
+                checkEarlierRequestOutcome(earlier, next, reportFault, true);
+            };
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
@@ -140,7 +143,7 @@ public:
     }
 
     // Call before changing the same record without SendOnce. Calls `proceed` if no request for the subject is pending.
-    // Otherwise that request is resolved first, see clarifyEarlierRequest().
+    // Otherwise that request is resolved first, see checkEarlierRequestOutcome().
     void ensureNoPendingRequest(const QString &subject, const Callback<> &proceed,
                                 const Callback<Fault> &reportFault) const
     {
@@ -148,12 +151,13 @@ public:
         if (!sent || sent->isDone)
             return proceed();
         const auto checkAgain = [=, *this] { ensureNoPendingRequest(subject, proceed, reportFault); };
-        clarifyEarlierRequest(*sent, {owner(), checkAgain}, PendingRequest::createEarlierResendHandler(reportFault));
+        checkEarlierRequestOutcome(*sent, {owner(), checkAgain},
+                                   PendingRequest::createEarlierResendFaultHandler(reportFault));
     }
 
     // Sends a lost request again with the saved arguments. Call only if the server doesn't have it, and it can't arrive
     // any more.
-    void resend(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
+    void resendWithoutChecking(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed) const
     {
         auto once = *this;
         once.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
@@ -196,7 +200,7 @@ private:
     static Callback<Fault> createDiscardHandler(const PendingRequest &earlier, const Callback<> &next)
     {
         return {owner(), [=](const Fault &) {
-                    earlier.discard();
+                    earlier.deleteFromStore();
                     next();
                 }};
     }
@@ -220,7 +224,7 @@ private:
     {
         const auto finish = [=, *this](const Answer &found) {
             if (earlier.subject != request.subject) // an archived copy, which isn't needed any more
-                earlier.discard();
+                earlier.deleteFromStore();
             updateExistingRecord ? updateExistingRecord(found, saved, failed) : saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
@@ -234,7 +238,8 @@ private:
     Callback<> createResendCallback(const PendingRequest &earlier, const Callback<> &next,
                                     const Callback<Fault> &failed) const
     {
-        return {owner(), [=, *this] { earlier.isStillPending() ? resend(earlier, next, failed) : next(); }};
+        return {owner(),
+                [=, *this] { earlier.isStillPending() ? resendWithoutChecking(earlier, next, failed) : next(); }};
     }
 
     // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
@@ -245,7 +250,7 @@ private:
         const auto finish = [=](const std::optional<Answer> &found) {
             found ? done(*found)
                   : failed(PendingRequest::toNotReceivedFault(
-                        Fault::businessFault(lost.createPendingFault().faultString)));
+                        Fault::createLocalBusinessFault(lost.createPendingFault().faultString)));
         };
         const auto search = [=, *this](const QVariant &) { findRequestResult(lost, {owner(), finish}, failed); };
         const auto addDescription = [=](Fault fault) {
@@ -270,7 +275,7 @@ private:
         };
         if (BackgroundCallScope::current() && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
-        const CallRecorder recorder;
+        const RepeatableCallRecorder recorder;
         send({owner(), finish}, {owner(), searchOrFail});
         sent.saveCallForResend(recorder.calls);
     }
@@ -281,7 +286,7 @@ private:
                               const Callback<Fault> &failed) const
     {
         if (PendingRequest::isCertainlyNotProcessed(fault)) {
-            sent.discard();
+            sent.deleteFromStore();
             return failed(fault);
         }
         sent.handleLostReply(fault);
@@ -323,7 +328,7 @@ private:
                                if (answer)
                                    return found(*answer);
                                if (!PendingRequest::isPendingFault(notFoundFault)) // the request can't arrive any more
-                                   sent.discard();
+                                   sent.deleteFromStore();
                                failed(notFoundFault);
                            }},
                           searchFailed, warnIfNoCreator);
@@ -354,9 +359,9 @@ private:
             if (!answer || !sent.isRowCreatedByUser(record))
                 return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
             const bool hasNoCreator =
-                PendingRequest::creatorOf(rows.first()).isEmpty() && PendingRequest::creatorOf(record).isEmpty();
-            if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onUnknownCreator)
-                PendingRequest::onUnknownCreator(sent);
+                PendingRequest::creatorOfRow(rows.first()).isEmpty() && PendingRequest::creatorOfRow(record).isEmpty();
+            if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onRowWithoutCreator)
+                PendingRequest::onRowWithoutCreator(sent);
             found(answer);
         };
         matchRowWithRequest(sent, rows.first(), {owner(), acceptOrTryNext}, failed);
@@ -371,30 +376,31 @@ using FindSentChange = std::function<void(const PendingRequest &sent, Callback<b
 SendOnce<bool> makeSendOnce(const FindSentChange &find);
 void sendChangeOnce(const PendingRequest &request, const SendChange &send, const FindSentChange &find,
                     const Callback<> &done, const Callback<Fault> &failed);
-// Sends a request that creates a record. For `fetchSimilarRecords`, see SendOnce.
+// Sends a request that creates a record. For `fetchCandidates`, see SendOnce::fetchSimilarRecords.
 void createRecordOnce(const PendingRequest &request, const SendChange &send, const FetchSimilarRecords &fetchCandidates,
                       const Callback<> &done, const Callback<Fault> &failed);
 
 // Registers how to find and resend requests whose subject begins with a prefix, such as "reservation ". A lost request
 // can then be checked and sent again after a restart, without the form that has sent it. Define a static object for
 // each prefix.
-struct RequestKind
+struct LostRequestHandler
 {
     // Type of the account that the request changes. The subject of the request ends with the account's number.
     enum AccountType { NoAccount, Guest, Receivable };
     template <class Answer>
-    RequestKind(const char *subject, AccountType type, const SendOnce<Answer> &once)
+    LostRequestHandler(const char *subject, AccountType type, const SendOnce<Answer> &once)
         : subjectPrefix(QLatin1String(subject))
         , accountType(type)
         , fetchIsProcessed([once](const auto &...arguments) { once.fetchIsProcessed(arguments...); })
-        , resend([once](const auto &...arguments) { once.resend(arguments...); })
-        , clarifyEarlierRequest([once](const auto &...arguments) { once.clarifyEarlierRequest(arguments...); })
+        , resend([once](const auto &...arguments) { once.resendWithoutChecking(arguments...); })
+        , checkEarlierRequestOutcome(
+              [once](const auto &...arguments) { once.checkEarlierRequestOutcome(arguments...); })
     {
         all() << this;
     }
-    Q_DISABLE_COPY(RequestKind)
+    Q_DISABLE_COPY(LostRequestHandler)
     // Returns nullptr if no prefix matches the request's subject.
-    static const RequestKind *find(const PendingRequest &lost);
+    static const LostRequestHandler *find(const PendingRequest &lost);
 
     const QLatin1String subjectPrefix;
     const AccountType accountType;
@@ -402,8 +408,8 @@ struct RequestKind
         fetchIsProcessed;
     const std::function<void(const PendingRequest &lost, const Callback<> &done, const Callback<Fault> &failed)> resend;
     const std::function<void(const PendingRequest &lost, const Callback<> &next, const Callback<Fault> &reportFault)>
-        clarifyEarlierRequest;
+        checkEarlierRequestOutcome;
 
 private:
-    static QList<const RequestKind *> &all();
+    static QList<const LostRequestHandler *> &all();
 };

@@ -14,7 +14,7 @@ QString Accredit::description() const
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     const auto way = code ? LanguageUtil::localizedName(code->descript, code->descriptEn) : QString();
-    return QStringList{uncapturedAmount().toString(), way, maskNumbers(cardNo)}.join(u' ').simplified();
+    return QStringList{uncapturedAmount().toString(), way, maskCardAndIdNumbers(cardNo)}.join(u' ').simplified();
 }
 
 Accredit Accredit::withCapturedAmount(Money part, const QString &reference, const QString &date,

@@ -37,7 +37,7 @@ void fetchPostedSale(const PendingRequest &sent, const Callback<std::optional<QS
 }
 
 const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchPostedSale};
-const RequestKind saleRequestRecovery(saleRequestSubjectPrefix, RequestKind::NoAccount, pendingSaleChecker);
+const LostRequestHandler saleRequestKind(saleRequestSubjectPrefix, LostRequestHandler::NoAccount, pendingSaleChecker);
 
 } // namespace
 
@@ -48,21 +48,21 @@ Num ArticleSale::salesAccount()
     return isNumber && account > 0 ? Num(account) : Num();
 }
 
-bool ArticleSale::requiresBankCardNumber(const CodeTransaction &way)
+bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &way)
 {
     return !isMemberPayment(paymentKindOf(way)) && way.codeTag.mid(1, 1) != u'0';
 }
 
-bool ArticleSale::hasPendingSale()
+bool ArticleSale::hasSaleAwaitingReply()
 {
     return std::ranges::any_of(PendingRequest::all(), [](const PendingRequest &sent) {
         return !sent.isProcessed() && sent.subject.startsWith(saleRequestSubjectPrefix);
     });
 }
 
-Quantity ArticleSale::quantity() const
+DecimalQuantity ArticleSale::quantity() const
 {
-    Quantity sum = 0;
+    DecimalQuantity sum = 0;
     for (const auto &article : articles)
         sum += article.num;
     return sum;
@@ -91,7 +91,7 @@ QList<CardPayment> ArticleSale::terminalPayments() const
     return chargedPayments;
 }
 
-void ArticleSale::discardPaymentsAfterFailure(const Fault &fault)
+void ArticleSale::discardUnchargedPayments(const Fault &fault)
 {
     if (fault.kind == Fault::Business)
         payments = terminalPayments();
@@ -113,10 +113,10 @@ QString ArticleSale::paymentsText() const
 
 QString ArticleSale::validationError() const
 {
-    if (!salesAccount().isSet())
+    if (!salesAccount().hasValue())
         return Language::text("now_pay_bill_acc_fault");
     for (const auto &article : articles)
-        if (article.num == Quantity(0))
+        if (article.num == DecimalQuantity(0))
             return LanguageUtil::getMessage(Language::text("sale_no_quantity"),
                                             LanguageUtil::localizedName(article.descript, article.descriptEn));
     if (articles.isEmpty())
@@ -127,7 +127,7 @@ QString ArticleSale::validationError() const
     return {};
 }
 
-void ArticleSale::ensureNoPendingDuplicate(const Callback<> &proceed, const Callback<Fault> &failed) const
+void ArticleSale::ensureNoPendingSaleOfSameAmount(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
     pendingSaleChecker.ensureNoPendingRequest(saleRequestSubjectPrefix + totalPrice().toString(), proceed, failed);
 }
@@ -203,7 +203,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargedLine,
                                              createArticleLines(), paymentLines);
     SendOnce<QString>{.request = request, .send = sendRequest, .findResultOnServer = fetchPostedSale}(
-        posted, request.withNotSentNote(failed));
+        posted, request.createNotSentNoteFaultHandler(failed));
 }
 
 ArticleSale ArticleSale::fromSalesListRows(const QVariantList &closedRows, const QString &closeId)
@@ -218,7 +218,7 @@ ArticleSale ArticleSale::fromSalesListRows(const QVariantList &closedRows, const
         sale.saleTime = value(row, "genDate").toDateTime();
         if (fieldText("item").isEmpty()) {
             for (const auto &[shownText, newText] :
-                 {std::pair(&sale.taNo, fieldText("taNo")), {&sale.remark, reasonAndRemarkText(row)}})
+                 {std::pair(&sale.taNo, fieldText("taNo")), {&sale.remark, lineReasonAndRemarkText(row)}})
                 if (!newText.isEmpty())
                     *shownText += (shownText->isEmpty() ? "" : "  ") + newText;
             Account line;
@@ -232,7 +232,7 @@ ArticleSale ArticleSale::fromSalesListRows(const QVariantList &closedRows, const
         article.descript = fieldText("item");
         article.descriptEn = fieldText("itemEn");
         article.num = value(row, "count").toDouble();
-        if (article.num != Quantity(0))
+        if (article.num != DecimalQuantity(0))
             article.price = value(row, "price").toDouble() / article.num.toDouble();
         for (const auto &knownArticle : allArticles)
             if (article.code.isEmpty() && knownArticle.descript == article.descript)

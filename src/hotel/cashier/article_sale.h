@@ -10,7 +10,7 @@ struct SoldArticle : Record
 {
     Q_GADGET
     FIELDS(QString, "", code, descript, descriptEn)
-    FIELD(Quantity, num, 1)
+    FIELD(DecimalQuantity, num, 1)
     FIELD(Money, price, 0)
     FIELD(bool, isFree)
 
@@ -32,11 +32,11 @@ struct ArticleSale
     // The account to which all sales are posted; unset if the hotel hasn't configured one.
     static Num salesAccount();
     // Whether payments with this code are made with a bank card, whose number the user has to enter.
-    static bool requiresBankCardNumber(const CodeTransaction &way);
+    static bool paymentNeedsBankCardNumber(const CodeTransaction &way);
     // Whether the reply to a sale is still missing, so that it is unknown whether the sale was posted.
-    static bool hasPendingSale();
+    static bool hasSaleAwaitingReply();
 
-    Quantity quantity() const;
+    DecimalQuantity quantity() const;
     Money totalPrice() const;
     Money amountDue() const;
     QList<CardPayment> terminalPayments() const;
@@ -44,14 +44,14 @@ struct ArticleSale
     // Removes payments after the sale couldn't be posted, so that the user can try again. Payments by card terminal are
     // kept, because the card has been charged. If the server has refused the sale, all other payments are removed.
     // After any other failure, only the last one is.
-    void discardPaymentsAfterFailure(const Fault &fault);
+    void discardUnchargedPayments(const Fault &fault);
     // Returns an error text if the sale can't be paid yet, for example because it has no articles. Returns an empty
     // string if it can.
     QString validationError() const;
 
     // To be called before a card is charged. An earlier sale of the same amount may have been posted although its reply
     // got lost, or may still be on its way to the server. Calls `proceed` if there is no such sale, otherwise `failed`.
-    void ensureNoPendingDuplicate(const Callback<> &proceed, const Callback<Fault> &failed) const;
+    void ensureNoPendingSaleOfSameAmount(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
     Account createChargeLine() const;
     QList<AccountArticle> createArticleLines() const;

@@ -76,7 +76,7 @@ Account *findRefundablePayment(QList<Account> &paid, Money amount,
 
 } // namespace
 
-CardPayment CardPayment::fromFolioLine(const Account &line)
+CardPayment CardPayment::fromUnpostedFolioLine(const Account &line)
 {
     CardPayment payment;
     payment.operation = line.pay < Money(0) ? "consumeCancel" : "consumeLow";
@@ -100,7 +100,7 @@ QString CardPayment::description() const
 
 CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
 {
-    auto payment = fromFolioLine(line);
+    auto payment = fromUnpostedFolioLine(line);
     payment.operation = "creditCardAuthorizationFinish";
     payment.hold = hold;
     if (PosUtil::posCodeTransaction(hold.taCode))
@@ -133,7 +133,7 @@ bool CardPayment::isTerminalPayment(const Account &line)
     return line.isPayment() && (hasTerminalText || PosUtil::posCodeTransaction(line.taCode));
 }
 
-CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
+CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
 {
     const auto terminal = PosUtil::posType(line.taCode);
     QList<Account> refundablePayments; // payments by card, reduced by the amounts that were already refunded
@@ -157,7 +157,7 @@ CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &f
         refundablePayments, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
     if (original)
         refundLine.pay = -std::min(original->pay, -line.pay);
-    auto payment = fromFolioLine(refundLine);
+    auto payment = fromUnpostedFolioLine(refundLine);
     if (original) {
         const auto amount = payment.st->amount;
         payment.st = parseTerminalRemark(original->taRemark);
@@ -171,7 +171,7 @@ CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
 {
     auto line = *original.line;
     line.pay = -line.pay;
-    auto payment = fromFolioLine(line);
+    auto payment = fromUnpostedFolioLine(line);
     payment.isSale = true;
     payment.st->referNo = original.st->referNo;
     payment.st->cardNo = original.st->cardNo;
@@ -187,7 +187,7 @@ CardPayment CardPayment::makeHoldRelease(const Accredit &hold)
     return payment;
 }
 
-CardPayment CardPayment::makeReversal(const QVariant &transaction, Num closeId)
+CardPayment CardPayment::makeReversalOfTransaction(const QVariant &transaction, Num closeId)
 {
     const auto fieldText = [&](const char *field) { return value(transaction, field).toString(); };
     CardPayment payment;

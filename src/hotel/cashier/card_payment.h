@@ -25,11 +25,11 @@ struct CardPayment : Record
     // The ids of the account lines that this payment is for, separated by ",".
     FIELD(QString, settled)
 
-    // The next functions only create the record of an operation. CardPayments::executePayment() then sends it to the
-    // terminal.
+    // The next functions only create the record of an operation. CardPayments::executeAndPostPayment() then sends it to
+    // the terminal.
 
     // Creates a payment from a line of the guest's account (the "folio"). Creates a refund if the amount is negative.
-    static CardPayment fromFolioLine(const Account &line);
+    static CardPayment fromUnpostedFolioLine(const Account &line);
     // Creates a payment that charges the line's amount to a card on which it was reserved before. If the amount was
     // reserved without a terminal, the terminal for the line's payment code is used.
     static CardPayment makeCapture(const Accredit &hold, Account line);
@@ -37,12 +37,13 @@ struct CardPayment : Record
     // Creates a refund for the amount of `line`. The terminal has to know the original payment, so a matching one is
     // selected from `folio`, preferably one of the `chosen` lines. If that payment is smaller than the amount, only its
     // amount is refunded, and the caller has to refund the rest separately.
-    static CardPayment makeRefund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
+    static CardPayment makeRefundFromFolio(const Account &line, const QList<Account> &folio,
+                                           const QList<Num> &chosen = {});
     // Creates a refund for a payment of a sale that was cancelled before it was posted.
     static CardPayment makeRefundOfUnposted(const CardPayment &original);
     static CardPayment makeHoldRelease(const Accredit &hold);
-    // Creates the reversal of a card transaction. `transaction` is one of CardReversal::transactionsToReverse.
-    static CardPayment makeReversal(const QVariant &transaction, Num closeId = {});
+    // Creates the reversal of a card transaction. `transaction` is one of RequiredCardReversals::transactionsToReverse.
+    static CardPayment makeReversalOfTransaction(const QVariant &transaction, Num closeId = {});
 
     // Whether the payment was made at a card terminal. The payment code alone isn't enough: some lines have a code
     // without a terminal, although a terminal has charged the card.

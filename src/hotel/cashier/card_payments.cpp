@@ -36,7 +36,7 @@ bool isPaymentLocked(const CardPayment &payment)
 }
 std::shared_ptr<SealedStore::ValueLock> tryLockPayment(const CardPayment &payment)
 {
-    return SealedStore::tryLockValue(pendingPaymentStorePath(), payment.st->creditNo);
+    return SealedStore::tryAcquireValueLock(pendingPaymentStorePath(), payment.st->creditNo);
 }
 
 void storePendingPayment(const CardPayment &payment)
@@ -72,7 +72,7 @@ Money possibleDuplicateAmount(const CardPayment &payment)
     return payment.isSale && payment.line->closeId.orZero() > 0 ? Money(0) : payment.line->pay;
 }
 
-// Stores the ids of the signed slip and the pre-authorisation. sendSettlementNumbers() links them with the settlement
+// Stores the ids of the signed slip and the pre-authorisation. sendSlipSettlementLinks() links them with the settlement
 // of the payment later.
 void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
 {
@@ -98,8 +98,8 @@ bool isSamePayment(const Account &a, const Account &b)
 // the connection is closed. Sending the request again after the timeout does no harm, even if the server has already
 // processed it.
 template <class... Answer>
-std::pair<Callback<Answer...>, Callback<Fault>> addPostingTimeout(const Callback<Answer...> &done,
-                                                                  const Callback<Fault> &failed)
+std::pair<Callback<Answer...>, Callback<Fault>> wrapCallbacksWithTimeout(const Callback<Answer...> &done,
+                                                                         const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     // Reset by the first call, so that a late reply is ignored.
@@ -164,8 +164,8 @@ void CardPayments::markPaymentAsSeen(const CardPayment &payment)
     SealedStore::remove(unseenPaymentStorePath(), payment.st->creditNo);
 }
 
-void CardPayments::executePayment(const CardPayment &asked, const Callback<CardPayment> &done,
-                                  const Callback<CardPaymentError> &failed, const CardPaymentInput &entry)
+void CardPayments::executeAndPostPayment(const CardPayment &asked, const Callback<CardPayment> &done,
+                                         const Callback<CardPaymentError> &failed, const CardPaymentEntryMethod &entry)
 {
     if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
@@ -175,7 +175,7 @@ void CardPayments::executePayment(const CardPayment &asked, const Callback<CardP
                                              }};
     const Callback<> checkOtherPayments{
         this, [=] {
-            if (asked.line && asked.line->isReceivable())
+            if (asked.line && asked.line->isReceivableLine())
                 ReceivableChanges::ensureNoPendingEntry(asked.accnt(), startPayment, reportOtherPending);
             else
                 Deposits::ensureNoPendingPayment({asked.accnt()}, startPayment, reportOtherPending);
@@ -190,7 +190,7 @@ void CardPayments::completePendingPayments(const QList<Num> &accounts, const Cal
         // The payment will be posted together with its sale, or by another process.
         const bool isPostedElsewhere =
             unpostedSalePaymentLocks.contains(open.st->creditNo) ||
-            (!activeTerminal && open.isSale && (isPaymentLocked(open) || ArticleSale::hasPendingSale()));
+            (!activeTerminal && open.isSale && (isPaymentLocked(open) || ArticleSale::hasSaleAwaitingReply()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
         if (activeTerminal)
@@ -221,7 +221,7 @@ void CardPayments::completePendingPayments(const QList<Num> &accounts, const Cal
     proceed();
 }
 
-bool CardPayments::setUnknownPaymentOutcome(const QString &unknown, bool wasCharged)
+bool CardPayments::setOutcomeReportedByUser(const QString &unknown, bool wasCharged)
 {
     auto openPayments = pendingPayments();
     const auto found = std::find_if(openPayments.begin(), openPayments.end(), [&](const CardPayment &payment) {
@@ -247,25 +247,26 @@ void CardPayments::startNewSale(const Callback<CardPayment> &late)
     currentSalePaymentNumbers.clear();
 }
 
-void CardPayments::beginPayment(CardPayment payment, const CardPaymentInput &entry, PaymentCallbacks caller)
+void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller)
 {
     if (activeTerminal) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
-    trace = entry.mode == CardPaymentInput::QueryStatus ? entry.enteredTerminalData.creditNo
-                                                        : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
-                                                              UserManager::getWorkStationId().toString();
+    trace =
+        entry.mode == CardPaymentEntryMethod::QueryStatus
+            ? entry.enteredTerminalData.creditNo
+            : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(pendingPaymentStorePath(), trace).isValid())
         return caller.failed({Language::text("card_known"), "XX"});
-    if (entry.mode == CardPaymentInput::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
+    if (entry.mode == CardPaymentEntryMethod::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
-    caller.paymentLock = tryLockPayment(payment);
+    caller.interprocessPaymentLock = tryLockPayment(payment);
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
         currentSalePaymentNumbers.insert(trace);
-    if (entry.mode != CardPaymentInput::Manual)
-        return runTerminalOperation(payment, entry.mode == CardPaymentInput::QueryStatus, caller);
+    if (entry.mode != CardPaymentEntryMethod::Manual)
+        return runTerminalOperation(payment, entry.mode == CardPaymentEntryMethod::QueryStatus, caller);
     auto enteredResult = entry.enteredTerminalData;
     enteredResult.creditNo = trace;
     enteredResult.amount = payment.st->amount;
@@ -320,7 +321,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
             why = Language::text("card_answer_unclear");
         }
         const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.st->creditNo));
-        // The user may have confirmed the payment meanwhile, see setUnknownPaymentOutcome().
+        // The user may have confirmed the payment meanwhile, see setOutcomeReportedByUser().
         if (stored.charged && outcome != IPosMisService::Done)
             return sendTerminalResultToServer(stored, true, caller);
         if (isRetry && outcome == IPosMisService::Refused &&
@@ -340,7 +341,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
             reportedFailures.insert(reportKey);
             if (isUnreported)
                 Q_EMIT paymentOutcomeUnknown(payment, why);
-            return reportStillPending({why, {}, true, payment.st->creditNo}, caller);
+            return reportErrorAndRetryLater({why, {}, true, payment.st->creditNo}, caller);
         }
         payment.applyTerminalResult(result);
         storePendingPayment(payment);
@@ -366,7 +367,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
         const auto &markReversed = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
                                                                          : FyFacadeService::updateCancelAccredit;
         const auto &[marked, unmarked] =
-            addPostingTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
+            wrapCallbacksWithTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
         return markReversed(payment.undone, marked, unmarked);
     }
     if (!payment.hold || payment.holdTold)
@@ -380,7 +381,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
     if (!payment.line && payment.hold->isNew())
         return Deposits::postHold(*payment.hold, holdPosted, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
-        const auto &[updated, unknown] = addPostingTimeout(holdPosted, failed);
+        const auto &[updated, unknown] = wrapCallbacksWithTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, unknown);
     };
@@ -394,7 +395,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
         hold.modifyDatetime = current->modifyDatetime;
         sendHoldUpdate(hold);
     };
-    const auto &[listed, unlisted] = addPostingTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
+    const auto &[listed, unlisted] = wrapCallbacksWithTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
     Deposits::fetchHolds({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
 }
 
@@ -403,7 +404,7 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
 {
     for (const auto &sent : PendingRequest::find(fault))
         if (PendingRequest::isSafeToResend(fault))
-            sent.discard();
+            sent.deleteFromStore();
     const auto reportKey = QStringList{payment.st->creditNo, UserManager::getUserCode(), faultText(fault)}.join(u' ');
     if (!caller.failed && fault.kind == Fault::Business && !reportedFailures.contains(reportKey)) {
         reportedFailures.insert(reportKey);
@@ -412,15 +413,15 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
     // If it is unknown whether the payment was posted, the fault's text tells the user to try again. That isn't
     // necessary here.
     const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
-    reportStillPending(
+    reportErrorAndRetryLater(
         {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.description(), why).trimmed(), {}, true},
         caller);
 }
 
-void CardPayments::reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller)
+void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller)
 {
-    if (caller.paymentLock)
-        caller.paymentLock->release();
+    if (caller.interprocessPaymentLock)
+        caller.interprocessPaymentLock->release();
     retryTimer.start(retryInterval);
     caller.failed(why);
 }
@@ -447,7 +448,7 @@ void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, con
     const auto sendRequest = [=, this] {
         if (!postWithSale)
             return Deposits::postPaymentOrCharge(*payment.line, {login, finishPostedPayment}, failed);
-        unpostedSalePaymentLocks.insert(payment.st->creditNo, caller.paymentLock);
+        unpostedSalePaymentLocks.insert(payment.st->creditNo, caller.interprocessPaymentLock);
         connect(login, &QObject::destroyed, this,
                 [this, number = payment.st->creditNo] { unpostedSalePaymentLocks.remove(number); });
         postWithSale(payment);
@@ -455,7 +456,7 @@ void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, con
     if (isRetry && caller.done && isSlipOfOtherAccount(payment))
         return finishPayment(payment, alreadyUsed, caller);
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
-    if (!isRetry || payment.line->isReceivable())
+    if (!isRetry || payment.line->isReceivableLine())
         return sendRequest();
     // An earlier attempt may have been posted, even before a restart. If the user has entered the data of a slip by
     // hand, it may already have been used for another payment.
@@ -479,10 +480,10 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
 {
     const bool succeeded = !why;
     const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
-    const auto closeId = !isBooked                      ? Num()
-                         : !payment.line                ? payment.undoneFrom
-                         : payment.line->isReceivable() ? payment.line->id
-                                                        : payment.line->closeId;
+    const auto closeId = !isBooked                          ? Num()
+                         : !payment.line                    ? payment.undoneFrom
+                         : payment.line->isReceivableLine() ? payment.line->id
+                                                            : payment.line->closeId;
     if (isBooked) // in receivable accounts, the payment itself counts as a settlement
         storeSlipAndHoldIds(payment, closeId);
     if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
@@ -491,7 +492,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
     SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
     Q_EMIT paymentFinished(payment);
     if (closeId > 0)
-        sendSettlementNumbers();
+        sendSlipSettlementLinks();
     if (pendingCount() > 0 && !retryTimer.isActive())
         retryTimer.start(retryInterval);
     if (!caller.done)
@@ -505,7 +506,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
     if (isPosted && payment.line)
-        Deposits::storeCardPaymentForRecovery(payment.settled, *payment.line, payment.user);
+        Deposits::storeLateCardPayment(payment.settled, *payment.line, payment.user);
     Q_EMIT pendingPaymentResolved(payment, isPosted);
 }
 
@@ -515,18 +516,18 @@ void CardPayments::retryPending()
         return;
     if (activeTerminal) // still in use by a payment from the previous login
         return retryTimer.start(retryInterval);
-    sendSettlementNumbers();
+    sendSlipSettlementLinks();
     auto openPayments = pendingPayments();
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
-    const bool isSalePending = ArticleSale::hasPendingSale();
+    const bool isSalePending = ArticleSale::hasSaleAwaitingReply();
     openPayments.removeIf([&](const CardPayment &payment) {
         return unpostedSalePaymentLocks.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty())
         return isSalePending ? retryTimer.start(retryInterval) : void();
-    const auto payment = openPayments[nextRetryIndex++ % openPayments.size()];
+    const auto payment = openPayments[nextRetriedPaymentIndex++ % openPayments.size()];
     const PaymentCallbacks noCaller{{}, {}, tryLockPayment(payment)};
-    if (!noCaller.paymentLock) // another process is handling it
+    if (!noCaller.interprocessPaymentLock) // another process is handling it
         return retryTimer.start(retryInterval);
     payment.charged ? sendTerminalResultToServer(payment, true, noCaller)
                     : runTerminalOperation(payment, true, noCaller);
@@ -542,7 +543,7 @@ void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId
         slips["closeId"] = closeId.toDouble();
         SealedStore::save(slipStorePath(), key, slips);
     }
-    sendSettlementNumbers();
+    sendSlipSettlementLinks();
 }
 
 void CardPayments::linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId)
@@ -550,7 +551,7 @@ void CardPayments::linkPaymentsToSettlement(const QList<CardPayment> &payments, 
     for (const auto &payment : payments)
         storeSlipAndHoldIds(payment, closeId);
     deleteStoredPayments(payments);
-    sendSettlementNumbers();
+    sendSlipSettlementLinks();
 }
 
 void CardPayments::deleteStoredPayments(const QList<CardPayment> &payments)
@@ -561,7 +562,7 @@ void CardPayments::deleteStoredPayments(const QList<CardPayment> &payments)
     }
 }
 
-void CardPayments::sendSettlementNumbers()
+void CardPayments::sendSlipSettlementLinks()
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();

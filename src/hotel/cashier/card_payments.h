@@ -22,7 +22,7 @@ struct CardPaymentError
 // How a card payment is entered. Usually, this program sends the amount to the terminal. If the card was already
 // charged at the terminal alone, the user either enters the payment's number to query the terminal, or enters all of
 // its data.
-struct CardPaymentInput
+struct CardPaymentEntryMethod
 {
     enum Mode { ChargeAtTerminal, QueryStatus, Manual } mode = ChargeAtTerminal;
     PosSt enteredTerminalData{};
@@ -43,8 +43,8 @@ public:
     // Charges the card and posts the payment. Passes the payment to `done`, with the id of its account line. If it is
     // still unknown whether an earlier payment for the account has succeeded, that one is clarified first, and no card
     // is charged until then.
-    void executePayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                        const Callback<CardPaymentError> &failed, const CardPaymentInput &entry = {});
+    void executeAndPostPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                               const Callback<CardPaymentError> &failed, const CardPaymentEntryMethod &entry = {});
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
     // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
     // one of these payments was posted, or may still be.
@@ -52,9 +52,9 @@ public:
                                  const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
-    bool setUnknownPaymentOutcome(const QString &unknown, bool wasCharged);
-    // Starts a new ArticleSale. If one of its payments succeeds after the caller of executePayment() has got an error,
-    // it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
+    bool setOutcomeReportedByUser(const QString &unknown, bool wasCharged);
+    // Starts a new ArticleSale. If one of its payments succeeds after the caller of executeAndPostPayment() has got an
+    // error, it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
     void startNewSale(const Callback<CardPayment> &late);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryPending();
@@ -82,8 +82,8 @@ public:
     static inline std::chrono::milliseconds retryInterval{15000};
 
 Q_SIGNALS:
-    // The outcome of a payment has become known after executePayment() had reported an error, or after a restart. If it
-    // wasn't posted, the card wasn't charged.
+    // The outcome of a payment has become known after executeAndPostPayment() had reported an error, or after a
+    // restart. If it wasn't posted, the card wasn't charged.
     void pendingPaymentResolved(const CardPayment &payment, bool isPosted);
     // It is unknown whether the card was charged. Emitted once for each payment and user.
     void paymentOutcomeUnknown(const CardPayment &payment, const QString &why);
@@ -98,21 +98,21 @@ private:
         Callback<CardPayment> done;
         Callback<CardPaymentError> failed;
         // Prevents other processes from handling the payment at the same time.
-        std::shared_ptr<SealedStore::ValueLock> paymentLock{};
+        std::shared_ptr<SealedStore::ValueLock> interprocessPaymentLock{};
     };
     CardPayments();
-    void beginPayment(CardPayment payment, const CardPaymentInput &entry, PaymentCallbacks caller);
+    void beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                         IPosMisService::OutcomeHandler answer);
     void runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller);
     void sendTerminalResultToServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
     void postPaymentLine(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
     void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
-    void reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller);
+    void reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller);
     void finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
                        const PaymentCallbacks &caller);
     void notifyResolved(const CardPayment &payment, bool isPosted);
-    void sendSettlementNumbers();
+    void sendSlipSettlementLinks();
 
     std::unique_ptr<IPosMisService> activeTerminal; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
@@ -122,6 +122,6 @@ private:
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is
     // notified once.
     QSet<QString> reportedFailures;
-    int nextRetryIndex = 0; // index of the payment that is retried next, so that all of them get their turn
+    int nextRetriedPaymentIndex = 0; // index of the payment that is retried next, so that all of them get their turn
     QTimer retryTimer;
 };

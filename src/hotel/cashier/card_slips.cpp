@@ -6,9 +6,9 @@
 
 RECORDS(SignRequisitions, FuiouCheckBill)
 
-CardReversal CardReversal::fromTransactions(const QVariantList &transactions)
+RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList &transactions)
 {
-    CardReversal reversal;
+    RequiredCardReversals reversal;
     for (const auto &row : transactions) {
         const auto type = value(row, "type").toString();
         const bool payment = type == u'A', preAuth = type == u"C";
@@ -22,7 +22,7 @@ CardReversal CardReversal::fromTransactions(const QVariantList &transactions)
     return reversal;
 }
 
-QString CardReversal::confirmationText() const
+QString RequiredCardReversals::confirmationText() const
 {
     if (paymentCount && preAuthCount)
         return LanguageUtil::getMessage(Language::text("revoCheck_info3"), paymentCount, preAuthCount);

@@ -26,7 +26,7 @@ struct FuiouCheckBill : OperationInfo
 // The card payments that have to be reversed because the settlement of an account is reversed. In the server's rows,
 // `type` is "A" for a payment, "C" for a pre-authorisation that was charged, and "Z" for a payment that can't be
 // reversed at a terminal.
-struct CardReversal
+struct RequiredCardReversals
 {
     QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
     int paymentCount = 0, preAuthCount = 0;
@@ -35,5 +35,5 @@ struct CardReversal
     // Returns the question that the user has to confirm first. Empty if there is nothing to reverse at a terminal.
     QString confirmationText() const;
 
-    static CardReversal fromTransactions(const QVariantList &transactions);
+    static RequiredCardReversals fromTransactions(const QVariantList &transactions);
 };

@@ -17,7 +17,7 @@ inline constexpr Remote<void(QStringList, QString)> updateSignCreditId{destinati
     updateSignCreditCancelId{destination, "updateSignCreditCancelId"},
     updateSignCreditFinishId{destination, "updateSignCreditFinishId"};
 
-// Card transactions that are reversed together with a settlement; see CardReversal.
+// Card transactions that are reversed together with a settlement; see RequiredCardReversals.
 inline constexpr Remote<QVariantList(QString closeId)> listAcountPayByCloseId{destination, "listAcountPayByCloseId"};
 inline constexpr Remote<QVariantList(QStringList lines)> listAcountPayByAccountId{destination,
                                                                                   "listAcountPayByAccountId"};

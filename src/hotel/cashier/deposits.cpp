@@ -5,7 +5,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/reservation/blocks.h"
@@ -20,10 +20,10 @@ namespace {
 
 // Lets the server assign a voucher number to a payment. Ignores failures, because the payment itself was already
 // posted.
-void assignVoucherNumber(const Account &line, const Callback<> &done)
+void requestVoucherNumber(const Account &line, const Callback<> &done)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
-    if (!line.taNo.isEmpty() || !code || !Deposits::usesGeneratedVoucherNumbers(*code))
+    if (!line.taNo.isEmpty() || !code || !Deposits::usesServerVoucherNumbers(*code))
         return done();
     auto *login = UserManager::sessionContext();
     AccountFacadeService::updateAccountTano(line.id, {login, [done](const Account &) { done(); }},
@@ -73,7 +73,7 @@ void fetchPostedLine(const PendingRequest &sent, const Account &line, const Foun
         const auto posted = findLinesOfPayment(lines, line, sent);
         if (posted.isEmpty())
             return found({});
-        assignVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
+        requestVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
     };
     AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // including settled lines
                                              {login, findLine}, failed);
@@ -114,7 +114,7 @@ void fetchPostedPayment(const PendingRequest &sent, const FoundLineCallback &fou
 }
 
 const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPayment};
-const RequestKind paymentRequestKind("payment ", RequestKind::Guest, pendingPaymentChecker);
+const LostRequestHandler paymentRequestKind("payment ", LostRequestHandler::Guest, pendingPaymentChecker);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
@@ -126,7 +126,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.subject = paymentRequestSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
     // Cash and cheques have another code after the check-in, so `key` contains their name instead.
-    const auto paymentName = LocalDBUtil::cashOrChequeKind(code);
+    const auto paymentName = LocalDBUtil::identifyCashOrCheque(code);
     QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
                     amount.toString(), record.cardNo};
     if constexpr (std::is_same_v<T, Account>)
@@ -146,7 +146,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
 
 } // namespace
 
-bool Deposits::usesGeneratedVoucherNumbers(const CodeTransaction &code)
+bool Deposits::usesServerVoucherNumbers(const CodeTransaction &code)
 {
     return code.catBal == u"F" && isOptionOn("account", "ta_no_mode");
 }
@@ -219,20 +219,20 @@ Accredit Deposits::toHold(const FMasterDto &stay, const PaymentInput &payment)
 void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
                                    const QString &phoneCode, const QList<Num> &settled)
 {
-    if (line.isReceivable())
-        return ReceivableChanges::postEntry(ReceivableChanges::createEntry(line), phoneCode, posted, failed);
+    if (line.isReceivableLine())
+        return ReceivableChanges::postEntry(ReceivableChanges::createUnpostedEntry(line), phoneCode, posted, failed);
     auto *login = UserManager::sessionContext();
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         const auto assignNumber = [=, line = line](Num id) mutable {
             line.id = id;
-            assignVoucherNumber(line, {login, [=] { requestDone(id); }});
+            requestVoucherNumber(line, {login, [=] { requestDone(id); }});
         };
         const Callback<Num> saved{login, assignNumber};
         if (phoneCode.isEmpty())
             return AccountFacadeService::saveAccount(line, saved, requestFailed);
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
-                                            ScanPayUtils::scanPayChannel(line.taCode), "", "", "", "", "", saved,
-                                            requestFailed);
+                                            ScanPayUtils::providerForTransactionCode(line.taCode), "", "", "", "", "",
+                                            saved, requestFailed);
     };
     const bool isCharge = line.charge != Money(0);
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
@@ -245,18 +245,18 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
         // When the user tries again, the selection may also contain payments that were posted for these lines
         // meanwhile. They have higher ids, so the smallest id still identifies the request.
         sendPaymentOnce.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
-        sendPaymentOnce.request.settled = FolioRequest::joinIds(settled);
+        sendPaymentOnce.request.settled = FolioRequestParameters::joinIds(settled);
     }
-    sendPaymentOnce(posted, sendPaymentOnce.request.withNotSentNote(failed));
+    sendPaymentOnce(posted, sendPaymentOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
 static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
 {
-    const auto lines = FolioRequest::parseIds(settled);
+    const auto lines = FolioRequestParameters::parseIds(settled);
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
 }
 
-QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<Account> &open)
+QList<Num> Deposits::findPaymentsWithLostReply(const QList<Num> &chosen, const QList<Account> &open)
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
@@ -265,7 +265,7 @@ QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<A
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
             continue;
-        assignVoucherNumber(lines[0], {});
+        requestVoucherNumber(lines[0], {});
         for (const auto &line : lines)
             if (!chosen.contains(line.id) &&
                 !recoveredLines.contains(line.id)) // the same payment may be stored in two requests
@@ -276,7 +276,7 @@ QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<A
     return recoveredLines;
 }
 
-void Deposits::storeCardPaymentForRecovery(const QString &settled, const Account &line, const QString &user)
+void Deposits::storeLateCardPayment(const QString &settled, const Account &line, const QString &user)
 {
     PendingRequest sent;
     sent.subject = paymentRequestSubject(line.accnt);
@@ -293,7 +293,7 @@ void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &don
     const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
     if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
         sent->markDone();
-    assignVoucherNumber(line, done);
+    requestVoucherNumber(line, done);
 }
 
 void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
@@ -305,7 +305,8 @@ void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Ca
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
     const auto sendHoldOnce = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, sendRequest);
-    sendHoldOnce({UserManager::sessionContext(), [=](Num) { held(); }}, sendHoldOnce.request.withNotSentNote(failed));
+    sendHoldOnce({UserManager::sessionContext(), [=](Num) { held(); }},
+                 sendHoldOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
 void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed,

@@ -20,11 +20,11 @@ struct PaymentInput
     QDateTime entryStartedAt; // time of the entry; distinguishes payments of the same amount
     QString memberCardNumber;
     Num memberCardId;
-    QString payerAccountNumber; // number of the company's account that the amount is charged to, if any
+    QString payingCompanyAccountNumber; // number of the company's account that the amount is charged to, if any
 };
 
 // Whether the server generates the voucher numbers for payments with this code.
-bool usesGeneratedVoucherNumbers(const CodeTransaction &code);
+bool usesServerVoucherNumbers(const CodeTransaction &code);
 
 // Whether the amount is much too low or too high for a deposit at this room price. Then the user has probably entered a
 // number that belongs in another field.
@@ -44,10 +44,10 @@ void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const
 // To be called before the user pays for the `chosen` account lines. `open` are all lines that aren't settled. Finds
 // earlier payments for the chosen lines that the server has posted although its reply got lost, and returns their ids.
 // Each payment is returned only once.
-QList<Num> recoverLostPayments(const QList<Num> &chosen, const QList<Account> &open);
+QList<Num> findPaymentsWithLostReply(const QList<Num> &chosen, const QList<Account> &open);
 // Stores a card payment for some account lines that has succeeded after the form had already shown an error. So the
 // payment is found before the user pays for these lines again. `settled` are the ids of the lines.
-void storeCardPaymentForRecovery(const QString &settled, const Account &line, const QString &user);
+void storeLateCardPayment(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.
 void markPaymentRequestDone(const Account &line, const Callback<> &done);

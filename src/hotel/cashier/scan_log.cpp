@@ -13,7 +13,7 @@ QString fieldText(const QVariant &row, const char *field) { return value(row, fi
 Num fieldNumber(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
 
 using TextKeysByCode = QHash<QString, const char *>;
-QString localizedText(const TextKeysByCode &textKeys, const QString &code)
+QString localizedTextForCode(const TextKeysByCode &textKeys, const QString &code)
 {
     const auto *key = textKeys.value(code);
     return key ? Language::text(key) : QString();
@@ -56,7 +56,7 @@ QString ScanLog::channelText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{
         {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
-    return localizedText(textKeys, fieldText(row, "scanChannel"));
+    return localizedTextForCode(textKeys, fieldText(row, "scanChannel"));
 }
 
 QString ScanLog::statusText(const QVariant &row)
@@ -68,8 +68,8 @@ QString ScanLog::statusText(const QVariant &row)
         {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
         {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
     const auto status = fieldText(row, "status");
-    const auto textForLogType = localizedText(textKeys, status + u' ' + fieldText(row, "logType"));
-    return textForLogType.isEmpty() ? localizedText(textKeys, status) : textForLogType;
+    const auto textForLogType = localizedTextForCode(textKeys, status + u' ' + fieldText(row, "logType"));
+    return textForLogType.isEmpty() ? localizedTextForCode(textKeys, status) : textForLogType;
 }
 
 QString ScanLog::entryTypeText(const QVariant &row)
@@ -78,16 +78,16 @@ QString ScanLog::entryTypeText(const QVariant &row)
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
         {"REFUND", "scan_log_refund"},          {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
         {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
-    return localizedText(textKeys, fieldText(row, "logType"));
+    return localizedTextForCode(textKeys, fieldText(row, "logType"));
 }
 
 QString ScanLog::accountTypeText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
-    return localizedText(textKeys, fieldText(row, "accntType"));
+    return localizedTextForCode(textKeys, fieldText(row, "accntType"));
 }
 
-QString ScanLog::repairPermission(const QVariant &row)
+QString ScanLog::permissionToPostMissingPayment(const QVariant &row)
 {
     static const QHash<QString, QString> rights{{"NOT_IN_PMS", "act!scanpay!inaccountcheck"},
                                                 {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},

@@ -20,7 +20,7 @@ QString entryTypeText(const QVariant &row);
 QString accountTypeText(const QVariant &row);
 
 // Returns the permission that the user needs to repair the row; empty if it can't be repaired.
-QString repairPermission(const QVariant &row);
+QString permissionToPostMissingPayment(const QVariant &row);
 // Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
 // call postingResultText().
 void postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);

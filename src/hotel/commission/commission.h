@@ -30,8 +30,8 @@ struct CodeCmsDetail : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, "", cmscode, rmtype)
-    FIELD(QString, inhseMode, "0")  // such as CommissionRule::PerNight
-    FIELD(QString, rmrateMode, "1") // such as CommissionRule::Percentage
+    FIELD(QString, inhseMode, "0")  // such as CommissionRule::CountNights
+    FIELD(QString, rmrateMode, "1") // such as CommissionRule::PercentageOfRoomPrice
     // Whether a stay without a night earns a commission. The first letter is for a whole day, the second for half a
     // day.
     FIELD(QString, dayuseMode, "FF")

@@ -42,8 +42,8 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
             current.insert(record.id.toId(), record);
         for (const auto &record : records)
             if (const auto known = current.constFind(record.id.toId()); known == current.cend() || *known != record)
-                return failed(
-                    Fault::businessFault(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
+                return failed(Fault::createLocalBusinessFault(
+                    LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
         unchanged();
     };
     CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, 0, 10000000,
@@ -91,7 +91,7 @@ static double countNights(const CodeCmsDetail &rule, const CmsList &record)
 static double countNightsOrStays(const CodeCmsDetail &rule, const CmsList &record)
 {
     const auto nights = countNights(rule, record);
-    return rule.inhseMode == CommissionRule::PerStay ? qMin(nights, 1.) : nights;
+    return rule.inhseMode == CommissionRule::CountStays ? qMin(nights, 1.) : nights;
 }
 
 static std::array<std::pair<int, Num>, 7> rateSteps(const CodeCmsDetail &rule)
@@ -114,12 +114,12 @@ std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
-void CommissionRule::fetchCommissionsInSamePeriod(const CodeCmsDetail &rule, const CmsList &record,
-                                                  const Callback<QList<CmsList>> &found)
+void CommissionRule::fetchCompanyCommissionsInPeriod(const CodeCmsDetail &rule, const CmsList &record,
+                                                     const Callback<QList<CmsList>> &found)
 {
     const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
-    if (!hasLevels || rule.inhseMode == PerNightByRoomPrice || !(record.belongId > 0))
+    if (!hasLevels || rule.inhseMode == CountNightsWithPriceBasedRate || !(record.belongId > 0))
         return found({});
     auto *login = UserManager::sessionContext();
     const auto keepOthers = [=](const Container &page) {
@@ -148,15 +148,15 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
 {
     const auto count = countNightsOrStays(rule, record);
     auto price = record.realRate;
-    auto countOrPrice = rule.inhseMode == PerNightByRoomPrice ? price.toDouble() : count;
-    if (rule.inhseMode != PerNightByRoomPrice)
+    auto countOrPrice = rule.inhseMode == CountNightsWithPriceBasedRate ? price.toDouble() : count;
+    if (rule.inhseMode != CountNightsWithPriceBasedRate)
         for (const auto &other : earlier)
             countOrPrice += countNightsOrStays(rule, other);
 
     auto rate = rule.rate.orZero();
     int reachedThreshold = 0;
     for (const auto &[from, levelRate] : rateSteps(rule))
-        if (from > reachedThreshold && countOrPrice >= from && levelRate.isSet()) {
+        if (from > reachedThreshold && countOrPrice >= from && levelRate.hasValue()) {
             reachedThreshold = from;
             rate = levelRate.toDouble();
         }
@@ -171,7 +171,7 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
 
     auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
-    if (rule.rmrateMode == Percentage) {
+    if (rule.rmrateMode == PercentageOfRoomPrice) {
         amount = count * price.cents() * rate / 100;
         formula += (price == record.realRate ? priceText : '(' + priceText + ')') + QStringLiteral(" × ") +
                    Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
@@ -234,7 +234,7 @@ bool fillMissingCommissionFields(CmsList &record)
     if (!record.bizDate.isValid())
         record.bizDate = DateUtils::bizDate;
     for (auto *fee : {&record.rmFeeSrv, &record.rmFeeTax, &record.rmFeePack, &record.rmFeeOther})
-        if (!fee->isSet())
+        if (!fee->hasValue())
             *fee = 0;
     for (const auto &[code, item] : {std::pair(&record.ratecode, "default_code_rate"),
                                      {&record.src, "default_src"},
@@ -242,7 +242,7 @@ bool fillMissingCommissionFields(CmsList &record)
                                      {&record.channel, "default_channel"}})
         if (code->isEmpty())
             *code = optionValue("walkin", item);
-    return record.arr.isValid() && record.dep.isValid() && record.nights.isSet() && !record.rmtype.isEmpty() &&
+    return record.arr.isValid() && record.dep.isValid() && record.nights.hasValue() && !record.rmtype.isEmpty() &&
            !record.rmno.isEmpty() && !record.ratecode.isEmpty() && !record.src.isEmpty() && !record.market.isEmpty() &&
            !record.channel.isEmpty();
 }
@@ -293,7 +293,7 @@ QString selfAuditError(const QList<CmsList> &records, const QString &user)
     return {};
 }
 
-std::optional<CmsPay> createCommissionPayment(const QList<CmsList> &records)
+std::optional<CmsPay> createPaymentForCommissions(const QList<CmsList> &records)
 {
     CmsPay payment;
     payment.nights = payment.amount = 0;

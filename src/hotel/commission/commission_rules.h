@@ -35,13 +35,13 @@ struct CommissionTransition
 };
 
 namespace CommissionRule {
-// How a rule counts a stay: PerNight counts its nights, and PerStay counts it once. Their rates can increase with the
-// number of nights or stays that the company has had in the period of the code. PerNightByRoomPrice also counts nights,
-// but its rates depend on the room price.
-inline constexpr QLatin1String PerNight{"0"}, PerStay{"1"}, PerNightByRoomPrice{"2"};
+// How a rule counts a stay: CountNights counts its nights, and CountStays counts it once. Their rates can increase with
+// the number of nights or stays that the company has had in the period of the code. CountNightsWithPriceBasedRate also
+// counts nights, but its rates depend on the room price.
+inline constexpr QLatin1String CountNights{"0"}, CountStays{"1"}, CountNightsWithPriceBasedRate{"2"};
 // How the commission for a night or a stay is calculated: as a percentage of the room price, as a fixed amount, or as
 // the difference between the room price and a base price.
-inline constexpr QLatin1String Percentage{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};
+inline constexpr QLatin1String PercentageOfRoomPrice{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};
 
 std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rules, const QString &rmtype);
 
@@ -50,8 +50,8 @@ std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rul
 std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
 // Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
 // passes an empty list.
-void fetchCommissionsInSamePeriod(const CodeCmsDetail &rule, const CmsList &record,
-                                  const Callback<QList<CmsList>> &found);
+void fetchCompanyCommissionsInPeriod(const CodeCmsDetail &rule, const CmsList &record,
+                                     const Callback<QList<CmsList>> &found);
 
 struct CalculatedCommission
 {
@@ -79,7 +79,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 QString selfAuditError(const QList<CmsList> &records, const QString &user);
 
 // Returns a payment for all of these records, or nothing if they belong to different companies.
-std::optional<CmsPay> createCommissionPayment(const QList<CmsList> &records);
+std::optional<CmsPay> createPaymentForCommissions(const QList<CmsList> &records);
 // Saves the payment. If the reply gets lost and the user tries again, the commissions aren't paid twice.
 void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,
                     const Callback<Fault> &failed);

@@ -12,8 +12,8 @@ namespace {
 
 struct CompanyCategory
 {
-    // `rates` and `market` are the flags of the rate codes and market codes that are meant for this category of
-    // companies. `column` is the column of a stay that contains the company's id.
+    // `rateCodeFlag` and `market` are the flags of the rate codes and market codes that are meant for this category
+    // of companies. `column` is the column of a stay that contains the company's id.
     QString category, rateCodeFlag, market, column;
 };
 
@@ -28,7 +28,7 @@ const CompanyCategory *findCompanyCategory(const QString &category)
 
 } // namespace
 
-CompanyProfileDto CompanyProfileRules::createDefault()
+CompanyProfileDto CompanyProfileRules::createDefaultCompany()
 {
     CompanyProfileDto company;
     company.companyType.sysCat = "C";

@@ -5,7 +5,7 @@
 namespace CompanyProfileRules {
 
 // Returns a new company with a contract that is valid for a year from the current business date.
-CompanyProfileDto createDefault();
+CompanyProfileDto createDefaultCompany();
 // Whether this is a new company whose contract begins before the current business date.
 bool isNewContractInPast(const CompanyProfileDto &company);
 

@@ -19,7 +19,7 @@ QString MivoUtil::companySearchCondition(const QString &kinds, const QString &se
         const QString pattern = '%' + searchText + '%';
         conditions +=
             bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {searchText, pattern, pattern}) +
-            englishNameCondition(searchText) + ')';
+            englishCompanyNameCondition(searchText) + ')';
     }
     if (isForNewBookings && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
@@ -28,7 +28,7 @@ QString MivoUtil::companySearchCondition(const QString &kinds, const QString &se
     return conditions.join(QLatin1String(" AND "));
 }
 
-QString MivoUtil::englishNameCondition(const QString &searchText)
+QString MivoUtil::englishCompanyNameCondition(const QString &searchText)
 {
     return LanguageUtil::isChinese() ? QString() : bindSqlValues(u" OR b.name2 LIKE ?", {'%' + searchText + '%'});
 }

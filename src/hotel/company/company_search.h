@@ -14,7 +14,7 @@ QString companySearchCondition(const QString &kinds, const QString &searchText, 
 
 // Returns " OR b.name2 LIKE ..." for a search by name. Returns nothing if the program is used in Chinese, because the
 // English name isn't shown then.
-QString englishNameCondition(const QString &searchText);
+QString englishCompanyNameCondition(const QString &searchText);
 
 // Returns the SQL condition for the companies that this hotel can see. Every search for companies needs it. With
 // `isGroupSearch`, the companies of the hotel group are searched instead of the hotel's own.

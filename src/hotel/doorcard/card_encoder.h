@@ -14,7 +14,7 @@ public:
 
     // Set if this program connects to the encoder directly; unset if it uses the device gateway.
     std::optional<IntSocketUtil::HostAndPort> directConnectionAddress;
-    EncoderLink link() const { return directConnectionAddress ? EncoderLink::Direct : EncoderLink::Gateway; }
+    EncoderLink link() const { return directConnectionAddress ? EncoderLink::WithoutGateway : EncoderLink::Gateway; }
 
     // Calls `answered` exactly once: with the reply, or with an error if there is none before the timeout. If a reply
     // arrives after the timeout, it is passed to `late`, because the card may have been written after all.

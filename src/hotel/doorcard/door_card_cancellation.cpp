@@ -13,24 +13,24 @@ using namespace DoorcardFacadeService;
 namespace {
 
 // Returns search criteria for the server's list of cards.
-DoorcardBusiness cardCriteria()
+DoorcardBusiness doorCardCriteria()
 {
     DoorcardBusiness card;
     card.hotelGroupId = UserManager::getHotelGroupId().toString();
     card.hotelId = UserManager::getHotelId().toString();
     return card;
 }
-DoorcardBusiness cardCriteria(const EncoderReply &reply)
+DoorcardBusiness doorCardCriteria(const EncoderReply &reply)
 {
-    auto card = cardCriteria();
+    auto card = doorCardCriteria();
     card.physicalCardNo = reply.physicalNo;
     card.accnt = reply.stay;
     card.uniqueFlag = reply.uniqueFlag;
     return card;
 }
-DoorcardBusiness cardCriteriaByNumber(const QString &cardNo)
+DoorcardBusiness doorCardCriteriaByNumber(const QString &cardNo)
 {
-    auto card = cardCriteria();
+    auto card = doorCardCriteria();
     card.cardNo = cardNo;
     return card;
 }
@@ -58,7 +58,7 @@ DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardHolder 
 
 // Asks the user whether to send the cancellation to the server again. The encoder has already cancelled the card, but
 // the request to the server has failed.
-void DoorCardManager::promptCancellationRetry(const std::function<void()> &again)
+void DoorCardManager::promptToRetryRecording(const std::function<void()> &again)
 {
     promptUser({Language::text("logout_card_failed_error"),
                 Language::text("logout_card_failed"),
@@ -80,7 +80,7 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
     };
     doorcardCancel(card, true, {this, reportCancelled},
                    {this, [=, this](const Fault &) {
-                        promptCancellationRetry([=, this] { recordCancellation(card, recorded); });
+                        promptToRetryRecording([=, this] { recordCancellation(card, recorded); });
                     }});
 }
 
@@ -97,7 +97,7 @@ void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
             unknown();
     };
     if (reply.identifiesCard())
-        getDoorcardBusinessByEntity(cardCriteria(reply), {this, reportHolder}, failed);
+        getDoorcardBusinessByEntity(doorCardCriteria(reply), {this, reportHolder}, failed);
     else if (!reply.lockNo.isEmpty())
         readDoorcardMapbyLockNo(reply.lockNo,
                                 {this,
@@ -111,7 +111,7 @@ void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
     else if (reply.cardNo.isEmpty())
         unknown();
     else if (encoder.directConnectionAddress)
-        getDoorcardBusinessByCardNo(cardCriteriaByNumber(reply.cardNo),
+        getDoorcardBusinessByCardNo(doorCardCriteriaByNumber(reply.cardNo),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          reportHolder(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
@@ -154,21 +154,21 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
 
 void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
-    if (cardSettings.cancellationReducesCardCount && !selected)
+    if (cardSettings.subtractsCancelledCardFromGuest && !selected)
         return showMessage("door_card_select");
     const auto token = beginOperation();
     if (!token)
         return;
     if (encoder.directConnectionAddress)
-        return cancelOnDirectEncoder(token);
+        return cancelCardWithoutGateway(token);
     encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
-        if (cardSettings.cancellationReducesCardCount && selected->num.orZero() <= 0)
+        if (cardSettings.subtractsCancelledCardFromGuest && selected->num.orZero() <= 0)
             return showMessage("door_card_cancelled_unknown", "logout_card_success");
-        if (cardSettings.cancellationReducesCardCount)
+        if (cardSettings.subtractsCancelledCardFromGuest)
             return recordCancellation(*selected, [=, this] {
-                Q_EMIT cardCountChangedBy(*selected, -1);
+                Q_EMIT guestCardCountChangedBy(*selected, -1);
                 showMessage("door_card_uncounted", "logout_card_success");
             });
         fetchCardHolder(
@@ -185,7 +185,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 
 // An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
 // first.
-void DoorCardManager::cancelOnDirectEncoder(const OperationLock &token)
+void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
 {
     const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
         DoorCardData card;
@@ -195,7 +195,7 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationLock &token)
         }
         encoder.sendCommand(createEncoderCommand("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
-                handleDirectEncoderCancellation(reply, card.rmno, token);
+                handleCancellationWithoutGateway(reply, card.rmno, token);
             else if (!reply.errorText.isEmpty())
                 showMessage(reply.errorText, "logout_card_failed");
         });
@@ -213,7 +213,7 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationLock &token)
         const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
         if (number.isEmpty())
             return sendCancellation({});
-        getDoorcardBusinessByCardNo(cardCriteriaByNumber(number),
+        getDoorcardBusinessByCardNo(doorCardCriteriaByNumber(number),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          if (cards.isEmpty() || cards[0].rmno.isEmpty())
@@ -225,21 +225,21 @@ void DoorCardManager::cancelOnDirectEncoder(const OperationLock &token)
     });
 }
 
-void DoorCardManager::handleDirectEncoderCancellation(const EncoderReply &reply, const QString &room,
-                                                      const OperationLock &token)
+void DoorCardManager::handleCancellationWithoutGateway(const EncoderReply &reply, const QString &room,
+                                                       const OperationLock &token)
 {
     const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
-        return recordCancellation(cardCriteria(reply), owner, token);
+        return recordCancellation(doorCardCriteria(reply), owner, token);
     if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
         return unknown();
     if (reply.lockNo.isEmpty())
-        return getDoorcardBusinessByCardNo(cardCriteriaByNumber(reply.cardNo),
+        return getDoorcardBusinessByCardNo(doorCardCriteriaByNumber(reply.cardNo),
                                            {this, [=, this](const QList<DoorcardBusiness> &cards) {
                                                 if (cards.isEmpty())
                                                     return unknown();
-                                                auto card = cardCriteria();
+                                                auto card = doorCardCriteria();
                                                 card.accnt = cards[0].accnt;
                                                 card.physicalCardNo = cards[0].physicalCardNo;
                                                 card.uniqueFlag = cards[0].uniqueFlag;
@@ -247,7 +247,7 @@ void DoorCardManager::handleDirectEncoderCancellation(const EncoderReply &reply,
                                                                    token);
                                             }});
     const auto cancelForGuest = [=, this](const DoorcardReadMasterDto &guest) {
-        auto card = cardCriteria();
+        auto card = doorCardCriteria();
         card.accnt = guest.id;
         recordCancellation(card, owner, token);
     };
@@ -259,7 +259,7 @@ void DoorCardManager::handleDirectEncoderCancellation(const EncoderReply &reply,
                                                    {this, [=](const QList<DoorcardReadMasterDto> &guests) {
                                                         guests.isEmpty()     ? unknown()
                                                         : guests.size() == 1 ? cancelForGuest(guests[0])
-                                                                             : chooseGuest(guests, cancelForGuest);
+                                                                             : askForCardOwner(guests, cancelForGuest);
                                                     }});
                                            }});
 }
@@ -274,7 +274,7 @@ void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const Doo
                                return owner.end.isValid()
                                           ? showMessage("door_card_cancelled_unknown", "logout_card_success")
                                           : showMessage("door_card_none_out");
-                           Q_EMIT cardCountChangedTo(row->id, row->num);
+                           Q_EMIT guestCardCountChangedTo(row->id, row->num);
                            if (recorded)
                                recorded();
                            showMessage(owner.end.isValid() ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno,
@@ -283,7 +283,7 @@ void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const Doo
                                        "logout_card_success");
                        }},
                       {this, [=, this](const Fault &) {
-                           promptCancellationRetry([=, this] { recordCancellation(card, owner, token, recorded); });
+                           promptToRetryRecording([=, this] { recordCancellation(card, owner, token, recorded); });
                        }});
 }
 
@@ -293,13 +293,13 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
         return showMessage("door_card_select");
     // With a direct encoder, the server can find cards that are missing in `num`, for example for the guest's previous
     // room.
-    if (!cardSettings.usesDirectEncoder && selected->num.orZero() <= 0)
+    if (!cardSettings.usesEncoderWithoutGateway && selected->num.orZero() <= 0)
         return showMessage("door_card_none_out");
     const auto token = beginOperation();
     if (!token)
         return;
-    if (cardSettings.usesDirectEncoder) {
-        auto card = cardCriteria();
+    if (cardSettings.usesEncoderWithoutGateway) {
+        auto card = doorCardCriteria();
         card.accnt = selected->id.toString();
         return recordCancellation(card, {}, token, [=, this] { markCardLost(*selected); });
     }
@@ -308,7 +308,7 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     card.name = selected->name;
     recordCancellation(card, [=, this] {
         Q_UNUSED(token)
-        Q_EMIT cardCountChangedBy(*selected, -1);
+        Q_EMIT guestCardCountChangedBy(*selected, -1);
         markCardLost(*selected);
         showMessage("door_card_uncounted", "logout_card_success");
     });

@@ -15,11 +15,11 @@ namespace {
 
 QString text(const char *key) { return Language::text(QLatin1String(key)); }
 
-DoorcardDevice findEncoder(const DoorcardStation &station)
+DoorcardDevice encoderForWorkstation(const DoorcardStation &station)
 {
-    if (const auto configuredDevice = findCodeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
+    if (const auto configuredDevice = findCodeRowByCondition<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
         return *configuredDevice;
-    if (const auto any = findCodeRow<DoorcardDevice>("1"))
+    if (const auto any = findCodeRowByCondition<DoorcardDevice>("1"))
         return *any;
     DoorcardDevice thisMachine;
     thisMachine.ip = "127.0.0.1";
@@ -54,7 +54,7 @@ DoorCardManager *DoorCardManager::instance()
 void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused)
 {
     cardSettings = DoorCardSettings::load();
-    if (!cardSettings.usesDirectEncoder) {
+    if (!cardSettings.usesEncoderWithoutGateway) {
         encoder.directConnectionAddress.reset();
         encoderName.clear();
         ready();
@@ -66,7 +66,7 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
                                   refused();
                                   return;
                               }
-                              const auto device = findEncoder(stations[0]);
+                              const auto device = encoderForWorkstation(stations[0]);
                               encoderName = device.descript;
                               // The server returns the address of the encoder, but not its port, which is a setting of
                               // this workstation.
@@ -102,12 +102,12 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     batch->cardSettings = cardSettings;
     batch->options = options;
     batch->operationLock = token;
-    const int limit = options.writesNewCards ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
+    const int limit = options.increasesGuestCardCount ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
     const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
-        return row.selected && hasReachedCardLimit(row, limit);
+        return row.selected && hasGuestReachedCardLimit(row, limit);
     };
     if (std::none_of(rows.begin(), rows.end(), exceedsLimit)) {
-        batch->cards = cardsForSelectedRows(rows, options.makesCardForEachGuest);
+        batch->cards = cardsToMakeForSelectedRows(rows, options.makesCardForEachGuest);
         return startNextCard(batch);
     }
     promptUser({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
@@ -118,9 +118,9 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
                    for (auto &row : remainingRows)
                        if (exceedsLimit(row)) {
                            row.selected = false;
-                           Q_EMIT cardCountChangedBy(row, 0);
+                           Q_EMIT guestCardCountChangedBy(row, 0);
                        }
-                   batch->cards = cardsForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
+                   batch->cards = cardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
                    startNextCard(batch);
                });
 }
@@ -141,7 +141,8 @@ void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
-             static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN, StaySta::DEPARTED};
+             static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
+                                                    StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
              const auto &card = batch->card;
              if (batch->cardSettings.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
@@ -149,14 +150,14 @@ void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
                  return checkCardOnEncoder(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
-             Q_EMIT guestMovedToOtherRoom();
+             Q_EMIT guestRoomChangeDetected();
          }});
 }
 
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
 void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
 {
-    if (!encoder.directConnectionAddress || !batch->options.writesNewCards)
+    if (!encoder.directConnectionAddress || !batch->options.increasesGuestCardCount)
         return fetchDoorLock(batch);
     encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
@@ -214,40 +215,40 @@ void DoorCardManager::fetchBookingNumber(const BatchPtr &batch)
 {
     batch->bookingNumber.clear();
     if (encoder.directConnectionAddress || batch->card.id.orZero() == 0)
-        return determineLotNumber(batch);
+        return determineCardSeriesNumber(batch);
     getMasterSubById(batch->card.id.toString(),
                      {this,
                       [=, this](const std::optional<MasterSub> &masterSub) {
                           if (masterSub)
                               batch->bookingNumber = masterSub->vyRsvNo;
-                          determineLotNumber(batch);
+                          determineCardSeriesNumber(batch);
                       }},
-                     {this, [=, this](const Fault &) { determineLotNumber(batch); }});
+                     {this, [=, this](const Fault &) { determineCardSeriesNumber(batch); }});
 }
 
 // Every new card gets the next lot number, and its copies get the same one. Depending on the settings, the numbers are
 // counted for each room or for the whole hotel.
-void DoorCardManager::determineLotNumber(const BatchPtr &batch)
+void DoorCardManager::determineCardSeriesNumber(const BatchPtr &batch)
 {
-    const auto &source = batch->cardSettings.lotNumberScope;
+    const auto &source = batch->cardSettings.cardSeriesNumberScope;
     const auto roomLotNumber = batch->lock.lotNo.toLongLong();
-    batch->lotNumber = QString::number(roomLotNumber);
+    batch->cardSeriesNumber = QString::number(roomLotNumber);
     const bool isCountedByHotel =
-        batch->cardSettings.usesDirectEncoder ? source != u"1" : !source.isEmpty() && source != u"1";
+        batch->cardSettings.usesEncoderWithoutGateway ? source != u"1" : !source.isEmpty() && source != u"1";
     if (!batch->card.cardType || !isCountedByHotel) {
-        if (batch->card.cardType && !batch->cardSettings.usesDirectEncoder && source == u"1")
-            batch->lotNumber = QString::number(roomLotNumber + 1);
+        if (batch->card.cardType && !batch->cardSettings.usesEncoderWithoutGateway && source == u"1")
+            batch->cardSeriesNumber = QString::number(roomLotNumber + 1);
         return writeCard(batch);
     }
     SysOptionFacadeService::findSysOptionByCatalogItem(
         "interface", "doorcard_serial_number",
         {this, [=, this](const std::optional<SysOption> &option) {
              const auto lastLotNumber = option ? option->setValue : QString();
-             if (lastLotNumber.isEmpty() && batch->cardSettings.usesDirectEncoder)
+             if (lastLotNumber.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
                  return showMessage("door_card_no_lot", "write_card_error");
              if (!lastLotNumber.isEmpty())
-                 batch->lotNumber =
-                     QString::number(lastLotNumber.toLongLong() + (batch->cardSettings.usesDirectEncoder ? 0 : 1));
+                 batch->cardSeriesNumber = QString::number(lastLotNumber.toLongLong() +
+                                                           (batch->cardSettings.usesEncoderWithoutGateway ? 0 : 1));
              writeCard(batch);
          }});
 }
@@ -262,7 +263,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                            .arr = card.arr,
                            .dep = card.dep,
                            .name = card.name,
-                           .lotno = batch->lotNumber,
+                           .lotno = batch->cardSeriesNumber,
                            .building = lock.building,
                            .floor = lock.floor,
                            .accnt = QString::number(card.id.toId()),
@@ -273,11 +274,12 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
         [=, this](const EncoderReply &reply) {
             if (!reply.isDone)
                 return handleWriteFailure(batch, reply);
-            auto job = CardJob(*batch);
-            job.options.writesNewCards = job.options.writesNewCards && !std::exchange(*job.isWritten, true);
+            auto job = CardWriteJob(*batch);
+            job.options.increasesGuestCardCount =
+                job.options.increasesGuestCardCount && !std::exchange(*job.isWritten, true);
             handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
         },
-        [this, job = CardJob(*batch)](const EncoderReply &reply) {
+        [this, job = CardWriteJob(*batch)](const EncoderReply &reply) {
             if (reply.isDone && !std::exchange(*job.isWritten, true))
                 handleWrittenCard(job, reply, [job] {
                     showMessage(LanguageUtil::getMessage(text("door_card_late"), job.card.rmno), "write_card_success");
@@ -310,7 +312,7 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                              validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                                           reply.end.isValid() ? reply.end : card.dep);
-    const auto *title = batch->options.writesNewCards ? "write_card_success" : "door_card_refreshed";
+    const auto *title = batch->options.increasesGuestCardCount ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(successText, title);
     promptUser({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
@@ -320,10 +322,10 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
                });
 }
 
-void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, const Continuation &next)
+void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next)
 {
     auto &card = job.card;
-    if (job.cardSettings.usesDirectEncoder) {
+    if (job.cardSettings.usesEncoderWithoutGateway) {
         card.lotno = reply.lotNo;
         card.physicalCardNo = reply.physicalNo;
         card.uniqueFlag = reply.uniqueFlag;
@@ -334,15 +336,15 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
     } else if (!reply.cardNo.isEmpty()) {
         card.cardno = reply.cardNo;
     }
-    if (job.cardSettings.storesEncoderLotNumber && !reply.lotNo.isEmpty()) {
+    if (job.cardSettings.storesSeriesNumberFromEncoder && !reply.lotNo.isEmpty()) {
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-        if (job.cardSettings.lotNumberScope == u"2" && card.cardType)
+        if (job.cardSettings.cardSeriesNumberScope == u"2" && card.cardType)
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
-    if (!reply.overwrittenUniqueFlag.isEmpty() && reply.overwrittenBegin.isValid() && reply.overwrittenEnd.isValid()) {
-        if (job.cardSettings.cancellationReducesCardCount && card.num.orZero() > 0)
-            recordCancellation(card, [this, card] { Q_EMIT cardCountChangedBy(card, -1); });
-        else if (!job.cardSettings.cancellationReducesCardCount)
+    if (!reply.overwrittenCardId.isEmpty() && reply.overwrittenBegin.isValid() && reply.overwrittenEnd.isValid()) {
+        if (job.cardSettings.subtractsCancelledCardFromGuest && card.num.orZero() > 0)
+            recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
+        else if (!job.cardSettings.subtractsCancelledCardFromGuest)
             recordCancellation(
                 createCancelledCardRecord(
                     {.rmno = card.rmno, .begin = reply.overwrittenBegin, .end = reply.overwrittenEnd}, reply.remark),
@@ -354,8 +356,8 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
         // If recording the card on the server fails and the user doesn't try again, no further cards are made with a
         // direct encoder.
-        job.options.writesNewCards
-            ? recordCard(job, next, job.cardSettings.usesDirectEncoder ? Continuation([] {}) : next)
+        job.options.increasesGuestCardCount
+            ? recordCard(job, next, job.cardSettings.usesEncoderWithoutGateway ? Continuation([] {}) : next)
             : next();
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
@@ -378,10 +380,10 @@ void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, 
         {this, [=](const Fault &) { recordAndContinue(); }});
 }
 
-void DoorCardManager::recordCard(const CardJob &job, const Continuation &recorded, const Continuation &givenUp)
+void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp)
 {
     const Callback<> done{this, [=, this] {
-                              Q_EMIT cardCountChangedBy(job.card, 1);
+                              Q_EMIT guestCardCountChangedBy(job.card, 1);
                               recorded();
                           }};
     const Callback<Fault> failed{
@@ -393,7 +395,7 @@ void DoorCardManager::recordCard(const CardJob &job, const Continuation &recorde
                         text("cancelLabel")},
                        [=, this](Answer answer) { answer == Yes ? recordCard(job, recorded, givenUp) : givenUp(); });
         }};
-    if (job.cardSettings.usesDirectEncoder)
+    if (job.cardSettings.usesEncoderWithoutGateway)
         writeMainCardByNew({}, job.card, true, done, failed);
     else
         singalDoorcardMake(job.card, job.options.isGuestCheckedIn, done, failed);

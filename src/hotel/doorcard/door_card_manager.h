@@ -29,12 +29,12 @@ public:
         QString yesLabel{}, noLabel{}, cancelLabel{};
     };
     enum Answer { Yes, No, Cancel };
-    using AnswerHandler = std::function<void(Answer)>;
-    static inline std::function<void(const Prompt &question, const AnswerHandler &answered)> promptUser;
+    using UserAnswerHandler = std::function<void(Answer)>;
+    static inline std::function<void(const Prompt &question, const UserAnswerHandler &answered)> promptUser;
     // Lets the user choose a guest of a room. If the user cancels, `chosen` isn't called.
     static inline std::function<void(const QList<DoorcardReadMasterDto> &guests,
                                      const std::function<void(const DoorcardReadMasterDto &)> &chosen)>
-        chooseGuest;
+        askForCardOwner;
 
     // Loads the hotel's settings and finds the device that writes door cards (the encoder). Calls `refused` if this
     // workstation has none.
@@ -53,8 +53,9 @@ public:
         bool isGuestCheckedIn = true;       // false if the guest hasn't checked in yet
         bool promptsForEachCard = false;    // asks the user to put each card on the encoder
         bool makesCardForEachGuest = false; // makes a card for each guest of a room, not only for the selected one
-        bool writesNewCards = true; // false if existing cards are written again, so that their number stays the same
-        QString source = "1";       // see DoorcardMakeDto::makeSource
+        bool increasesGuestCardCount =
+            true;             // false if existing cards are written again, so that their number stays the same
+        QString source = "1"; // see DoorcardMakeDto::makeSource
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardHolder> &found);
@@ -70,11 +71,11 @@ public:
 Q_SIGNALS:
     // The guest in this row has `cards` more cards than before, or fewer if it is negative. 0 means that no card was
     // made, because the guest already has the maximum number.
-    void cardCountChangedBy(const DoorcardMakeDto &row, int cards);
-    void cardCountChangedTo(Num stay, Num cards);
+    void guestCardCountChangedBy(const DoorcardMakeDto &row, int cards);
+    void guestCardCountChangedTo(Num stay, Num cards);
     void cardWritten(const DoorcardMakeDto &card); // emitted for every card, even if an existing one was written again
     void cardLost(const DoorcardMakeDto &row);
-    void guestMovedToOtherRoom(); // a colleague has moved a guest to another room since the list was loaded
+    void guestRoomChangeDetected(); // a colleague has moved a guest to another room since the list was loaded
     // A card for this room was cancelled. The guest that it belonged to is only known to the server.
     void roomCardCancelled(const QString &rmno);
 
@@ -82,18 +83,18 @@ private:
     using OperationLock = std::shared_ptr<void>;
     using Continuation = std::function<void()>;
     // A card that is being made, with all data that was collected for it so far.
-    struct CardJob
+    struct CardWriteJob
     {
         DoorCardSettings cardSettings;
         MakeOptions options;
         DoorcardMakeDto card;
         DoorcardMap lock;
-        QString bookingNumber, lotNumber;
+        QString bookingNumber, cardSeriesNumber;
         // Shared by all attempts to write this card. If the reply to the first attempt arrives late, the card isn't
         // counted twice.
         std::shared_ptr<bool> isWritten{};
     };
-    struct Batch : CardJob
+    struct Batch : CardWriteJob
     {
         QList<DoorcardMakeDto> cards;
         qsizetype currentCardIndex = 0;
@@ -114,16 +115,16 @@ private:
     void fetchDoorLock(const BatchPtr &batch);
     void promptForCard(const BatchPtr &batch);
     void fetchBookingNumber(const BatchPtr &batch);
-    void determineLotNumber(const BatchPtr &batch);
+    void determineCardSeriesNumber(const BatchPtr &batch);
     void writeCard(const BatchPtr &batch);
     void handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply);
     void showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply);
 
     // Records the card on the server, then calls `next`. If the encoder reports that the card opens another room than
     // intended, warns the user instead.
-    void handleWrittenCard(CardJob job, const EncoderReply &reply, const Continuation &next);
-    void recordCard(const CardJob &job, const Continuation &recorded, const Continuation &givenUp);
-    void promptCancellationRetry(const std::function<void()> &again);
+    void handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next);
+    void recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp);
+    void promptToRetryRecording(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
     void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationLock &token,
                             const Continuation &recorded = {});
@@ -134,8 +135,8 @@ private:
     static DoorcardMakeDto createCancelledCardRecord(const DoorCardHolder &owner, const QString &remark);
     void fetchCardHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
                          const std::function<void()> &unknown);
-    void cancelOnDirectEncoder(const OperationLock &token);
-    void handleDirectEncoderCancellation(const EncoderReply &reply, const QString &room, const OperationLock &token);
+    void cancelCardWithoutGateway(const OperationLock &token);
+    void handleCancellationWithoutGateway(const EncoderReply &reply, const QString &room, const OperationLock &token);
 
     std::weak_ptr<void> activeOperationLock;
 };

@@ -38,20 +38,21 @@ void setValidityBegin(DoorcardMakeDto &card, const DoorCardSettings &rules, cons
 DoorCardSettings DoorCardSettings::load()
 {
     DoorCardSettings rules;
-    rules.usesDirectEncoder = SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
+    rules.usesEncoderWithoutGateway =
+        SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
     rules.validMinutesBeforeArrival = intSetting("doorcard_early");
     rules.validMinutesAfterDeparture = intSetting("doorcard_later");
     rules.areCardsValidImmediately = isSettingOn("doorcard_begin_date");
-    rules.showsOneRowPerRoom = !rules.usesDirectEncoder && isSettingOn("doorcard_as_rmno");
-    rules.maxCardsAfterCheckIn = intSetting("doorcard_master_num_limit").value_or(0);
-    rules.maxCardsBeforeCheckIn = intSetting("doorcard_resrv_num_limit").value_or(0);
-    rules.lotNumberScope = settingText("doorcard_use_serial");
-    rules.storesEncoderLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
-    rules.reportsOverwrittenCard = !rules.usesDirectEncoder && settingText("doorcard_mode") == u"1";
-    rules.cancellationReducesCardCount = !rules.usesDirectEncoder && isSettingOn("doorcard_noCard");
-    rules.requiresCheckIn = !rules.usesDirectEncoder && isSettingOn("doorcard_checkIn");
+    rules.showsOneRowPerRoom = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_as_rmno");
+    rules.maxCardsPerCheckedInGuest = intSetting("doorcard_master_num_limit").value_or(0);
+    rules.maxCardsPerExpectedGuest = intSetting("doorcard_resrv_num_limit").value_or(0);
+    rules.cardSeriesNumberScope = settingText("doorcard_use_serial");
+    rules.storesSeriesNumberFromEncoder = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_isNew");
+    rules.reportsOverwrittenCard = !rules.usesEncoderWithoutGateway && settingText("doorcard_mode") == u"1";
+    rules.subtractsCancelledCardFromGuest = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_noCard");
+    rules.requiresCheckIn = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_checkIn");
     rules.allowsTemporaryCards = isSettingOn("doorcard_no_temporary");
-    rules.allowsRewriting = rules.usesDirectEncoder && intSetting("doorcard_master_num_limit") == 0 &&
+    rules.allowsRewriting = rules.usesEncoderWithoutGateway && intSetting("doorcard_master_num_limit") == 0 &&
                             intSetting("doorcard_resrv_num_limit") == 0 &&
                             settingText("doorcard_allow_refresh") != u"F";
     rules.lateDepartureTime = parseHour(settingText("change_dep_time"));
@@ -92,21 +93,21 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
         card.cardType =
             !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
         seenRooms.insert(card.rmno);
-        if (rules.usesDirectEncoder ? card.cardType : rules.validMinutesBeforeArrival.has_value())
+        if (rules.usesEncoderWithoutGateway ? card.cardType : rules.validMinutesBeforeArrival.has_value())
             setValidityBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
         if (rules.validMinutesAfterDeparture)
             card.dep = DateUtils::addMinutes(card.dep, *rules.validMinutesAfterDeparture);
     }
 }
 
-void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
-                             const QDateTime &now)
+void turnOtherCardsIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
+                              const QDateTime &now)
 {
     if (cards[row].cardType)
         for (auto &card : cards)
             if (card.rmno == cards[row].rmno)
                 card.cardType = card.uid == cards[row].uid;
-    if (rules.usesDirectEncoder)
+    if (rules.usesEncoderWithoutGateway)
         for (auto &card : cards)
             if (card.cardType)
                 setValidityBegin(card, rules, now);
@@ -119,7 +120,7 @@ void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorC
     for (const auto &card : cards)
         if (!card.cardType)
             stays.append(card.id.toDouble());
-    if (!rules.usesDirectEncoder || stays.isEmpty())
+    if (!rules.usesEncoderWithoutGateway || stays.isEmpty())
         return done(cards);
     const auto statement = bindSqlValues(
         u"SELECT s.id AS accnt, l.rmno, MAX(l.arr) AS arr FROM master_base s JOIN master_base o ON o.master_id = "
@@ -162,7 +163,7 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
     return rooms;
 }
 
-QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson)
+QList<DoorcardMakeDto> cardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson)
 {
     QList<DoorcardMakeDto> cardsToMake;
     for (const auto &card : cards) {
@@ -177,9 +178,12 @@ QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards,
     return cardsToMake;
 }
 
-bool hasReachedCardLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
+bool hasGuestReachedCardLimit(const DoorcardMakeDto &card, int limit)
+{
+    return limit > 0 && card.num.orZero() >= limit;
+}
 
-DoorCardCounts countRoomsAndCards(const QList<DoorcardMakeDto> &cards)
+RoomAndCardCounts roomAndCardCounts(const QList<DoorcardMakeDto> &cards)
 {
     QSet<QString> rooms;
     int existingCards = 0;

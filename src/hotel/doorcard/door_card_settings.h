@@ -5,25 +5,28 @@
 
 struct DoorCardSettings
 {
-    bool usesDirectEncoder = false; // connects to the encoder without the device gateway
+    bool usesEncoderWithoutGateway = false; // connects to the encoder without the device gateway
 
     std::optional<int> validMinutesBeforeArrival, validMinutesAfterDeparture;
     bool areCardsValidImmediately = false; // cards are valid immediately, not only from the guest's arrival
     bool showsOneRowPerRoom = false;
-    int maxCardsAfterCheckIn = 0,
-        maxCardsBeforeCheckIn = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
+    int maxCardsPerCheckedInGuest = 0,
+        maxCardsPerExpectedGuest = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
 
-    QString lotNumberScope; // "1" if each room counts its new cards; otherwise the hotel counts them together
-    bool storesEncoderLotNumber = false; // the encoder generates the numbers, and they have to be stored
+    QString cardSeriesNumberScope; // "1" if each room counts its new cards; otherwise the hotel counts them together
+    bool storesSeriesNumberFromEncoder = false; // the encoder generates the numbers, and they have to be stored
     bool reportsOverwrittenCard = false;
-    bool cancellationReducesCardCount = false; // cancelling a card reduces the number of the selected guest's cards
+    bool subtractsCancelledCardFromGuest = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
     bool allowsTemporaryCards = false; // allows cards for a room that has no guest
     bool allowsRewriting = false;      // existing cards can be written again, which doesn't change their number
     QTime lateDepartureTime{18, 0};
 
     static DoorCardSettings load();
-    int maxCardsPerGuest(bool isForStay) const { return isForStay ? maxCardsAfterCheckIn : maxCardsBeforeCheckIn; }
+    int maxCardsPerGuest(bool isForStay) const
+    {
+        return isForStay ? maxCardsPerCheckedInGuest : maxCardsPerExpectedGuest;
+    }
 };
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
@@ -33,8 +36,8 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
                             const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
 // cards become copies.
-void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
-                             const QDateTime &now);
+void turnOtherCardsIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
+                              const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
 void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
@@ -43,11 +46,11 @@ void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorC
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
 // Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
-QList<DoorcardMakeDto> cardsForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
-bool hasReachedCardLimit(const DoorcardMakeDto &card, int limit);
+QList<DoorcardMakeDto> cardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
+bool hasGuestReachedCardLimit(const DoorcardMakeDto &card, int limit);
 
-struct DoorCardCounts
+struct RoomAndCardCounts
 {
-    int rooms = 0, cards = 0;
+    int roomCount = 0, cardCount = 0;
 };
-DoorCardCounts countRoomsAndCards(const QList<DoorcardMakeDto> &cards);
+RoomAndCardCounts roomAndCardCounts(const QList<DoorcardMakeDto> &cards);

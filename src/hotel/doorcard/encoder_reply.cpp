@@ -20,33 +20,33 @@ using Reply = EncoderReply;
 const struct
 {
     EncoderLink link;
-    QList<int> replyCodes;
+    QList<int> replyCodesOfFormat;
     QList<ReplyFieldTarget> fields; // the fields after the code
 } replyFormats[] = {
     {EncoderLink::Gateway, {10}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::cardNo}},
     {EncoderLink::Gateway,
      {40},
-     {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::overwrittenUniqueFlag,
-      &Reply::overwrittenBegin, &Reply::overwrittenEnd, &Reply::remark}},
+     {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::overwrittenCardId, &Reply::overwrittenBegin,
+      &Reply::overwrittenEnd, &Reply::remark}},
     {EncoderLink::Gateway, {20, 30}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::remark}},
     {EncoderLink::Gateway, {21, 31}, {&Reply::lockNo, &Reply::end}},
     {EncoderLink::Gateway, {22, 32}, {&Reply::lockNo, &Reply::begin, DurationInMinutes()}},
     {EncoderLink::Gateway, {23, 33}, {&Reply::cardNo}},
-    {EncoderLink::Direct,
+    {EncoderLink::WithoutGateway,
      {10},
      {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
-    {EncoderLink::Direct,
+    {EncoderLink::WithoutGateway,
      {20, 30},
      {&Reply::lockNo, &Reply::begin, &Reply::end, SkippedReplyField(), &Reply::physicalNo, &Reply::stay,
       &Reply::uniqueFlag}},
-    {EncoderLink::Direct,
+    {EncoderLink::WithoutGateway,
      {21, 31},
      {&Reply::lockNo, &Reply::end, SkippedReplyField(), &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
-    {EncoderLink::Direct,
+    {EncoderLink::WithoutGateway,
      {22, 32},
      {&Reply::lockNo, &Reply::begin, DurationInMinutes(), SkippedReplyField(), &Reply::physicalNo, &Reply::stay,
       &Reply::uniqueFlag}},
-    {EncoderLink::Direct, {23, 33}, {&Reply::cardNo, &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
+    {EncoderLink::WithoutGateway, {23, 33}, {&Reply::cardNo, &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
     {EncoderLink::StaffCardGateway,
      {11, 24, 34},
      {&Reply::staffCardKind, &Reply::lockNo, &Reply::lotNo, &Reply::remark}},
@@ -76,7 +76,7 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
     switch (link) {
     case EncoderLink::Gateway:
         return errorField.isEmpty() ? fields.value(2) : errorField;
-    case EncoderLink::Direct:
+    case EncoderLink::WithoutGateway:
         // If the encoder is defective, the reply has no code, but only the reason.
         if (errorField.isEmpty() && operation == Reply::Unknown)
             return fields.value(2);
@@ -109,8 +109,9 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
         reply.errorText = encoderErrorText(fields, link, reply.operation);
         return reply;
     }
-    const auto row = std::find_if(std::begin(replyFormats), std::end(replyFormats),
-                                  [&](const auto &row) { return row.link == link && row.replyCodes.contains(code); });
+    const auto row = std::find_if(std::begin(replyFormats), std::end(replyFormats), [&](const auto &row) {
+        return row.link == link && row.replyCodesOfFormat.contains(code);
+    });
     if (fields.value(1) != u"SUCCESS" || row == std::end(replyFormats)) {
         reply.errorText = Language::text("instruct_error");
         return reply;

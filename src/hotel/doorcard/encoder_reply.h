@@ -6,7 +6,7 @@
 // of connection.
 enum class EncoderLink {
     Gateway,
-    Direct,           // without the device gateway
+    WithoutGateway,   // without the device gateway
     StaffCardGateway, // through the device gateway, for staff cards
 };
 
@@ -27,7 +27,7 @@ struct EncoderReply
     QString staffCardKind; // the kind of a staff card
 
     // Data of the guest's card that was overwritten, if any.
-    QString overwrittenUniqueFlag;
+    QString overwrittenCardId;
     QDateTime overwrittenBegin, overwrittenEnd;
 
     bool identifiesCard() const { return !(physicalNo + stay + uniqueFlag).isEmpty(); }

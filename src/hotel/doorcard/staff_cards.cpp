@@ -23,13 +23,13 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
     return {begin, dateTimeAt(begin.date().addDays(qMax(0, rules->dayNum)), timeWithoutSeconds(rules->endDatetime))};
 }
 
-bool canMakeMoreCards(const DoorcardConfig &rules)
+bool canMakeMoreStaffCards(const DoorcardConfig &rules)
 {
     return rules.makeNum == 0 || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
 }
 
-void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
-                  const Callback<> &logged)
+void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
+                           const Callback<> &logged)
 {
     if (reply.operation == EncoderReply::Read)
         return logged();
@@ -43,7 +43,7 @@ void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const 
         saveManagerLog(entry);
     }
     // Some encoders return the number of the lock instead of a lot number. That must not be stored.
-    if (isMade && card.settingsCode == u"S" && DoorCardSettings::load().storesEncoderLotNumber &&
+    if (isMade && card.settingsCode == u"S" && DoorCardSettings::load().storesSeriesNumberFromEncoder &&
         !reply.lockNo.isEmpty() && !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
     increaseMakedNum({}, isMade ? 0 : 1, card.settingsCode, logged);

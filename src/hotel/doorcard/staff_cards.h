@@ -22,8 +22,8 @@ struct CardValidity
     QDateTime begin, end;
 };
 CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now);
-bool canMakeMoreCards(const DoorcardConfig &rules);
+bool canMakeMoreStaffCards(const DoorcardConfig &rules);
 
 // Tells the server that the encoder has made or cancelled a staff card, so that it is counted and logged.
-void logStaffCard(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
-                  const Callback<> &logged);
+void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
+                           const Callback<> &logged);

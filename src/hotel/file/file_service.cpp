@@ -17,7 +17,7 @@ namespace {
 
 // Returns the URL of a request to the file server. Encodes all special characters, so that a "+" or "&" in a remark is
 // preserved.
-QUrl buildRequestUrl(const QString &operation, Server server, const Http::FormFields &fields)
+QUrl buildRequestUrl(const QString &operation, FileServer server, const Http::FormFields &fields)
 {
     QStringList query;
     for (const auto &[name, value] : fields)
@@ -55,9 +55,9 @@ Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray
                           httpOptions(transfer));
 }
 
-Http::RunningRequest uploadFile(const QString &operation, const QString &path, const UploadFile &file,
-                                const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
-                                bool needExtName)
+Http::RunningRequest uploadOrReplaceFile(const QString &operation, const QString &path, const UploadFile &file,
+                                         const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                         bool needExtName)
 {
     QFile localFile(path);
     if (!localFile.open(QIODevice::ReadOnly)) {
@@ -77,7 +77,7 @@ Http::RunningRequest uploadFile(const QString &operation, const QString &path, c
         fields.emplaceBack("needExtName", "1");
     if (operation == u"update")
         fields.emplaceBack("id", file.id.toString());
-    return send(buildRequestUrl(operation, transfer.server, fields), path.section(u'/', -1), localFile.readAll(),
+    return send(buildRequestUrl(operation, transfer.fileServer, fields), path.section(u'/', -1), localFile.readAll(),
                 transfer);
 }
 
@@ -95,29 +95,29 @@ Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content,
         if (!value.isNull())
             fields.emplaceBack(name, value);
     fields.emplaceBack("userCode", UserManager::getUserCode());
-    if (transfer.server == HotelServer)
+    if (transfer.fileServer == HotelFileServer)
         fields += Http::FormFields{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
                                    {"hotelId", UserManager::getHotelId().toString()}};
-    return send(buildRequestUrl("upload", transfer.server, fields), file.realName, content, transfer);
+    return send(buildRequestUrl("upload", transfer.fileServer, fields), file.realName, content, transfer);
 }
 
 Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFile &file,
                                              const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
                                              bool needExtName)
 {
-    return uploadFile("upload", path, file, transfer, hotel, needExtName);
+    return uploadOrReplaceFile("upload", path, file, transfer, hotel, needExtName);
 }
 
 Http::RunningRequest updateUploadFileForSingle(const QString &path, const UploadFile &file,
                                                const TransferOptions<Num> &transfer,
                                                const std::optional<HotelIds> &hotel, bool needExtName)
 {
-    return uploadFile("update", path, file, transfer, hotel, needExtName);
+    return uploadOrReplaceFile("update", path, file, transfer, hotel, needExtName);
 }
 
-Http::RunningRequest downloadFile(const QString &fileId, const TransferOptions<QByteArray> &transfer)
+Http::RunningRequest downloadFileContent(const QString &fileId, const TransferOptions<QByteArray> &transfer)
 {
-    return Http::get(buildRequestUrl("download", transfer.server, {{"id", fileId}}),
+    return Http::get(buildRequestUrl("download", transfer.fileServer, {{"id", fileId}}),
                      {UserManager::sessionContext(),
                       [transfer](const Http::Response &response) {
                           if (response)
@@ -137,13 +137,13 @@ Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, co
         else
             transfer.failed(file.errorString());
     };
-    return downloadFile(
-        fileId, {{UserManager::sessionContext(), saveToPath}, transfer.failed, transfer.progress, transfer.server});
+    return downloadFileContent(
+        fileId, {{UserManager::sessionContext(), saveToPath}, transfer.failed, transfer.progress, transfer.fileServer});
 }
 
-QString getLoadUrl(const QString &operation, Server server)
+QString getLoadUrl(const QString &operation, FileServer server)
 {
-    if (server == HotelServer)
+    if (server == HotelFileServer)
         return RemoteConn::serverContextUrl() + LoadConfig::varoFileService + operation;
     const auto group = getGroupFileServiceUrl();
     return group.isEmpty() ? group : group + operation;

@@ -7,19 +7,19 @@
 // Records that describe uploaded files. Each file belongs to a guest, a bill or an account.
 namespace FileFacadeService {
 inline constexpr auto destination = "superFileFacadeService";
-inline constexpr auto groupServerDestination = "superFileFacadeService|group";
+inline constexpr auto groupServiceDestination = "superFileFacadeService|group";
 inline constexpr Remote<void(UploadFile)> deleteUploadFile{destination, "deleteUploadFile"},
-    deleteUploadFileGroup{groupServerDestination, "deleteUploadFileGroup"};
+    deleteUploadFileGroup{groupServiceDestination, "deleteUploadFileGroup"};
 inline constexpr Remote<QVariant(UploadFile)> findUploadFile{destination, "findUploadFile"},
-    findUploadFileGroup{groupServerDestination, "findUploadFileGroup"};
-inline constexpr Remote<QVariant(UploadFileLog)> listUploadFileLog{groupServerDestination, "listUploadFileLog"},
-    listUploadFileLogGroup{groupServerDestination, "listUploadFileLogGroup"};
+    findUploadFileGroup{groupServiceDestination, "findUploadFileGroup"};
+inline constexpr Remote<QVariant(UploadFileLog)> listUploadFileLog{groupServiceDestination, "listUploadFileLog"},
+    listUploadFileLogGroup{groupServiceDestination, "listUploadFileLogGroup"};
 } // namespace FileFacadeService
 
 // Transfers files to and from the file server of the hotel or of the group.
 namespace FileUtil {
 
-enum Server { HotelServer, GroupServer };
+enum FileServer { HotelFileServer, GroupFileServer };
 
 // Functions that are called during a transfer. At the end, either `done` or `failed` is called.
 template <class Result>
@@ -28,7 +28,7 @@ struct TransferOptions
     Callback<Result> done;
     Callback<QString> failed{};          // error text
     Callback<qint64, qint64> progress{}; // number of transferred bytes, and the total or -1 if it is unknown
-    Server server = HotelServer;
+    FileServer fileServer = HotelFileServer;
 };
 
 // Uploads `content` as a file with the name `file.realName`, and passes the id of the file to `done`:
@@ -44,13 +44,13 @@ Http::RunningRequest updateUploadFileForSingle(const QString &path, const Upload
                                                const TransferOptions<Num> &transfer,
                                                const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 
-Http::RunningRequest downloadFile(const QString &fileId, const TransferOptions<QByteArray> &transfer);
+Http::RunningRequest downloadFileContent(const QString &fileId, const TransferOptions<QByteArray> &transfer);
 // Downloads a file to `path`. The local file is only created after the download was successful.
 Http::RunningRequest downLoadFile(const QString &fileId, const QString &path, const TransferOptions<QString> &transfer);
 
 // Returns the URL for the operation "upload", "update" or "download". Returns an empty string if the hotel group has no
 // server.
-QString getLoadUrl(const QString &operation, Server server = HotelServer);
+QString getLoadUrl(const QString &operation, FileServer server = HotelFileServer);
 QString getGroupFileServiceUrl();
 
 } // namespace FileUtil

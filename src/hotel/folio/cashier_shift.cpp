@@ -34,7 +34,7 @@ std::optional<Shift> shiftAt(int hour, const QString &hours)
     return {};
 }
 
-void ensureCashierBooksOpen(const Callback<> &open, const Callback<QString> &closed)
+void checkCashierBooksAreOpen(const Callback<> &open, const Callback<QString> &closed)
 {
     if (!isOptionOn("account", "accountCashierUse"))
         return open();

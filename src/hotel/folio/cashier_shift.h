@@ -54,4 +54,4 @@ inline constexpr Remote<void(HotelIds, QString user, QString password)> checkUse
 
 // To be called before the guest pays. Calls `closed` with an error text if the user's books are closed, because the
 // server would refuse to post the payment.
-void ensureCashierBooksOpen(const Callback<> &open, const Callback<QString> &closed);
+void checkCashierBooksAreOpen(const Callback<> &open, const Callback<QString> &closed);

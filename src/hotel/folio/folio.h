@@ -15,7 +15,7 @@ struct Account : OperationInfo
     FIELD(QString, moduCode, "")
     FIELDS(QDateTime, , bizDate, genDate)
     FIELDS(QString, "", taCode, arrangeCode, articleCode)
-    FIELD(Quantity, quantity, 0)
+    FIELD(DecimalQuantity, quantity, 0)
     FIELDS(Money, 0, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit,
            packageRate, pay, balance)
     FIELD(int, cashier)
@@ -40,7 +40,7 @@ struct Account : OperationInfo
     // Value of `moduCode` in lines of a receivable account, which belongs to a company that pays later. Then `accnt` is
     // the number of that account, not of a stay.
     static constexpr QLatin1String receivableModuleCode{"22"};
-    bool isReceivable() const { return moduCode == receivableModuleCode; }
+    bool isReceivableLine() const { return moduCode == receivableModuleCode; }
 };
 
 // A line of a folio that was moved to the history after the guest's departure.
@@ -65,7 +65,7 @@ struct FixedCharge : OperationInfo
     FIELDS(QString, "", taCode, arrangeCode, reason)
     FIELD(QString, isTemplate, "F")
     FIELD(Money, amount, 0)
-    FIELD(Quantity, quantity, 0)
+    FIELD(DecimalQuantity, quantity, 0)
     FIELDS(QDateTime, , beginDatetime, endDatetime)
     FIELD(QString, isEcard, "F")
     FIELD(QString, cardNo, "")
@@ -85,7 +85,7 @@ struct SubAccount : OperationInfo
     FIELD(QString, remark, "")
 };
 
-// The parameters of requests for folios. See FolioRequest for their meaning.
+// The parameters of requests for folios. See FolioRequestParameters for their meaning.
 struct AccountDto : Record
 {
     Q_GADGET
@@ -103,7 +103,7 @@ struct AccountDto : Record
 struct AccountArticle : OperationInfo
 {
     Q_GADGET
-    FIELD(Quantity, quantity, 0)
+    FIELD(DecimalQuantity, quantity, 0)
     FIELD(Num, price, 0)
     FIELD(Money, charge, 0)
     FIELDS(Num, 0, accnt, chargeDsc, chargeSrv)

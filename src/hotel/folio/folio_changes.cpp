@@ -4,19 +4,20 @@
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 
 namespace {
 
 // Lists the room charges of an account, to find out whether a lost request has arrived.
-void fetchRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges, const Callback<Fault> &failed)
+void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges,
+                             const Callback<Fault> &failed)
 {
     const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
-    AccountFacadeService::listAccountByAccnt(FolioRequest::parseIds(request.arrangeCode).value(0),
+    AccountFacadeService::listAccountByAccnt(FolioRequestParameters::parseIds(request.arrangeCode).value(0),
                                              request.taCode != u"group", false,
                                              {UserManager::sessionContext(), filterRoomCharges}, failed);
 }
@@ -24,7 +25,7 @@ void fetchRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &
 // Whether the `current` line on the server is already changed as requested. Only the first letter of `actFlag` is
 // compared, because the server can set different values: "C" or "CO" for reversed lines, and "LT", "LL" or "LA" for
 // moved ones.
-bool isChangedAsRequested(const Account &requested, const Account &current)
+bool isLineChangedAsRequested(const Account &requested, const Account &current)
 {
     const auto changedFields = [](const Account &accountLine) {
         return std::tuple(accountLine.id, accountLine.charge, accountLine.pay, accountLine.actFlag.left(1),
@@ -44,7 +45,7 @@ void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> 
                                            {UserManager::sessionContext(), checkSettlements}, failed);
 }
 
-void fetchAreLinesChanged(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
+void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
 {
     // The server changes either all lines or none, so it is enough to check the lines of one account.
     auto wanted = toRecords<Account>(sent.what.toList());
@@ -52,7 +53,7 @@ void fetchAreLinesChanged(const PendingRequest &sent, const Callback<bool> &foun
     const auto compareWithServerLines = [=](const QList<Account> &current) {
         found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
             return std::ranges::any_of(current,
-                                       [&](const Account &other) { return isChangedAsRequested(line, other); });
+                                       [&](const Account &other) { return isLineChangedAsRequested(line, other); });
         }));
     };
     AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false,
@@ -81,7 +82,7 @@ void discardReversedPaymentRequests(const QList<Account> &lines)
             if ((!sent.isDone || sent.wasFoundOnServer()) &&
                 toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
                 DateUtils::datetimeCompare(sent.begun, line.genDate) == 0)
-                sent.discard();
+                sent.deleteFromStore();
 }
 
 void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)> &isRelevant,
@@ -90,17 +91,17 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
     for (const auto &sent : PendingRequest::all())
         if (!sent.isProcessed() && isRelevant(sent)) {
             const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
-            return RequestKind::find(sent)->clarifyEarlierRequest(
+            return LostRequestHandler::find(sent)->checkEarlierRequestOutcome(
                 sent, {UserManager::sessionContext(), resolveRemainingRequests}, failed);
         }
     proceed();
 }
 
-const RequestKind folioRequestKinds[]{
-    {"room charge ", RequestKind::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchRoomCharges}},
-    {"settlement ", RequestKind::Guest, makeSendOnce(fetchIsSettlementReversed)},
-    {"lines ", RequestKind::Guest, makeSendOnce(fetchAreLinesChanged)},
-    {"fixed charge ", RequestKind::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchSimilarFixedCharges}},
+const LostRequestHandler folioRequestKinds[]{
+    {"room charge ", LostRequestHandler::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},
+    {"settlement ", LostRequestHandler::Guest, makeSendOnce(fetchIsSettlementReversed)},
+    {"lines ", LostRequestHandler::Guest, makeSendOnce(fetchIsLineChangeDone)},
+    {"fixed charge ", LostRequestHandler::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchSimilarFixedCharges}},
 };
 
 } // namespace
@@ -119,11 +120,11 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
         const auto handleReply = [=](const QString &reply) {
             if (reply == u"SUCCESS")
                 return requestDone();
-            requestFailed(Fault::businessFault(reply));
+            requestFailed(Fault::createLocalBusinessFault(reply));
         };
         FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, requestFailed);
     };
-    createRecordOnce(pending, sendRequest, fetchRoomCharges, done, failed);
+    createRecordOnce(pending, sendRequest, fetchAccountRoomCharges, done, failed);
 }
 
 void FolioChanges::fetchSettlements(Num account, const Callback<QVariantList> &listed)
@@ -144,8 +145,8 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.begun = startedAt;
     pending.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
     pending.what = pending.key = settlement.toString();
-    const auto sendRequest =
-        std::bind_front(AccountSubFacadeService::revocationCheckOut, FolioRequest{{account}, {}, settlement}.toDto());
+    const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut,
+                                             FolioRequestParameters{{account}, {}, settlement}.toDto());
     sendChangeOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
 }
 
@@ -165,7 +166,7 @@ void FolioChanges::sendLineChanges(const QList<Account> &changed, const QString 
         discardReversedPaymentRequests(changed);
         done();
     };
-    sendChangeOnce(pending, send, fetchAreLinesChanged, {UserManager::sessionContext(), markPaymentsDone}, failed);
+    sendChangeOnce(pending, send, fetchIsLineChangeDone, {UserManager::sessionContext(), markPaymentsDone}, failed);
 }
 
 void FolioChanges::ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> &proceed,
@@ -174,7 +175,7 @@ void FolioChanges::ensureNoPendingAccountChanges(const QList<Num> &accounts, con
     const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
             return false;
-        auto changedAccounts = FolioRequest::parseIds(sent.subject.section(u' ', -1));
+        auto changedAccounts = FolioRequestParameters::parseIds(sent.subject.section(u' ', -1));
         for (const auto &line : toRecords<Account>(sent.what.toList()))
             changedAccounts << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
         return std::ranges::any_of(changedAccounts, [&](Num account) { return accounts.contains(account); });
@@ -193,7 +194,8 @@ void FolioChanges::ensureNoPendingLineChanges(const QList<Num> &lines, const Cal
     resolveEarlierRequests(isRelevant, proceed, failed);
 }
 
-void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> &settled, const Callback<Fault> &failed)
+void FolioChanges::settleLines(const FolioRequestParameters &request, const Callback<Num> &settled,
+                               const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto checkForLostReply = [=](const Fault &fault) {
@@ -203,15 +205,15 @@ void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> 
     AccountSubFacadeService::anticipatedCheckOut(request.toDto(), settled, {login, checkForLostReply});
 }
 
-void FolioChanges::fetchCommonSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
-                                         const Callback<Fault> &failed)
+void FolioChanges::fetchCommonSettlement(const FolioRequestParameters &request,
+                                         const Callback<std::optional<Num>> &found, const Callback<Fault> &failed)
 {
     const auto findCommonSettlement = [=](const QList<Account> &current) {
         Num commonSettlement;
         for (const auto id : request.lineIds) {
             const auto line = std::ranges::find(current, id, &Account::id);
             if (line == current.end() || line->closeFlag != u"B" ||
-                (commonSettlement.isSet() && line->closeId != commonSettlement))
+                (commonSettlement.hasValue() && line->closeId != commonSettlement))
                 return found(std::nullopt);
             commonSettlement = line->closeId;
         }

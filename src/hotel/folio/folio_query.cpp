@@ -32,10 +32,10 @@ constexpr Criterion lineCriteria[] = {{"hotelGroupId", "@hotel_group_id = ?", tr
                                       {"payEnd", "@pay <= ?", true},
                                       {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
 
-constexpr Criterion billCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
-                                      {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
-                                      {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
-                                      {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
+constexpr Criterion outletBillCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
+                                            {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
+                                            {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
+                                            {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
 QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria,
@@ -66,7 +66,7 @@ QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVa
 
 } // namespace
 
-QString FolioQuery::folioLineCondition(const QVariantMap &criteria, const QString &table)
+QString FolioQuery::folioLineSearchCondition(const QVariantMap &criteria, const QString &table)
 {
     // All hotels of the group use the same tables, so the lines are limited to this hotel.
     const HotelIds hotel;
@@ -75,18 +75,18 @@ QString FolioQuery::folioLineCondition(const QVariantMap &criteria, const QStrin
     return buildSqlCondition(lineCriteria, criteriaOfHotel, table);
 }
 
-QString FolioQuery::folioSumsSql(const QVariantMap &criteria)
+QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
 {
-    const auto selectFrom = [lineCondition = folioLineCondition(criteria)](const char *table) {
+    const auto selectFrom = [lineCondition = folioLineSearchCondition(criteria)](const char *table) {
         return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), lineCondition);
     };
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
-           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLineCondition(criteria, "a");
+           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLineSearchCondition(criteria, "a");
 }
 
 QString FolioQuery::outletBillCondition(const QVariantMap &criteria)
 {
-    return buildSqlCondition(billCriteria, criteria, "pm");
+    return buildSqlCondition(outletBillCriteria, criteria, "pm");
 }

@@ -16,16 +16,16 @@ FolioSummary FolioSummary::parse(const QString &packed)
     return {amountAt(0), amountAt(2), amountAt(4), amountAt(5), int(countAt(1)), int(countAt(3))};
 }
 
-QString compactAmountText(Money amount)
+QString amountTextRoundedIfLarge(Money amount)
 {
     if (std::abs(amount.cents()) <= 99999900)
         return (amount + Money(0)).toString();
     return QString::number(std::llround(amount.toDouble()));
 }
 
-FolioTotals FolioTotals::sumOfLines(const QList<AccountTransRmDto> &lines)
+FolioLineTotals FolioLineTotals::sumOfLines(const QList<AccountTransRmDto> &lines)
 {
-    FolioTotals totals;
+    FolioLineTotals totals;
     totals.lineCount = int(lines.size());
     for (const auto &line : lines) {
         if (line.isPayment()) {
@@ -39,9 +39,9 @@ FolioTotals FolioTotals::sumOfLines(const QList<AccountTransRmDto> &lines)
     return totals;
 }
 
-FolioTotals FolioTotals::sumOfRooms(const QVariantList &rooms)
+FolioLineTotals FolioLineTotals::sumOfRooms(const QVariantList &rooms)
 {
-    FolioTotals totals;
+    FolioLineTotals totals;
     for (const auto &room : rooms) {
         totals.chargeCount += value(room, "chargeNum").toInt();
         totals.paymentCount += value(room, "payNum").toInt();
@@ -117,7 +117,7 @@ QVariantList createRoomSumRows(const QVariantList &rooms)
     return rows;
 }
 
-bool hasUnloadedLines(const QVariant &room)
+bool areRoomLinesUnloaded(const QVariant &room)
 {
     return value(value(room, "children").toList().value(0), "id").toString() == u"Loading";
 }
@@ -197,18 +197,18 @@ QString LineRemark::fullText() const
 // Returns the text for a reason. Usually it is a code, but for reversed lines, the user can enter any text.
 static QString reasonText(const QString &reason)
 {
-    const auto reasonCode = reason.isEmpty() ? std::nullopt : findCodeRow<CodeReason>("code = ?", {reason});
+    const auto reasonCode = reason.isEmpty() ? std::nullopt : findCodeRowByCondition<CodeReason>("code = ?", {reason});
     return reasonCode ? LanguageUtil::localizedName(reasonCode->descript, reasonCode->descriptEn) : reason;
 }
 
 // Returns the reason and the remark of a line as they are shown to the user. From the data of a card terminal, only the
 // numbers of the card and of the transaction are included.
-QString reasonAndRemarkText(const QVariant &line)
+QString lineReasonAndRemarkText(const QVariant &line)
 {
     static const QRegularExpression terminalPattern(cardRemarkPattern + "[; ]?");
     QStringList texts{
         reasonText(value(line, "reason").toString()),
         value(line, "taRemark").toString().replace(terminalPattern, QStringLiteral("\\1 \\2 ")).trimmed()};
     texts.removeAll(QString());
-    return maskNumbers(texts.join(QStringLiteral(" · ")));
+    return maskCardAndIdNumbers(texts.join(QStringLiteral(" · ")));
 }

@@ -22,15 +22,15 @@ struct FolioSummary
 };
 
 // Returns the amount as a text. The cents of large amounts are omitted to save space.
-QString compactAmountText(Money amount);
+QString amountTextRoundedIfLarge(Money amount);
 
-struct FolioTotals
+struct FolioLineTotals
 {
     int lineCount = 0, chargeCount = 0, paymentCount = 0;
     Money charge = 0, pay = 0;
 
-    static FolioTotals sumOfLines(const QList<AccountTransRmDto> &lines);
-    static FolioTotals sumOfRooms(const QVariantList &rooms);
+    static FolioLineTotals sumOfLines(const QList<AccountTransRmDto> &lines);
+    static FolioLineTotals sumOfRooms(const QVariantList &rooms);
     Money balance() const { return charge - pay; }
 };
 
@@ -41,7 +41,7 @@ QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
 // expands its row.
 QVariantList createRoomSumRows(const QVariantList &rooms);
-bool hasUnloadedLines(const QVariant &room);
+bool areRoomLinesUnloaded(const QVariant &room);
 // Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
 // reply.
 QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
@@ -64,10 +64,10 @@ struct LineRemark
     QString fullText() const;
     // The user only sees a masked text, in which long numbers are hidden. fullTextAfterEdit() restores these numbers
     // after the user has edited the masked text, and returns the full remark.
-    QString maskedText() const { return maskNumbers(userText); }
+    QString maskedText() const { return maskCardAndIdNumbers(userText); }
     QString fullTextAfterEdit(const QString &shown) const
     {
         return LineRemark{terminalText, restoreMaskedNumbers(shown, userText)}.fullText();
     }
 };
-QString reasonAndRemarkText(const QVariant &line);
+QString lineReasonAndRemarkText(const QVariant &line);

@@ -20,7 +20,7 @@ bool ShownFolio::canSettleInProgram() const
 }
 
 // Whether the guest is in the hotel, or has left with an open account.
-static bool needsCheckOut(const FMasterDto &guest)
+static bool isCheckOutPending(const FMasterDto &guest)
 {
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::LEFT_ACCOUNT_OPEN;
 }
@@ -30,7 +30,7 @@ bool ShownFolio::hasAnythingToSettle(bool linked) const
     const auto &sharers = stay.masterLiveList;
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
     const bool hasOpenAmount = onlyOpenLines ? !isEmpty : roomBalance() != Money(0);
-    return hasOpenAmount || needsCheckOut(stay) || std::any_of(sharers.begin(), sharers.end(), needsCheckOut) ||
+    return hasOpenAmount || isCheckOutPending(stay) || std::any_of(sharers.begin(), sharers.end(), isCheckOutPending) ||
            roomsToSettle(linked).size() > 1;
 }
 
@@ -57,7 +57,10 @@ Money ShownFolio::roomBalance() const
     return owed;
 }
 
-static ShownFolio::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.roomAndGuestName()}; }
+static ShownFolio::RoomAccount stayToRoomAccount(const FMasterDto &stay)
+{
+    return {stay.masterBase.id, stay.roomAndGuestName()};
+}
 
 std::optional<FMasterDto> ShownFolio::findGuestByAccount(Num accnt) const
 {
@@ -85,24 +88,24 @@ QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
     return accounts;
 }
 
-bool ShownFolio::hasSingleGuest(const QList<Num> &rooms) const
+bool ShownFolio::haveRoomsOneGuestInTotal(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
     const auto onlyGuest = accounts.size() == 1 ? findGuestByAccount(accounts[0]) : std::nullopt;
     return onlyGuest && !onlyGuest->isSharer() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-QList<ShownFolio::Room> ShownFolio::roomsToSettle(bool linked) const
+QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool linked) const
 {
-    QList<Room> rooms{toRoom(stay)};
+    QList<RoomAccount> rooms{stayToRoomAccount(stay)};
     const auto &base = stay.masterBase;
     // For the account of a group, masterLinkList can also contain rooms that no longer belong to the group.
     const auto isInSameGroup = [&](const FMasterDto &other) {
-        return !stay.isReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
+        return !stay.isWholeReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
     };
     for (const auto &other : stay.masterLinkList)
-        if (linked && needsCheckOut(other) && isInSameGroup(other))
-            rooms.append(toRoom(other));
+        if (linked && isCheckOutPending(other) && isInSameGroup(other))
+            rooms.append(stayToRoomAccount(other));
     return rooms;
 }
 

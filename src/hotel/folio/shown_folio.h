@@ -32,19 +32,19 @@ struct ShownFolio
     Money roomBalance() const;
 
     // A room that is settled together with others. roomsToSettle() begins with the room of this stay.
-    struct Room
+    struct RoomAccount
     {
         Num accnt;
         QString name; // "703 Yang Jianguo"
     };
-    QList<Room> roomsToSettle(bool linked) const;
+    QList<RoomAccount> roomsToSettle(bool linked) const;
     // Finds the guest with this account in this room and in the linked rooms.
     std::optional<FMasterDto> findGuestByAccount(Num accnt) const;
     QString guestName(Num accnt) const;
     // The accounts of all guests in these rooms.
     QList<Num> accountsInRooms(const QList<Num> &rooms) const;
     // Whether these rooms have only one guest. False for a house account, which belongs to no guest.
-    bool hasSingleGuest(const QList<Num> &rooms) const;
+    bool haveRoomsOneGuestInTotal(const QList<Num> &rooms) const;
     // Returns the SQL condition for the lines that can be part of an invoice. The alias of the table must be "a".
     QString invoiceableLineCondition() const;
 };

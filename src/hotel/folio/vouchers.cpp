@@ -68,8 +68,8 @@ void Vouchers::fetchAccountingItems(const RowsCallback &found)
         {}, {}, found);
 }
 
-void Vouchers::fetchPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
-                                  const RowsCallback &found)
+void Vouchers::fetchVoucherEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
+                                   const RowsCallback &found)
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
     queryRows(

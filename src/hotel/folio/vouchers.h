@@ -14,7 +14,8 @@ void fetchVoucherLineDefinitions(const QString &code, const RowsCallback &found)
 void fetchAccountingItems(const RowsCallback &found);
 // Finds the amounts that were posted with a voucher between two days, inclusive. Each row contains the code and the
 // number of the voucher.
-void fetchPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const RowsCallback &found);
+void fetchVoucherEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to,
+                         const RowsCallback &found);
 
 // Returns the entries as tab-separated text, which accounting programs can import. The first line contains the names of
 // the columns.

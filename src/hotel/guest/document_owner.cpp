@@ -16,7 +16,7 @@ static bool isKnownByNameOnly(const GuestInForm &guest)
     return guest.idNoSource <= FactSource::Booking && (isNameFromBooking || guest.isNameBeingTyped);
 }
 
-bool isReplaceableWithoutAsking(const GuestInForm &guest)
+bool isGuestReplaceableWithoutAsking(const GuestInForm &guest)
 {
     const auto &person = guest.currentData;
     const bool isDocumentMissing =
@@ -41,7 +41,8 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
     };
     const auto hasSimilarName = [&](Guest guest) {
         return (guest.currentData.idNo.isEmpty() && isPartialName(guest.currentData, holder)) ||
-               (hasTypo(guest) && (holder.name.size() > 4 || guest.requiresIdNo || isReplaceableWithoutAsking(guest)));
+               (hasTypo(guest) &&
+                (holder.name.size() > 4 || guest.requiresIdNo || isGuestReplaceableWithoutAsking(guest)));
     };
     // Similar names for which the user has to decide. In a short name, one different character may mean another person.
     // "Zhou Min" may be 周敏 if the document has no Latin name.
@@ -66,18 +67,20 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
         {AnyGuest, [&](Guest guest) { return hasSameName(guest) && (!guest.isDocumentScanned || guest.isScanTarget); },
          AssignToGuest},
         {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // such as a passport after the identity card
-        {AnyGuest, hasSameName, AskUser}, // a second document of the guest, or of another person with the same name
+        {AnyGuest, hasSameName,
+         AskUserToReplaceOrAdd}, // a second document of the guest, or of another person with the same name
         {ShownGuest, isUnnamed, AssignToGuest}, // before hasSimilarName, because a son has his father's family name
         {AnyGuest, hasSimilarName, AssignToGuest},
-        {ShownGuest, isReplaceableWithoutAsking, AssignToGuest},
-        {AnyGuest, mayHaveSameName, AskUser},
+        {ShownGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
+        {AnyGuest, mayHaveSameName, AskUserToReplaceOrAdd},
         // The guest who booked arrives after another guest's document was scanned.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
-        {AnyGuest, isReplaceableWithoutAsking, AssignToGuest},
-        {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isKnownByNameOnly(guest); }, AskUser},
+        {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
+        {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isKnownByNameOnly(guest); },
+         AskUserToReplaceOrAdd},
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; },
-         AskUser}, // the guest's document hasn't been scanned yet
+         AskUserToReplaceOrAdd}, // the guest's document hasn't been scanned yet
     };
     for (const auto &[scope, matches, action] : rules) {
         if (matches(guests[shownIndex]))

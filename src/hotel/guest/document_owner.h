@@ -27,9 +27,9 @@ struct GuestInForm
 struct DocumentOwner
 {
     enum Action {
-        AssignToGuest, // the document belongs to the guest, or its holder replaces the guest
-        AskUser,       // the user decides whether the document's holder replaces the guest or is added
-        AddGuest       // the document's holder is another guest, who is added to the room
+        AssignToGuest,         // the document belongs to the guest, or its holder replaces the guest
+        AskUserToReplaceOrAdd, // the user decides whether the document's holder replaces the guest or is added
+        AddGuest               // the document's holder is another guest, who is added to the room
     };
     Action action = AssignToGuest;
     int guestIndex = -1;
@@ -39,4 +39,4 @@ struct DocumentOwner
 
 bool isUnnamed(const MasterGuest &guest);
 // Whether the holder of a scanned document may replace this guest in the form without asking the user.
-bool isReplaceableWithoutAsking(const GuestInForm &guest);
+bool isGuestReplaceableWithoutAsking(const GuestInForm &guest);

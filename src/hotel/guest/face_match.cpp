@@ -11,22 +11,22 @@
 namespace {
 
 // The path of face scans whose guests are being checked in. Their keys are the serialVersionUID of the new stays.
-QString pendingScansPath() { return hotelStorePath("face scans"); }
+QString pendingFaceScansPath() { return hotelStorePath("face scans"); }
 
 void saveFaceScanLocally(const QString &key, const TaobaoFacescan &scan)
 {
-    SealedStore::save(pendingScansPath(), key,
+    SealedStore::save(pendingFaceScansPath(), key,
                       QVariantMap{{"scan", QVariant::fromValue(scan)}, {"at", QDateTime::currentDateTime()}});
 }
 
-void sendFaceMatch(const QString &key, const TaobaoFacescan &scan, const Callback<> &done)
+void sendStayOfFaceScan(const QString &key, const TaobaoFacescan &scan, const Callback<> &done)
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     TaobaoFacescanFacade::update(scan,
                                  {login,
                                   [=] {
-                                      SealedStore::remove(pendingScansPath(), key);
+                                      SealedStore::remove(pendingFaceScansPath(), key);
                                       done();
                                   }},
                                  {login, [done](const Fault &) { done(); }});
@@ -34,7 +34,7 @@ void sendFaceMatch(const QString &key, const TaobaoFacescan &scan, const Callbac
 
 // Returns an SQL condition. `stayAlias` and `guestAlias` are the aliases of the tables, which the server joins in two
 // different ways.
-QString reservedStayCondition(const QString &searchText, const QString &stayAlias, const QString &guestAlias)
+QString reservedStayTextSearchCondition(const QString &searchText, const QString &stayAlias, const QString &guestAlias)
 {
     const QString reserved = " AND " + stayAlias + ".sta = 'R'";
     if (searchText.trimmed().isEmpty())
@@ -50,23 +50,23 @@ QString reservedStayCondition(const QString &searchText, const QString &stayAlia
 
 } // namespace
 
-MasterQueryDto FaceMatch::buildReservedStayQuery(const QString &searchText)
+MasterQueryDto FaceMatch::buildReservedStayTextSearch(const QString &searchText)
 {
     MasterQueryDto query;
-    query.filterSql1 = reservedStayCondition(searchText, "b", "c");
-    query.filterSql2 = reservedStayCondition(searchText, "a", "b");
+    query.filterSql1 = reservedStayTextSearchCondition(searchText, "b", "c");
+    query.filterSql2 = reservedStayTextSearchCondition(searchText, "a", "b");
     return query;
 }
 
-void FaceMatch::savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn)
+void FaceMatch::saveFaceScanUntilCheckIn(const TaobaoFacescan &scan, const FMasterDto &walkIn)
 {
     saveFaceScanLocally(walkIn.serialVersionUID.toString(), scan);
 }
 
-void FaceMatch::linkScanToStay(const FMasterDto &walkIn, Num stay)
+void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
 {
     const auto key = walkIn.serialVersionUID.toString();
-    const auto savedScan = SealedStore::load(pendingScansPath(), key);
+    const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
     if (!savedScan.isValid())
         return;
     auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));
@@ -77,29 +77,29 @@ void FaceMatch::linkScanToStay(const FMasterDto &walkIn, Num stay)
     // The form may have been used for another guest after the scan.
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
     if (std::none_of(guests.begin(), guests.end(), isScanned))
-        return SealedStore::remove(pendingScansPath(), key);
+        return SealedStore::remove(pendingFaceScansPath(), key);
     scan.status = "1";
     scan.accnt = stay.toString();
     saveFaceScanLocally(key, scan);
-    sendFaceMatch(key, scan, {});
+    sendStayOfFaceScan(key, scan, {});
 }
 
-void FaceMatch::retryUnsentMatches(const Callback<> &done)
+void FaceMatch::resendScanLinks(const Callback<> &done)
 {
     const auto pendingReplies = std::make_shared<int>(1);
     const Callback<> countReply{UserManager::sessionContext(), [=] {
                                     if (--*pendingReplies == 0)
                                         done();
                                 }};
-    const auto keys = SealedStore::valueVersions(pendingScansPath()).keys();
+    const auto keys = SealedStore::valueVersions(pendingFaceScansPath()).keys();
     for (const auto &key : keys) {
-        const auto savedScan = SealedStore::load(pendingScansPath(), key);
+        const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
         const auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));
         if (!scan.accnt.isEmpty()) {
             ++*pendingReplies;
-            sendFaceMatch(key, scan, countReply);
+            sendStayOfFaceScan(key, scan, countReply);
         } else if (value(savedScan, "at").toDateTime().daysTo(QDateTime::currentDateTime()) > 1) {
-            SealedStore::remove(pendingScansPath(), key); // the scanned guest wasn't checked in
+            SealedStore::remove(pendingFaceScansPath(), key); // the scanned guest wasn't checked in
         }
     }
     countReply();

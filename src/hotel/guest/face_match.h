@@ -9,15 +9,15 @@ struct FMasterDto;
 namespace FaceMatch {
 
 // Returns a query for reserved stays by name, room, phone number or reservation number.
-MasterQueryDto buildReservedStayQuery(const QString &searchText);
+MasterQueryDto buildReservedStayTextSearch(const QString &searchText);
 
 // Saves a face scan on the workstation until the guest has checked in. `walkIn` is the new stay that contains the
 // scanned data.
-void savePendingScan(const TaobaoFacescan &scan, const FMasterDto &walkIn);
+void saveFaceScanUntilCheckIn(const TaobaoFacescan &scan, const FMasterDto &walkIn);
 
 // Tells the server after a check-in to which stay the saved face scan belongs.
-void linkScanToStay(const FMasterDto &walkIn, Num stay);
+void linkFaceScanToStay(const FMasterDto &walkIn, Num stay);
 // Tells the server again to which stays the face scans belong, if it hasn't confirmed this yet.
-void retryUnsentMatches(const Callback<> &done);
+void resendScanLinks(const Callback<> &done);
 
 } // namespace FaceMatch

@@ -9,7 +9,8 @@ namespace {
 
 using MasterUtil::areDifferentPeople;
 
-const QByteArray NameField("name"), LatinNameField("name2"), IdNoField("idNo"), CardNoField("masterBase.memberNo");
+const QByteArray NameField("name"), LatinNameField("name2"), IdNoField("idNo"),
+    MemberCardNoField("masterBase.memberNo");
 const QByteArrayList contactFields{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 
@@ -65,11 +66,11 @@ MasterGuest guestWithNameSexAndBirth(const auto &facts)
 
 bool hasUserConfirmedOtherGuest(const GuestFacts &facts)
 {
-    return facts.matchDecidedByUser == IdentityMatch::Different;
+    return facts.userIdentityDecision == IdentityMatch::Different;
 }
 
 // Whether a fact is contact data that comes from the stay or a document, not from the user.
-constexpr auto isStayOrDocumentContact = [](const auto &entry) {
+constexpr auto isContactFromStayOrDocument = [](const auto &entry) {
     const auto &[field, fact] = entry;
     return (contactFields.contains(field) || field == "street") &&
            (fact.source == FactSource::Stay || fact.source == FactSource::ScannedOrSelected);
@@ -89,7 +90,7 @@ GuestFacts GuestFacts::fromSource(GuestDataSource source, const QVariant &source
     return facts;
 }
 
-IdentityMatch GuestIdentity::match(const GuestFacts &next) const
+IdentityMatch GuestIdentity::matchNewFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts);
     const bool isUserInput = next.source == FactSource::UserInput;
@@ -99,7 +100,7 @@ IdentityMatch GuestIdentity::match(const GuestFacts &next) const
         return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
                    ? IdentityMatch::Different
                    : IdentityMatch::Same;
-    return isUserInput ? matchTypedFacts(next) : matchFoundFacts(next);
+    return isUserInput ? matchTypedFacts(next) : matchScannedOrFoundFacts(next);
 }
 
 // Compares the known guest with an entered name or number.
@@ -109,7 +110,7 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
                guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
     const bool isNameEntered = tentativeFacts.contains(NameField) || next.values.contains(NameField);
     const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || next.values.contains(IdNoField);
-    const bool isIdentified = MasterUtil::isIdentified(knownGuest),
+    const bool isIdentified = MasterUtil::hasIdNoOrProfile(knownGuest),
                isTypingError = ::isNameTypo(guestWithTypedData, knownGuest);
 
     if (!isNameEntered || MasterUtil::isSameName(knownGuest, guestWithTypedData))
@@ -124,17 +125,18 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
     if (isIdNoEntered && !knownGuest.idNo.isEmpty() &&
         !mayBeSameIdNo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
         return IdentityMatch::Different;
-    const bool hasMemberCard = !isEmpty(value(CardNoField)) && sourceOf(CardNoField) != FactSource::FormDefault;
+    const bool hasMemberCard =
+        !isEmpty(value(MemberCardNoField)) && sourceOf(MemberCardNoField) != FactSource::FormDefault;
     return isIdentified || isIdNoEntered || hasMemberCard || isNameFromBooking() ? IdentityMatch::Unsure
                                                                                  : IdentityMatch::Same;
 }
 
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
-IdentityMatch GuestIdentity::matchFoundFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::matchScannedOrFoundFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
-    const bool isIdentified = MasterUtil::isIdentified(knownGuest) || !typedGuest.idNo.isEmpty();
+    const bool isIdentified = MasterUtil::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
     const bool isNameSimilar = mayBeSameName(knownGuest, found);
@@ -179,8 +181,8 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     // so the former guest's contact data is removed.
     if (next.hasName() && knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
-        std::erase_if(knownFacts, isStayOrDocumentContact);
-    lastMatchResult = next.matchDecidedByUser.value_or(match(next));
+        std::erase_if(knownFacts, isContactFromStayOrDocument);
+    lastMatchResult = next.userIdentityDecision.value_or(matchNewFacts(next));
     if (lastMatchResult == IdentityMatch::Unsure &&
         next.source != FactSource::UserInput) // the user has accepted the card's holder
         lastMatchResult = IdentityMatch::Different;
@@ -239,7 +241,7 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
     const bool isOnlyIdNoNew = !tentativeFacts.contains(NameField) && !next.hasName();
     std::erase_if(knownFacts, [&](const auto &entry) {
         const auto &[field, fact] = entry;
-        if (isOnlyIdNoNew && isStayOrDocumentContact(entry))
+        if (isOnlyIdNoNew && isContactFromStayOrDocument(entry))
             return false;
         if (field == NameField || field == LatinNameField)
             return next.hasName();
@@ -313,7 +315,7 @@ MasterGuest GuestIdentity::toMasterGuest(const FactsByField &facts)
     return guest.masterGuest;
 }
 
-bool GuestFactLog::isReservation(const MasterBase &base)
+bool GuestFactLog::isWholeReservation(const MasterBase &base)
 {
     return base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
 }
@@ -322,25 +324,25 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
 {
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
     // If only a name is known, these fields have the form's defaults.
-    const bool isOnlyNameKnown = !MasterUtil::isIdentified(guest.masterGuest) && !guest.masterGuest.birth.isValid();
-    const QByteArrayList defaultFields{"sex", "nation", "race", "language"};
+    const bool isOnlyNameKnown = !MasterUtil::hasIdNoOrProfile(guest.masterGuest) && !guest.masterGuest.birth.isValid();
+    const QByteArrayList fieldsWithFormDefaults{"sex", "nation", "race", "language"};
     GuestFacts loaded{isBooked        ? FactSource::Booking
                       : guest.isNew() ? FactSource::FormDefault
                                       : FactSource::Stay},
-        formDefaults, userInput{FactSource::UserInput};
+        formDefaults, enteredFacts{FactSource::UserInput};
     for (const auto &field : trackedFields()) {
         const auto value = MasterUtil::guestField(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
         const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
-                                   (isOnlyNameKnown && defaultFields.contains(field));
+                                   (isOnlyNameKnown && fieldsWithFormDefaults.contains(field));
         if (!isEmpty(value))
-            (isUserInput ? userInput : isFormDefault ? formDefaults : loaded).values[field] = value;
+            (isUserInput ? enteredFacts : isFormDefault ? formDefaults : loaded).values[field] = value;
     }
-    entries = {loaded, formDefaults, userInput};
+    entries = {loaded, formDefaults, enteredFacts};
     // If the room was checked in before its guest arrived, the phone number is still the booker's.
     const auto &base = guest.masterBase;
     const auto &person = guest.masterGuest;
-    if (base.sta == StaySta::IN_HOUSE && !MasterUtil::isIdentified(person) && !base.mobile.isEmpty() &&
+    if (base.sta == StaySta::IN_HOUSE && !MasterUtil::hasIdNoOrProfile(person) && !base.mobile.isEmpty() &&
         person.mobile == base.mobile && MasterUtil::isSameName(person.name, base.rsvMan))
         entries << GuestFacts{FactSource::Booking, {{"mobile", entries.first().values.take("mobile")}}};
 }
@@ -357,7 +359,7 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
                 entries.first().values[field] = value;
             // The loaded value had already been replaced by a later one. If the form has it again, the user must have
             // entered it. Cards are different, because the loaded card is used if the guest has none.
-            if (!isLoaded || (field != CardNoField && currentIdentity().value(field) != value))
+            if (!isLoaded || (field != MemberCardNoField && currentIdentity().value(field) != value))
                 edits.values[field] = value;
         }
     if (source == FactSource::ScannedOrSelected)
@@ -373,7 +375,7 @@ void GuestFactLog::setTypedName(const QString &name)
         return entry.values.contains(NameField) || entry.values.contains(IdNoField);
     });
     if (lastNameOrIdNoEntry != entries.rend() && lastNameOrIdNoEntry->source == FactSource::UserInput &&
-        !lastNameOrIdNoEntry->matchDecidedByUser && !lastNameOrIdNoEntry->values.contains(IdNoField))
+        !lastNameOrIdNoEntry->userIdentityDecision && !lastNameOrIdNoEntry->values.contains(IdNoField))
         entries.erase(std::next(lastNameOrIdNoEntry).base());
     const auto identity = currentIdentity();
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
@@ -382,12 +384,12 @@ void GuestFactLog::setTypedName(const QString &name)
                                identity.sourceOf(NameField) == FactSource::ScannedOrSelected;
     const bool isReplacementConfirmed = std::ranges::any_of(entries, hasUserConfirmedOtherGuest);
     if (identity.value(NameField) != name &&
-        !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(NameField, name)))
+        !((isNameScanned || isReplacementConfirmed) && restoreGuestIfEnteredAgain(NameField, name)))
         entries << GuestFacts{FactSource::UserInput, {{NameField, name}, {LatinNameField, ""}}};
 }
 
 // Restores an earlier guest with all known facts, if that guest's name or number is entered again.
-bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &enteredValue)
+bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue)
 {
     const auto entryOfEarlierGuest = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
@@ -463,7 +465,7 @@ void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 {
     removeTypedIdNo(guest, isFullForm);
-    if (currentIdentity().value(IdNoField) == guest.idNo || restoreEarlierGuest(IdNoField, guest.idNo))
+    if (currentIdentity().value(IdNoField) == guest.idNo || restoreGuestIfEnteredAgain(IdNoField, guest.idNo))
         return;
     // If the user hasn't selected a document type, an ID number in the national format means an identity card.
     // Residence permits have the same format, but begin with 8.
@@ -499,7 +501,7 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     if (facts.source == FactSource::ScannedOrSelected && earlierEntry != entries.end() &&
         !MasterUtil::isPartialName(guestWithNameSexAndBirth(earlierEntry->values),
                                    guestWithNameSexAndBirth(currentIdentity())))
-        restoreEarlierGuest(NameField, earlierEntry->values[NameField].toString());
+        restoreGuestIfEnteredAgain(NameField, earlierEntry->values[NameField].toString());
     if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
         entries.removeIf([&](const GuestFacts &entry) {
             return entry.source == FactSource::IdNumber && entry.values.value(IdNoField) != facts.values[IdNoField];
@@ -510,7 +512,7 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     entries.insert(entryWithSameIdNo == entries.rend() ? entries.end() : entryWithSameIdNo.base(), facts);
 }
 
-void GuestFactLog::setMatchDecidedByUser(IdentityMatch decision)
+void GuestFactLog::setUserIdentityDecision(IdentityMatch decision)
 {
     const auto isEnteredName = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && entry.hasName();
@@ -518,8 +520,8 @@ void GuestFactLog::setMatchDecidedByUser(IdentityMatch decision)
     const auto lastNameEntry = std::find_if(entries.rbegin(), entries.rend(), isEnteredName);
     if (lastNameEntry != entries.rend() &&
         !(decision == IdentityMatch::Different &&
-          restoreEarlierGuest(NameField, lastNameEntry->values[NameField].toString())))
-        lastNameEntry->matchDecidedByUser = decision;
+          restoreGuestIfEnteredAgain(NameField, lastNameEntry->values[NameField].toString())))
+        lastNameEntry->userIdentityDecision = decision;
 }
 
 void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
@@ -542,7 +544,7 @@ void GuestFactLog::removeMemberCardFacts(const QString &cardNo)
 {
     const auto isFromCard = [&](const GuestFacts &entry) {
         return (entry.source == FactSource::MemberCard || entry.source == FactSource::IdNumber) &&
-               entry.values.value(CardNoField) == cardNo;
+               entry.values.value(MemberCardNoField) == cardNo;
     };
     const auto cardFacts = std::ranges::find_if(entries, isFromCard);
     if (cardFacts == entries.end())
@@ -572,7 +574,7 @@ void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdent
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != CardNoField && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
+            field != MemberCardNoField && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
             MasterUtil::setGuestField(guest, field, newValue);
 }
 
@@ -591,7 +593,8 @@ bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &for
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto identity = facts.currentIdentity();
     return identity.needsUserDecision()
-               ? std::ranges::none_of(QByteArrayList{IdNoField, CardNoField, "profileId", "birth"} + contactFields,
+               ? std::ranges::none_of(QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} +
+                                          contactFields,
                                       [&](const QByteArray &field) {
                                           const auto currentValue = guestField(guest, field);
                                           return !isEmpty(currentValue) && currentValue == guestField(former, field);
@@ -602,7 +605,7 @@ bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &for
 QByteArrayList MasterUtil::personalFields(const MasterBase &base)
 {
     auto fields = guestFieldNames();
-    if (GuestFactLog::isReservation(base))
+    if (GuestFactLog::isWholeReservation(base))
         fields.removeIf([](const QByteArray &field) { return contactFields.contains(field); });
     return fields;
 }
@@ -615,7 +618,7 @@ void MasterUtil::copyPersonalFields(FMasterDto &guest, const FMasterDto &from)
 
 bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
 {
-    GuestFactLog facts(former, GuestFactLog::isReservation(guest.masterBase));
+    GuestFactLog facts(former, GuestFactLog::isWholeReservation(guest.masterBase));
     auto guestWithTypedData = guest;
     guestWithTypedData.masterGuest.name2 =
         former.masterGuest.name2; // the Latin name is replaced together with the name
@@ -624,7 +627,7 @@ bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto 
     facts.setTypedIdNo(guest.masterGuest);
     facts.setTypedName(guest.masterGuest.name);
     if (former.masterBase.sta == StaySta::RESERVED && facts.currentIdentity().needsUserDecision())
-        facts.setMatchDecidedByUser(IdentityMatch::Different);
+        facts.setUserIdentityDecision(IdentityMatch::Different);
     const auto identityNow = facts.currentIdentity();
     GuestFactLog::copyIdentityChangesToStay(guest, identityBefore, identityNow);
     if (identityNow.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
@@ -655,7 +658,7 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
     GuestFactLog::copyIdentityChangesToStay(guest, identityBefore, facts.currentIdentity());
-    if (const auto card = sourceFacts.values.value(CardNoField).toString();
+    if (const auto card = sourceFacts.values.value(MemberCardNoField).toString();
         !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
         guest.masterBase.setMemberCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());
 }

@@ -18,7 +18,7 @@ struct GuestFacts
 {
     FactSource source = FactSource::FormDefault;
     QMap<QByteArray, QVariant> values{}; // values by field name
-    std::optional<IdentityMatch> matchDecidedByUser{};
+    std::optional<IdentityMatch> userIdentityDecision{};
 
     static GuestFacts fromSource(GuestDataSource source, const QVariant &sourceData, const QString &idNo = {});
     bool hasName() const { return !values.value("name").toString().isEmpty(); }
@@ -35,7 +35,7 @@ public:
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString knownName() const { return toMasterGuest(knownFacts).name; }
     bool hasStayOrBookingFacts() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
-    IdentityMatch match(const GuestFacts &next) const;
+    IdentityMatch matchNewFacts(const GuestFacts &next) const;
     void addFacts(const GuestFacts &next);
 
     IdentityMatch lastMatchResult = IdentityMatch::Same;
@@ -49,7 +49,7 @@ private:
     };
     using FactsByField = std::map<QByteArray, Fact>;
     IdentityMatch matchTypedFacts(const GuestFacts &next) const;
-    IdentityMatch matchFoundFacts(const GuestFacts &next) const;
+    IdentityMatch matchScannedOrFoundFacts(const GuestFacts &next) const;
     static FactsByField mergeFacts(FactsByField facts, const GuestFacts &next);
     static MasterGuest toMasterGuest(const FactsByField &facts);
     bool isNameFrom(FactSource source) const;
@@ -71,12 +71,12 @@ class GuestFactLog
 public:
     GuestFactLog() = default;
     explicit GuestFactLog(const FMasterDto &guest)
-        : GuestFactLog(guest, isReservation(guest.masterBase))
+        : GuestFactLog(guest, isWholeReservation(guest.masterBase))
     {}
     GuestFactLog(const FMasterDto &guest, bool isWholeReservation);
     // Whether the record is a reservation itself, not one of its rooms. The contact data of a reservation belongs to
     // the booker, and is kept if the guest is replaced.
-    static bool isReservation(const MasterBase &base);
+    static bool isWholeReservation(const MasterBase &base);
 
     bool isInitialized() const { return entries.size() > 1; }
     GuestIdentity currentIdentity() const { return currentIdentity(entries); }
@@ -87,7 +87,7 @@ public:
     // `isFullForm`: the form also shows the guest's birthday and address.
     void setTypedIdNo(const MasterGuest &guest, bool isFullForm = true);
     void addFacts(const GuestFacts &facts);
-    void setMatchDecidedByUser(IdentityMatch decision);
+    void setUserIdentityDecision(IdentityMatch decision);
     // Restores the booker's contact data. Needed if the form already had another guest, and then the booker arrives
     // after all.
     void restoreBookerContactData(const MasterGuest &booked);
@@ -99,7 +99,7 @@ public:
 
 private:
     static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
-    bool restoreEarlierGuest(const QByteArray &field, const QString &enteredValue);
+    bool restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue);
     void removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
 
     QList<GuestFacts> entries{{}}; // the first entry contains the loaded record

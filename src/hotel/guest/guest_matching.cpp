@@ -10,7 +10,7 @@ namespace {
 constexpr struct
 {
     const char *field;
-    std::array<const char *, 5> fieldNamesBySource; // field names in the source's data, by GuestDataSource
+    std::array<const char *, 5> fieldNameInEachSource; // field names in the source's data, by GuestDataSource
     bool isOnDocument = false;
 } fields[] = {
     // Profile, IdNumber, Member, Card, SelectedRow
@@ -145,7 +145,7 @@ const QByteArrayList &MasterUtil::guestFieldNames()
         QByteArrayList fields;
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             fields << field.name;
-        for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
+        for (const auto &field : RecordType::of<MasterBase>().fieldsInQtClassInfo("guest"))
             fields << stayFieldPrefix + field.name;
         return fields;
     }();
@@ -212,7 +212,7 @@ bool MasterUtil::isPartialName(const MasterGuest &booked, const ScannedGuest &do
     return isPartialName(booked, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
 }
 
-bool MasterUtil::isIdentified(const MasterGuest &guest)
+bool MasterUtil::hasIdNoOrProfile(const MasterGuest &guest)
 {
     return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0;
 }
@@ -277,7 +277,7 @@ QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestDataSource source, c
 {
     QMap<QByteArray, QVariant> facts;
     for (const auto &each : fields)
-        if (const auto *field = each.fieldNamesBySource[size_t(source)])
+        if (const auto *field = each.fieldNameInEachSource[size_t(source)])
             facts[each.field] = sourceValue(sourceData, field);
     return facts;
 }

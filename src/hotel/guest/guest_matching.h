@@ -16,7 +16,7 @@ const QByteArrayList &guestFieldNames();
 const char *fieldCaptionKey(QByteArrayView name);
 
 // Whether the guest has an ID number or a profile, not only a name.
-bool isIdentified(const MasterGuest &guest);
+bool hasIdNoOrProfile(const MasterGuest &guest);
 // Whether the names differ by one typing error: a wrong, missing or additional character, or two swapped ones.
 bool differsByOneTypo(const QString &name, const QString &other);
 // Whether a guest may have booked under a part of the name: 王, 王先生 or Mr Wang may be 王晓明 or Wang Xiaoming.

@@ -6,7 +6,7 @@ RECORDS(GuestBase, GuestType, GuestPrefer, GuestBlack, GuestLinkBase, GuestLinkA
         GuestRelation, GuestCombItem, Contact, IdentityCardVO)
 
 template <class List>
-static auto findDefaultAddress(List &addresses)
+static auto findDefaultOrFirstAddress(List &addresses)
 {
     const auto defaultAddress = std::find_if(addresses.begin(), addresses.end(),
                                              [](const GuestLinkAddr &address) { return address.isDefault == u'T'; });
@@ -17,12 +17,12 @@ GuestLinkAddr &GuestInfoDto::getDefaultAddr()
 {
     if (guestLinkAddrs.isEmpty())
         guestLinkAddrs.resize(1);
-    auto &address = *findDefaultAddress(guestLinkAddrs);
+    auto &address = *findDefaultOrFirstAddress(guestLinkAddrs);
     address.isDefault = "T";
     return address;
 }
 
 QString GuestInfoDto::street() const
 {
-    return guestLinkAddrs.isEmpty() ? QString() : findDefaultAddress(guestLinkAddrs)->street;
+    return guestLinkAddrs.isEmpty() ? QString() : findDefaultOrFirstAddress(guestLinkAddrs)->street;
 }

@@ -70,13 +70,13 @@ PendingTask pendingReportTask(const PoliceReport &report)
 void sendPoliceReportedFlag(const PendingTask &task)
 {
     const auto failed = [=](const Fault &fault) {
-        task.release();
+        task.releaseClaim();
         if (fault.kind == Fault::Business)
             task.markDone();
         else
             PendingTask::retryLater([=] { sendPoliceReportedFlag(task); });
     };
-    task.runWhenUnclaimed([=] {
+    task.runAfterClaiming([=] {
         const IgnoreFailuresScope
             backgroundCallScope; // shows no faults, because the user is already entering the next guest
         const auto taskData = task.data();
@@ -161,7 +161,7 @@ void resumePoliceReports()
 {
     PoliceReportQueue::instance()->clear();
     for (const auto &task : PendingTask::all(policeReportTaskKind))
-        task.runWhenUnclaimed([task] { queuePoliceReport(task, task.data()); });
+        task.runAfterClaiming([task] { queuePoliceReport(task, task.data()); });
     for (const auto &task : PendingTask::all(reportedFlagTaskKind))
         sendPoliceReportedFlag(task);
 }

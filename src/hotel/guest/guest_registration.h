@@ -9,7 +9,7 @@ struct PoliceReport;
 namespace MasterUtil {
 
 inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"};
-inline constexpr int maxSharers = 4;
+inline constexpr int maxSharersBesidesMainGuest = 4;
 
 // Whether the guest has a national identity card, whose number implies birthday and region.
 bool hasNationalId(const MasterGuest &guest);

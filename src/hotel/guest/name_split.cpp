@@ -7,7 +7,7 @@
 
 namespace {
 
-QString capitalized(const QString &name)
+QString capitalizedWords(const QString &name)
 {
     auto result = name.toLower();
     for (qsizetype i = 0; i < result.size(); ++i)
@@ -18,8 +18,8 @@ QString capitalized(const QString &name)
 
 } // namespace
 
-QString TextInputEvent::enFirstNameNn() const { return capitalized(enFirstName); }
-QString TextInputEvent::enLastNameNn() const { return capitalized(enLastName); }
+QString TextInputEvent::enFirstNameNn() const { return capitalizedWords(enFirstName); }
+QString TextInputEvent::enLastNameNn() const { return capitalizedWords(enLastName); }
 
 QString TextInputEvent::nameCombine() const
 {
@@ -60,6 +60,6 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
 
 void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> &done)
 {
-    const auto doneOrTimeout = withTimeout(4000, done);
+    const auto doneOrTimeout = callbackWithTimeout(4000, done);
     splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }

@@ -25,7 +25,7 @@ void HousekeeperCriteria::saveToHotelSettings(const Callback<> &saved) const
     SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
 }
 
-QString HousekeeperCriteria::housekeeperCondition() const
+QString HousekeeperCriteria::housekeeperUserCondition() const
 {
     QStringList conditions{" 1=1 "};
     if (!dept.isEmpty())
@@ -39,6 +39,6 @@ void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
     HousekeeperCriteria::fetchFromHotelSettings(
         {UserManager::sessionContext(), [answer](const HousekeeperCriteria &department) {
-             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperCondition(), answer);
+             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperUserCondition(), answer);
          }});
 }

@@ -13,7 +13,7 @@ struct HousekeeperCriteria
     static void fetchFromHotelSettings(const Callback<HousekeeperCriteria> &found);
     void saveToHotelSettings(const Callback<> &saved) const;
     // Returns an SQL condition for the server's list of users, "list_user_f".
-    QString housekeeperCondition() const;
+    QString housekeeperUserCondition() const;
 };
 
 // Fetches the housekeepers, or all users if the hotel hasn't configured their department.

@@ -23,19 +23,19 @@ MealCheckSettings MealCheckSettings::load()
             .acceptsPoints = isPackageOptionOn("allow_point_exchange"),
             .checksSingleGuest =
                 SysOptionUtil::getStringSysOptionByCatalogAndItem("package", "readCardLinkAccnt") == u"T",
-            .supportsPointsPayment = UserManager::getHotelGroupCode() == u"KASTRO"};
+            .hotelGroupSupportsPoints = UserManager::getHotelGroupCode() == u"KASTRO"};
 }
 
 MealCheckSettings::PaymentOption MealCheckSettings::allowedPayment() const
 {
-    if (!supportsPointsPayment)
-        return canChargeRoom || acceptsPoints ? Room : None;
-    return canChargeRoom && acceptsPoints ? PointsOrRoom : canChargeRoom ? Room : acceptsPoints ? Points : None;
+    if (!hotelGroupSupportsPoints)
+        return canChargeRoom || acceptsPoints ? Room : NotAllowed;
+    return canChargeRoom && acceptsPoints ? PointsOrRoom : canChargeRoom ? Room : acceptsPoints ? Points : NotAllowed;
 }
 
 MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
 {
-    if (isInfoOnly)
+    if (onlyShowsMeals)
         return ShowMeals;
     if (const auto open = availableMeal())
         return !rules.usesPortionWithoutAsking                    ? ChoosePortions
@@ -43,7 +43,7 @@ MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
                                                                   : UsePortion;
     if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
         return ShowMeals;
-    return rules.allowedPayment() == MealCheckSettings::None ? Reject : OfferToPay;
+    return rules.allowedPayment() == MealCheckSettings::NotAllowed ? Reject : OfferToPay;
 }
 
 std::optional<PackageBfDetail> MealCheck::availableMeal() const
@@ -63,7 +63,7 @@ double MealCheck::remainingPortions() const
 
 namespace {
 
-PendingRequest makeMealRequest(const QString &subject, const QString &text, const QVariant &what)
+PendingRequest makePendingMealRequest(const QString &subject, const QString &text, const QVariant &what)
 {
     PendingRequest request;
     request.subject = subject;
@@ -78,7 +78,7 @@ QString pendingMealRequestKey(const PackageBfDetail &meal)
     return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code;
 }
 
-void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
+void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
     const auto fieldText = [&](const char *field) { return value(sent.what, field).toString(); };
     const auto filterMatching = [=, code = fieldText("code"),
@@ -91,8 +91,8 @@ void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> 
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
-void fetchChargedBreakfasts(const PendingRequest &sent, const Callback<QVariantList> &posted,
-                            const Callback<Fault> &failed)
+void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVariantList> &posted,
+                                  const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto filterByCode = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
@@ -118,7 +118,7 @@ void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, c
                     if (!PendingRequest::isSafeToResend(fault))
                         return failed(fault);
                     for (const auto &sent : PendingRequest::find(fault))
-                        sent.discard();
+                        sent.deleteFromStore();
                     send(done, failed);
                 }});
 }
@@ -156,43 +156,44 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
-    const auto pending = makeMealRequest(pendingMealRequestKey(meal),
-                                         meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
-                                         toMap(QVariant::fromValue(cost)));
+    const auto pending = makePendingMealRequest(
+        pendingMealRequestKey(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
+        toMap(QVariant::fromValue(cost)));
     const auto sendRequest = std::bind_front(breakFastUsed, cost);
-    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchUsedPortions), used, failed);
+    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchSimilarMealUses), used,
+                             failed);
 }
 
-void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
-                              const Callback<Fault> &failed, int sum)
+void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
+                                const Callback<Fault> &failed, int sum)
 {
     if (meals.isEmpty())
         return eaten(sum);
     const auto sent = PendingRequest::find(pendingMealRequestKey(meals.first()));
     if (!sent || sent->isDone)
-        return countUnconfirmedPortions(meals.mid(1), eaten, failed, sum);
+        return countPortionsWithLostReply(meals.mid(1), eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
         const bool isUsed = !sent->rowsCreatedSinceSending(uses).isEmpty();
         if (isUsed)
-            sent->discard();
-        countUnconfirmedPortions(meals.mid(1), eaten, failed,
-                                 sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
+            sent->deleteFromStore();
+        countPortionsWithLostReply(meals.mid(1), eaten, failed,
+                                   sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
     };
-    fetchUsedPortions(*sent, {UserManager::sessionContext(), addPortions}, failed);
+    fetchSimilarMealUses(*sent, {UserManager::sessionContext(), addPortions}, failed);
 }
 
 void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
                       const Callback<Fault> &failed)
 {
-    const auto pending = makeMealRequest(
+    const auto pending = makePendingMealRequest(
         "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
         QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
-    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchChargedBreakfasts), posted,
-                             failed);
+    sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchBreakfastsChargedToRoom),
+                             posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
@@ -205,12 +206,12 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
         sendMealRequestWithRetry(
-            CardChangeRequest{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
-                              .description =
-                                  LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
-                              .formOpenedAt = createUniqueTimestamp(),
-                              .entryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
-                              .send = sendRequest},
+            CardBalanceChangeRequest{
+                .cardNumber = "breakfast " + rmno + ' ' + cardNo,
+                .description = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
+                .formOpenedAt = createUniqueTimestamp(),
+                .entryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
+                .send = sendRequest},
             paid, failed);
     };
     CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), payFromCard}, failed);

@@ -14,11 +14,11 @@ struct MealCheckSettings
     bool checksSingleGuest = false;        // only checks the guest whose card was read, not the whole room
     // Only one hotel group supports payments with points. In other hotels, acceptsPoints has the same effect as
     // canChargeRoom.
-    bool supportsPointsPayment = false;
+    bool hotelGroupSupportsPoints = false;
 
     static MealCheckSettings load();
 
-    enum PaymentOption { None, Room, Points, PointsOrRoom };
+    enum PaymentOption { NotAllowed, Room, Points, PointsOrRoom };
     PaymentOption allowedPayment() const;
 };
 
@@ -27,8 +27,8 @@ struct MealCheckSettings
 struct MealCheck
 {
     QString rmno;
-    QString accnt{};         // the guest's account, if the card contains it
-    bool isInfoOnly = false; // only shows the meals, without using a portion
+    QString accnt{};             // the guest's account, if the card contains it
+    bool onlyShowsMeals = false; // only shows the meals, without using a portion
     QList<PackageBfDetail> meals{};
 
     enum NextStep { ShowMeals, UsePortion, ConfirmDepartedGuest, ChoosePortions, OfferToPay, Reject };
@@ -65,5 +65,5 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
                        const Callback<Fault> &failed);
 // Counts the portions that an earlier request has used although its reply got lost. Each of them is only counted once,
 // to inform the user.
-void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
-                              const Callback<Fault> &failed, int sum = 0);
+void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
+                                const Callback<Fault> &failed, int sum = 0);

@@ -8,7 +8,7 @@
 
 RECORDS(CodeRentalSort, CodeRentalPlu, Rental, RentalInfoDto)
 
-Rental Rental::unreturnedItemsQuery(Num stay)
+Rental Rental::unreturnedItemsCriteria(Num stay)
 {
     auto rental = createRecordWithHotelIds<Rental>();
     rental.accnt = stay;

@@ -42,7 +42,7 @@ struct Rental : OperationInfo
     FIELDS(QString, , linkman, phone, remark, reason)
 
     // Returns search criteria for all items that the guest hasn't returned yet, for countRental() and returnRentals().
-    static Rental unreturnedItemsQuery(Num stay);
+    static Rental unreturnedItemsCriteria(Num stay);
     // Records that a guest has borrowed an item. If the reply gets lost and the user tries again, it isn't recorded
     // twice.
     static void lendItem(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed);

@@ -12,13 +12,13 @@ std::optional<RoomCheckQueue::Kind> RoomCheckQueue::kindOf(const RoomCheckReport
     if (type == u"CI")
         return Arrival;
     if (type == u"QR")
-        return Quick;
+        return GuestWaiting;
     return {};
 }
 
 bool RoomCheckQueue::isDone(const RoomCheckReportInfoDto &request)
 {
-    return request.sta == (kindOf(request) == Quick ? u"O" : u"9");
+    return request.sta == (kindOf(request) == GuestWaiting ? u"O" : u"9");
 }
 
 bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests)
@@ -28,25 +28,25 @@ bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, Gu
         return request.rsvClass == u"F";
     case Group:
         return request.rsvClass == u"G";
-    case Vip:
+    case Member:
         return int(request.memberType.toDouble()) != 0;
     default:
         return true;
     }
 }
 
-std::array<RoomCheckQueue::RoomCounts, RoomCheckQueue::kindCount>
+std::array<RoomCheckQueue::RoomCounts, RoomCheckQueue::checkKindCount>
 RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests, bool withoutAnswered)
 {
-    std::array<RoomCounts, kindCount> counts;
-    std::array<QSet<QString>, kindCount> rooms;
+    std::array<RoomCounts, checkKindCount> counts;
+    std::array<QSet<QString>, checkKindCount> rooms;
     for (const auto &request : requests) {
         const auto checkKind = kindOf(request);
         if (!checkKind || !matchesGuestClass(request, guests) || rooms[*checkKind].contains(request.rmno))
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;
-        const bool isAnswered = withoutAnswered && *checkKind != Quick && request.sta == u"1";
+        const bool isAnswered = withoutAnswered && *checkKind != GuestWaiting && request.sta == u"1";
         counts[*checkKind].waiting += !isDone(request) && !isAnswered;
     }
     return counts;

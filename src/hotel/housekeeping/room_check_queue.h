@@ -7,9 +7,9 @@
 namespace RoomCheckQueue {
 
 // The values are also used in a hotel setting: the kind that is shown first.
-enum Kind { Departure, Arrival, Quick };
-constexpr int kindCount = 3;
-enum GuestClass { Anybody, Individual, Group, Vip };
+enum Kind { Departure, Arrival, GuestWaiting };
+constexpr int checkKindCount = 3;
+enum GuestClass { Anybody, Individual, Group, Member };
 
 // Returns nothing if `checkType` is unknown.
 std::optional<Kind> kindOf(const RoomCheckReportInfoDto &request);
@@ -22,8 +22,8 @@ struct RoomCounts
 };
 // Counts the rooms for each kind of check. A room with several requests is counted once. With `withoutAnswered`, a room
 // is no longer counted as waiting after a housekeeper has answered.
-std::array<RoomCounts, kindCount> countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests,
-                                                   bool withoutAnswered = false);
+std::array<RoomCounts, checkKindCount> countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests,
+                                                        GuestClass guests, bool withoutAnswered = false);
 
 // Returns the time since the request, or until its answer if there is one, such as "00:12:30".
 QString waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now);

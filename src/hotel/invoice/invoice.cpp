@@ -57,7 +57,7 @@ void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account,
         FCommonFacadeService::listBySyslistMeta(
             {}, "invoice_list_f",
             bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
-            {login, [invoices](const QVariantList &rows) { invoices(copyFieldToId(rows, "recepitId")); }},
+            {login, [invoices](const QVariantList &rows) { invoices(copyFieldToIdOfRows(rows, "recepitId")); }},
             searchFailed);
     };
     createRecordOnce(pending, sendRequest, fetchInvoices, issued, failed);

@@ -59,10 +59,10 @@ enum class CardOperation {
     AdjustPoints,
     ExchangePoints,
     TopUp = 14,
-    Charge,
+    PayWithCard,
     FreezeAmount,
-    Adjust,
-    Transfer,
+    AdjustBalance,
+    TransferBalance,
     Reverse,
     ManageAccounts
 };

@@ -13,7 +13,7 @@
 namespace {
 
 // Returns a field's value. For a name such as "pay-charge", returns the difference of the two fields.
-QVariant fieldValueOrDifference(const QVariant &row, const QString &field)
+QVariant valueOrDifferenceOfFields(const QVariant &row, const QString &field)
 {
     const auto readField = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
     return field.contains(u'-') ? QVariant(readField(0).toDouble() - readField(1).toDouble()) : readField(0);
@@ -29,8 +29,8 @@ bool isExpectedValue(const QVariant &expected, const QVariant &actual)
 
 QString cardRequestSubject(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
 
-void fetchMatchingEntries(const PendingRequest &request, const Callback<QVariantList> &entries,
-                          const Callback<Fault> &failed)
+void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVariantList> &entries,
+                             const Callback<Fault> &failed)
 {
     const auto requestData = toMap(request.what);
     const CardEntryQuery query{requestData["list"].toString(), requestData["condition"].toString(),
@@ -49,11 +49,11 @@ void fetchMatchingEntries(const PendingRequest &request, const Callback<QVariant
         listEntries();
 }
 
-const RequestKind cardChangeRecovery("card ", RequestKind::NoAccount,
-                                     SendOnce<bool>{.fetchSimilarRecords = fetchMatchingEntries});
+const LostRequestHandler cardChangeRequestKind("card ", LostRequestHandler::NoAccount,
+                                               SendOnce<bool>{.fetchSimilarRecords = fetchSimilarCardEntries});
 
-void fetchAccountsByName(const PendingRequest &request, const Callback<QVariantList> &accounts,
-                         const Callback<Fault> &failed)
+void fetchCardAccountsByAccountName(const PendingRequest &request, const Callback<QVariantList> &accounts,
+                                    const Callback<Fault> &failed)
 {
     const auto returnMatches = [=, name = value(request.what, "name").toString()](const QVariantList &rows) {
         QList<CardAccountMaster> cardAccounts;
@@ -72,9 +72,10 @@ void fetchCardAccount(const PendingRequest &, const QVariant &account,
     CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
-const RequestKind cardAccountRequestKind("account on card ", RequestKind::NoAccount,
-                                         SendOnce<CardAccountMaster>{.fetchSimilarRecords = fetchAccountsByName,
-                                                                     .matchRowWithRequest = fetchCardAccount});
+const LostRequestHandler newCardAccountRequestKind("account on card ", LostRequestHandler::NoAccount,
+                                                   SendOnce<CardAccountMaster>{
+                                                       .fetchSimilarRecords = fetchCardAccountsByAccountName,
+                                                       .matchRowWithRequest = fetchCardAccount});
 
 } // namespace
 
@@ -95,13 +96,13 @@ QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
         for (auto field = expectedValues.begin(); field != expectedValues.end(); ++field)
-            if (!isExpectedValue(*field, fieldValueOrDifference(row, field.key())))
+            if (!isExpectedValue(*field, valueOrDifferenceOfFields(row, field.key())))
                 return false;
         return true;
     });
 }
 
-void CardChangeRequest::operator()(const Callback<> &done, const Callback<Fault> &failed) const
+void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback<Fault> &failed) const
 {
     PendingRequest request;
     request.subject = cardRequestSubject(cardNumber, isPhonePayment);
@@ -120,10 +121,11 @@ void CardChangeRequest::operator()(const Callback<> &done, const Callback<Fault>
                                {"condition", entryQuery.listCondition},
                                {"fields", entryQuery.expectedValues},
                                {"card", cardNumber}};
-    createRecordOnce(request, send, fetchMatchingEntries, done, failed);
+    createRecordOnce(request, send, fetchSimilarCardEntries, done, failed);
 }
 
-CardChangeRequest CardChangeRequest::createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt)
+CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(const FMasterDto &stay,
+                                                                                const QDateTime &formOpenedAt)
 {
     QVariantList cards;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
@@ -142,23 +144,23 @@ CardChangeRequest CardChangeRequest::createPointsPaymentForNights(const FMasterD
         }};
 }
 
-void CardChangeRequest::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
+void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
 {
     const auto earlier = PendingRequest::find(cardRequestSubject(card, true));
     if (!earlier || earlier->isDone)
         return callbacks.notPending();
     auto *login = UserManager::sessionContext();
-    const auto reportPending =
-        PendingRequest::withRetry(callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
+    const auto reportPending = PendingRequest::createFaultHandlerWithRetry(
+        callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
     const auto checkEntries = [=](const QVariantList &entries) {
         if (earlier->rowsCreatedSinceSending(entries).isEmpty())
             return reportPending(earlier->createPendingFault());
-        earlier->discard();
+        earlier->deleteFromStore();
         callbacks.paymentFound();
     };
-    fetchMatchingEntries(*earlier, {login, checkEntries}, {login, [=](const Fault &fault) {
-                                                               reportPending(earlier->createOutcomeUnknownFault(fault));
-                                                           }});
+    fetchSimilarCardEntries(
+        *earlier, {login, checkEntries},
+        {login, [=](const Fault &fault) { reportPending(earlier->createOutcomeUnknownFault(fault)); }});
 }
 
 void createCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
@@ -176,7 +178,7 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     };
     SendOnce<CardAccountMaster>{.request = request,
                                 .send = sendRequest,
-                                .fetchSimilarRecords = fetchAccountsByName,
+                                .fetchSimilarRecords = fetchCardAccountsByAccountName,
                                 .matchRowWithRequest = fetchCardAccount}(opened, failed);
 }
 

@@ -23,7 +23,7 @@ struct CardEntryQuery
 
 // A change of a card's money, prepaid uses, points or coupons. If its reply gets lost, the change must not be booked
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
-struct CardChangeRequest
+struct CardBalanceChangeRequest
 {
     QString cardNumber;     // card with at most one pending change
     QString description;    // description of the change for the user
@@ -35,10 +35,10 @@ struct CardChangeRequest
 
     void operator()(const Callback<> &done, const Callback<Fault> &failed) const;
 
-    static CardChangeRequest createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt);
+    static CardBalanceChangeRequest createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt);
 
     // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
-    // could make the guest pay twice. `arrived` is called only once for each payment.
+    // could make the guest pay twice. `paymentFound` is called only once for each payment.
     struct PhonePaymentCallbacks
     {
         Callback<> notPending, paymentFound;

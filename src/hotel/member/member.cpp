@@ -32,11 +32,13 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
     };
     static const QList<Item> items{
         {"RateCode", [](CardBenefits &benefits, const QStringList &codes) { benefits.ratecodes = codes; }},
-        {"CheckOutTime", [](CardBenefits &benefits,
-                            const QStringList &time) { benefits.checkOutTime = ::parseCheckOutTime(time.value(0)); }},
+        {"CheckOutTime",
+         [](CardBenefits &benefits, const QStringList &time) {
+             benefits.checkOutTime = ::parseMemberCheckOutTime(time.value(0));
+         }},
         {"KeepReserveTime",
          [](CardBenefits &benefits, const QStringList &time) {
-             benefits.reservationHeldUntil = ::parseCheckOutTime(time.value(0));
+             benefits.reservationHeldUntil = ::parseMemberCheckOutTime(time.value(0));
          },
          true},
         {"Package",

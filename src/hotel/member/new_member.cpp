@@ -16,13 +16,13 @@ static void fetchMembersByIdNo(const QString &idNo, const Callback<QList<VipGues
 }
 
 // Fetches the cards of members with the same ID number. If the person has none, compares the names.
-static void fetchMemberCards(const PendingRequest &request, const Callback<QVariantList> &cards,
-                             const Callback<Fault> &failed)
+static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback<QVariantList> &cards,
+                                   const Callback<Fault> &failed)
 {
     const auto person = toRecord<MasterGuest>(request.what);
     auto *login = UserManager::sessionContext();
     const auto returnMembers = [cards](const QList<VipGuestInfoDto> &members) {
-        cards(copyFieldToId(toVariantRows(members), "innerCardNo"));
+        cards(copyFieldToIdOfRows(toVariantRows(members), "innerCardNo"));
     };
     if (!person.idNo.isEmpty())
         return fetchMembersByIdNo(person.idNo, {login, returnMembers}, failed);
@@ -35,7 +35,7 @@ static void fetchMemberCards(const PendingRequest &request, const Callback<QVari
         const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
         fault.kind == Fault::Server && !mayStillArrive ? cards({}) : failed(fault);
     };
-    const auto returnCards = [cards](const QVariantList &rows) { cards(copyFieldToId(rows, "inner_card_no")); };
+    const auto returnCards = [cards](const QVariantList &rows) { cards(copyFieldToIdOfRows(rows, "inner_card_no")); };
     FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards},
                                             {login, handleFault});
 }
@@ -47,14 +47,14 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
 }
 
 static constexpr char memberSubjectPrefix[] = "member ";
-static const RequestKind memberRequestKind(memberSubjectPrefix, RequestKind::NoAccount,
-                                           SendOnce<CardBase>{.fetchSimilarRecords = fetchMemberCards,
-                                                              .matchRowWithRequest = fetchCardById});
+static const LostRequestHandler memberRegistrationRequestKind(
+    memberSubjectPrefix, LostRequestHandler::NoAccount,
+    SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
 // Identifies the registration by the ID number, or else by name and mobile number. If only the name is known, the date
 // distinguishes people with the same name. The user may try again after midnight, so a registration of the previous day
 // is continued if its reply is still missing.
-static QString registrationSubject(const MasterGuest &person, const QDateTime &begun)
+static QString memberRegistrationRequestSubject(const MasterGuest &person, const QDateTime &begun)
 {
     if (!person.idNo.isEmpty())
         return memberSubjectPrefix + person.idNo;
@@ -73,7 +73,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     PendingRequest request;
     request.key = cardType + ' ' + cardLevel;
     request.begun = createUniqueTimestamp();
-    request.subject = registrationSubject(person, request.begun);
+    request.subject = memberRegistrationRequestSubject(person, request.begun);
     request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlier();
@@ -92,7 +92,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     };
     const SendOnce<CardBase> sendOnce{.request = request,
                                       .send = sendRequest,
-                                      .fetchSimilarRecords = fetchMemberCards,
+                                      .fetchSimilarRecords = fetchCardsOfSamePerson,
                                       .matchRowWithRequest = fetchCardById};
     if (isReplyLost || person.idNo.isEmpty())
         return sendOnce(registered, failed);

@@ -18,7 +18,7 @@ QVariantList currentHotelIds()
     return {hotel.group.toDouble(), hotel.hotel.toDouble()};
 }
 
-QVariant toMessageRow(const QVariant &row)
+QVariant guestMessageToRow(const QVariant &row)
 {
     const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
     const QString body = Language::text("rmno_colon") + fieldText("rmno") + u';' + Language::text("name_colon") +
@@ -32,11 +32,11 @@ QVariant toMessageRow(const QVariant &row)
                        {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
 }
 
-QVariantList toMessageRows(const QVariantList &rows)
+QVariantList guestMessagesToRows(const QVariantList &rows)
 {
     QVariantList messages;
     for (const auto &row : rows)
-        messages << toMessageRow(row);
+        messages << guestMessageToRow(row);
     return messages;
 }
 
@@ -67,7 +67,7 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
                                             {login, [=](const Fault &) { done(calls); }});
 }
 
-void saveMessageTimeToLive(AsyncMessage message, Num timeToLive)
+void updateMessageTimeToLive(AsyncMessage message, Num timeToLive)
 {
     message.timeToLive = timeToLive;
     Database::getInstance().update(message);
@@ -103,7 +103,7 @@ void MessageCentre::fetchMessages()
         }
         pendingRows = messagesBySource[DueAlarms] + messagesBySource[Undelivered];
         doneRows = messagesBySource[PastAlarms] + messagesBySource[Delivered];
-        addLocalMessages();
+        addMessagesFromLocalDatabase();
         Q_EMIT messagesChanged();
     });
     const auto finishRequest = [answers, showFetchedMessages] {
@@ -129,26 +129,26 @@ void MessageCentre::fetchMessages()
                                                                  storeRows(PastAlarms, toVariantRows(alarms));
                                                              }});
     MessageLocatorFacadeService::auditMessageNotConvey(
-        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, toMessageRows(rows)); }});
+        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, guestMessagesToRows(rows)); }});
     MessageLocatorFacadeService::auditMessageConvey(
-        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, toMessageRows(rows)); }});
+        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, guestMessagesToRows(rows)); }});
 }
 
 // Adds messages from the local database. It contains the messages of all users of this workstation, so they are
 // filtered.
-void MessageCentre::addLocalMessages()
+void MessageCentre::addMessagesFromLocalDatabase()
 {
     const auto user = UserManager::getUser();
     QVariantList pending, done;
     for (const auto &message : Database::getInstance().select<AsyncMessage>(
              "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentHotelIds()))
-        if (user && AsyncMessageUtil::isAddressedTo(message, user->code, user->deptCode))
+        if (user && AsyncMessageUtil::isAddressedToUser(message, user->code, user->deptCode))
             (message.timeToLive == 0 ? done : pending) << QVariant::fromValue(message);
     pendingRows = pending + pendingRows;
     doneRows = done + doneRows;
 }
 
-void MessageCentre::clearMessages()
+void MessageCentre::clearCachedMessages()
 {
     pendingRows.clear();
     doneRows.clear();
@@ -181,12 +181,12 @@ void MessageCentre::markHandled(const QVariantList &rows)
             const auto message = row.value<AsyncMessage>();
             if (message.timeToLive == 0)
                 continue;
-            saveMessageTimeToLive(message, 0);
-            AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed,
-                                                               {this, [=](const Fault &fault) {
-                                                                    saveMessageTimeToLive(message, message.timeToLive);
-                                                                    failed(fault);
-                                                                }});
+            updateMessageTimeToLive(message, 0);
+            AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
+                                                                                       updateMessageTimeToLive(
+                                                                                           message, message.timeToLive);
+                                                                                       failed(fault);
+                                                                                   }});
         } else {
             MessageLocatorFacadeService::conveyMessage(id, refreshed);
         }

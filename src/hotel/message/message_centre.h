@@ -22,7 +22,7 @@ public:
 
     void fetchMessages();
     // Removes all rows. To be called after a logout.
-    void clearMessages();
+    void clearCachedMessages();
     void markHandled(const QVariantList &rows);
     // Deletes all messages that are done. Reminders and messages to guests are also deleted for all other users.
     void deleteDoneMessages();
@@ -31,7 +31,7 @@ Q_SIGNALS:
     void messagesChanged();
 
 private:
-    void addLocalMessages();
+    void addMessagesFromLocalDatabase();
 
     QVariantList pendingRows, doneRows;
     QList<QVariantList> messagesBySource;

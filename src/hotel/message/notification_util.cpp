@@ -51,14 +51,14 @@ void NotificationUtil::start()
 void NotificationUtil::stop()
 {
     pollTask.stop();
-    MessageCentre::getInstance().clearMessages();
+    MessageCentre::getInstance().clearCachedMessages();
 }
 
 void NotificationUtil::pollServer()
 {
     if (std::exchange(isPolling, true))
         return;
-    SyncDBUtil::clearCacheIfDatabaseChanged();
+    SyncDBUtil::clearCacheIfTablesChanged();
     auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(pollTimestampKey());
     AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
@@ -79,7 +79,7 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
         } else if (const auto setting =
                        AsyncMessageUtil::parseSharedSetting(message, UserManager::getWorkStationCode())) {
             Q_EMIT sharedSettingReceived(*setting, message.fromClient);
-        } else if (AsyncMessageUtil::isForUsers(message)) {
+        } else if (AsyncMessageUtil::isForHumanReaders(message)) {
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }
     }

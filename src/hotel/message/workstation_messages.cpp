@@ -49,15 +49,15 @@ std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)
     return CodeChange{message.body.section(SPLIT_CHAR, 0, 0), QDateTime::fromMSecsSinceEpoch(time)};
 }
 
-bool isForUsers(const AsyncMessage &message)
+bool isForHumanReaders(const AsyncMessage &message)
 {
     return message.header != sharedSettingHeader && message.header != codeChangeHeader &&
            !message.header.startsWith(u"MARQUEE");
 }
 
-bool isAddressedTo(const AsyncMessage &message, const QString &user, const QString &department)
+bool isAddressedToUser(const AsyncMessage &message, const QString &user, const QString &department)
 {
-    if (!isForUsers(message) || message.fromClient == user)
+    if (!isForHumanReaders(message) || message.fromClient == user)
         return false;
     const auto receivers = message.toClient.split(u',', Qt::SkipEmptyParts);
     return receivers.isEmpty() || receivers.contains(user) ||
@@ -70,11 +70,11 @@ QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last)
     for (const auto &message : answer) {
         // Ignores announcements, because their time stamp can be in the future. With such a time stamp in the next
         // request, all messages before it would be missed.
-        const bool isWritten = message.timestamp.isSet() && !message.header.startsWith(u"MARQUEE");
-        if (isWritten && !(newestTimestamp.isSet() && newestTimestamp > message.timestamp))
+        const bool isWritten = message.timestamp.hasValue() && !message.header.startsWith(u"MARQUEE");
+        if (isWritten && !(newestTimestamp.hasValue() && newestTimestamp > message.timestamp))
             newestTimestamp = message.timestamp;
     }
-    return newestTimestamp.isSet() ? newestTimestamp.toString() : last;
+    return newestTimestamp.hasValue() ? newestTimestamp.toString() : last;
 }
 
 } // namespace AsyncMessageUtil

@@ -29,9 +29,9 @@ struct CodeChange
 std::optional<CodeChange> parseCodeChange(const AsyncMessage &message);
 
 // Whether the message is for users to read. False for messages between programs, and for announcements in the top bar.
-bool isForUsers(const AsyncMessage &message);
+bool isForHumanReaders(const AsyncMessage &message);
 // Whether another user has sent the message to this user, to this department or to everybody.
-bool isAddressedTo(const AsyncMessage &message, const QString &user, const QString &department);
+bool isAddressedToUser(const AsyncMessage &message, const QString &user, const QString &department);
 
 // Returns the time stamp for the next request: that of the newest message in `answer`, or `last` if there is none.
 QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last);

@@ -49,7 +49,7 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
         registered.values[field] = MasterUtil::guestField(edited, field);
-    return GuestFactLog(reserved).currentIdentity().match(registered) == IdentityMatch::Different;
+    return GuestFactLog(reserved).currentIdentity().matchNewFacts(registered) == IdentityMatch::Different;
 }
 
 // Replaces all data of the guest. The former guest's card is only kept if the room was sold at the rate for this card.
@@ -78,7 +78,7 @@ void applyFormData(FMasterDto &stay, const FMasterDto &edited)
     stay.masterBase.isSend = "T";
 }
 
-QVariantMap handledRecordIds(const RegisteredGuests::Guests &guests)
+QVariantMap policeRecordIds(const RegisteredGuests::Guests &guests)
 {
     QStringList ids;
     for (const auto &guest : guests)
@@ -117,7 +117,7 @@ RegisteredGuests::Guests RegisteredGuests::filterByCheckInAndRoom(const Guests &
     });
 }
 
-RegisteredGuests::Guests RegisteredGuests::guestsInRoom(const Guests &all, const QString &rmno)
+RegisteredGuests::Guests RegisteredGuests::guestsRegisteredForRoom(const Guests &all, const QString &rmno)
 {
     return filterGuests(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
 }
@@ -126,7 +126,7 @@ RegisteredGuests::Guests RegisteredGuests::findCompanions(const PoliceGuestLog &
 {
     if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || isDone(guest))
         return {};
-    return filterGuests(guestsInRoom(others, guest.rmno),
+    return filterGuests(guestsRegisteredForRoom(others, guest.rmno),
                         [&](const PoliceGuestLog &other) { return other.name != guest.name && !isDone(other); });
 }
 
@@ -155,7 +155,7 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
-    stay.liveDayNum = MivoUtil::arrivesBeforeEndOfNight(DateUtils::serverTime()) ? 0 : 1;
+    stay.liveDayNum = MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()) ? 0 : 1;
     base.dep =
         dateTimeAt(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::defaultDepartureTime({12, 0}));
     base.isWalkin = "T";
@@ -173,13 +173,13 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
     return stay;
 }
 
-void RegisteredGuests::addCompanions(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions)
+void RegisteredGuests::addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions)
 {
     for (const auto &companion : companions) {
         stay.masterLiveList << StayDesk::createSharer(stay);
         applyPoliceRecord(stay.masterLiveList.last(), companion);
     }
-    stay.valueMap = handledRecordIds(Guests{guest} + companions);
+    stay.valueMap = policeRecordIds(Guests{guest} + companions);
 }
 
 const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited)
@@ -205,12 +205,12 @@ const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGues
     }
     applyFormData(*stayGuest, edited);
     MasterUtil::prepareData(*stayGuest);
-    stayGuest->valueMap.insert(handledRecordIds({guest}));
+    stayGuest->valueMap.insert(policeRecordIds({guest}));
     return *stayGuest;
 }
 
-ResrvListDto RegisteredGuests::createRoomToAssign(const QVariant &line, const PoliceGuestLog &guest,
-                                                  const FMasterDto &edited)
+ResrvListDto RegisteredGuests::createRoomAssignment(const QVariant &line, const PoliceGuestLog &guest,
+                                                    const FMasterDto &edited)
 {
     const auto fieldId = [&](const char *field) { return Num(value(line, field).toDouble()); };
     ResrvListDto room;
@@ -227,7 +227,7 @@ ResrvListDto RegisteredGuests::createRoomToAssign(const QVariant &line, const Po
     room.arr = value(line, "arr").toDateTime();
     room.dep = value(line, "dep").toDateTime();
     room.stayDays = int(edited.masterBase.arr.date().daysTo(edited.masterBase.dep.date()));
-    room.valueMap = handledRecordIds({guest});
+    room.valueMap = policeRecordIds({guest});
     return room;
 }
 

@@ -20,7 +20,7 @@ QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 // If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
 // isn't empty, only returns those who are registered for this room.
 Guests filterByCheckInAndRoom(const Guests &all, bool isCheckedIn, const QString &rmno);
-Guests guestsInRoom(const Guests &all, const QString &rmno);
+Guests guestsRegisteredForRoom(const Guests &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
 Guests findCompanions(const PoliceGuestLog &guest, const Guests &others);
 
@@ -29,14 +29,14 @@ bool joinsOccupiedRoom(const PoliceGuestLog &guest);
 const char *checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved);
 
 FMasterDto createWalkIn(const PoliceGuestLog &guest);
-void addCompanions(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions);
+void addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions);
 // Adds the guest to a stay in house, and returns the guest's record there. `edited` has the data from the form,
 // including the user's edits. If the stay already has a guest with this document, or with the same name and no
 // document, that guest is updated instead.
 const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
-// These functions check a guest into a reserved room. createRoomToAssign() returns the room to assign.
+// These functions check a guest into a reserved room. createRoomAssignment() returns the room to assign.
 // replaceBookerData() replaces the booker's data in the room's stay with the guest's data.
-ResrvListDto createRoomToAssign(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
+ResrvListDto createRoomAssignment(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 // The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
 // if the registered guest is certainly the same person as `booked`, who has a new passport.

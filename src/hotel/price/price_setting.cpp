@@ -13,7 +13,7 @@ bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day)
            (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
 }
 
-CodeRatecodeDetailDtoS WeekdayPrices::toRequest(const CodeRatecode &ratecode) const
+CodeRatecodeDetailDtoS WeekdayPriceChange::toRequest(const CodeRatecode &ratecode) const
 {
     CodeRatecodeDetailDtoS request;
     request.rmtypes = rmtypes;
@@ -46,7 +46,7 @@ bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin
     return false;
 }
 
-QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &current, const QDateTime &from, int days) const
+QList<RPVo> WeekdayPriceChange::preview(const QList<RPVo> &current, const QDateTime &from, int days) const
 {
     QHash<QDate, RPVo> currentPricesByDate;
     for (const auto &day : current)

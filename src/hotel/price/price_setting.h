@@ -14,7 +14,7 @@ struct RPVo
 };
 
 // New prices for a rate code: one for each weekday in a period. Index 0 is Sunday.
-struct WeekdayPrices
+struct WeekdayPriceChange
 {
     QString rmtypes; // separated by ","
     QDateTime begin, end;

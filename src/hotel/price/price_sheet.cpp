@@ -31,29 +31,29 @@ void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
 Money PriceSheet::price(int day, int rmtype) const
 {
     const auto index = cellIndex(day, rmtype);
-    return editedPrices[index].isSet() ? editedPrices[index] : serverPrices[index];
+    return editedPrices[index].hasValue() ? editedPrices[index] : serverPrices[index];
 }
 
 void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
     const auto index = cellIndex(day, rmtype);
-    changedPriceCount -= editedPrices[index].isSet();
+    changedPriceCount -= editedPrices[index].hasValue();
     editedPrices[index] = price == serverPrices[index] ? Money() : price;
-    changedPriceCount += editedPrices[index].isSet();
+    changedPriceCount += editedPrices[index].hasValue();
 }
 
 // A request contains a price for each weekday in a period. So a single request can change, for example, the prices of
 // all weekends in a season.
 QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &ratecode) const
 {
-    QList<WeekdayPrices> periods;
+    QList<WeekdayPriceChange> periods;
     for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype) {
-        WeekdayPrices period;
+        WeekdayPriceChange period;
         std::array<bool, 7> hasUnchangedDay{};
         const auto finishPeriod = [&] {
             if (!period.begin.isValid())
                 return;
-            const auto equalPeriod = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPrices &other) {
+            const auto equalPeriod = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPriceChange &other) {
                 return other.begin == period.begin && other.end == period.end && other.prices == period.prices;
             });
             if (equalPeriod == periods.end()) {
@@ -107,7 +107,7 @@ void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
 bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &current) const
 {
     const auto index = cellIndex(day, rmtype);
-    return editedPrices[index].isSet() && current.serverPrices[index] != serverPrices[index] &&
+    return editedPrices[index].hasValue() && current.serverPrices[index] != serverPrices[index] &&
            current.serverPrices[index] != editedPrices[index];
 }
 

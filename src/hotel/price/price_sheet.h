@@ -17,7 +17,7 @@ public:
     void load(const QList<CodeRatecodeDetail> &prices);
     // Returns the price that the user has entered, otherwise the price from the server. Unset if there is none.
     Money price(int day, int rmtype) const;
-    bool hasPriceChange(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].isSet(); }
+    bool hasPriceChange(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].hasValue(); }
     bool hasPriceChange() const { return changedPriceCount > 0; }
     // Changes a price. If `price` is unset or equal to the server's price, the user's change is reverted.
     void setPrice(int day, int rmtype, Money price);

@@ -16,8 +16,8 @@ static const RecordField &weekdayField(int day, const char *suffix = "")
 
 void CodeRatecodeDetailAdjust::setWeekdayAdjustment(int day, const QString &operation, const QString &value)
 {
-    weekdayField(day).writeText(this, operation);
-    weekdayField(day, "Value").writeText(this, value);
+    weekdayField(day).writeTextPreservingNull(this, operation);
+    weekdayField(day, "Value").writeTextPreservingNull(this, value);
 }
 
 QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int day) const
@@ -75,7 +75,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             const auto savedAdjustment = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
             if (savedAdjustment == known.end() || savedAdjustment->isAudit == u'F')
                 return saveAdjustment();
-            requestFailed(Fault::businessFault(
+            requestFailed(Fault::createLocalBusinessFault(
                 LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
         fetchAdjustments({login, saveIfUndecided}, {login, [requestFailed](const Fault &fault) {
@@ -105,7 +105,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     sendChangeOnce(pending, sendRequest, findSavedAdjustment, saved, failed);
 }
 
-bool isPriceAdjustable(const QVariant &ratecode)
+bool isRatecodePriceAdjustable(const QVariant &ratecode)
 {
     return value(ratecode, "parentCode").toString().trimmed().isEmpty() &&
            value(ratecode, "isDayuse").toString().trimmed() != u'T';

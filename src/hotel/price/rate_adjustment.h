@@ -58,4 +58,4 @@ bool periodsOverlap(const auto &one, const auto &other)
 
 // Whether the prices of a rate code can be adjusted. False if they are calculated from another rate code, or if the
 // rate code is for rooms by the hour.
-bool isPriceAdjustable(const QVariant &ratecode);
+bool isRatecodePriceAdjustable(const QVariant &ratecode);

@@ -47,8 +47,8 @@ std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)
 
 QString getDefaultMarket(const QString &flag)
 {
-    return optionValue("reserve",
-                       QLatin1String("default_market_") + QLatin1Char(RateKind::forCategoryFlag(flag).optionSuffix));
+    return optionValue("reserve", QLatin1String("default_market_") +
+                                      QLatin1Char(RateKind::forCategoryFlag(flag).optionNameSuffix));
 }
 
 void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }

@@ -72,7 +72,7 @@ void copySaleTerms(MasterBase &base, const MasterBase &from)
 }
 
 // Returns the class of the stay, with the letters that applySelectedStayClass() uses.
-char stayClassLetter(const MasterBase &base)
+char stayClassLetterInForm(const MasterBase &base)
 {
     return base.rsvClass == StayClass::DAY_USE                                    ? 'D'
            : RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7' ? 'L'
@@ -84,38 +84,40 @@ char stayClassLetter(const MasterBase &base)
 Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
     : stay(std::move(stay))
     , formInputMode(mode)
-    , selectedGuestType(mode == ByGuestType ? &RateGuestType::findGuestType(RateGuestType::Individual) : nullptr)
+    , selectedGuestType(mode == SelectGuestType ? &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual)
+                                                : nullptr)
     , autoFill(
           autoFillFields,
           [this](const QByteArray &field) -> QVariant {
               if (field == "packages")
-                  return priceRelevantFields().packages;
+                  return priceRelevantFieldReferences().packages;
               if (field == "dep")
-                  return priceRelevantFields().dep.time();
+                  return priceRelevantFieldReferences().dep.time();
               const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
               return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
           },
           [this](const QByteArray &field, const QVariant &value) {
               auto &base = this->stay().masterBase;
               if (field == "packages")
-                  priceRelevantFields().packages = value.toString();
+                  priceRelevantFieldReferences().packages = value.toString();
               else if (field == "cutoffDate")
                   base.cutoffDate = roomHoldDeadline(base.arr, value.toTime());
               else if (field != "dep")
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
-              else if (priceRelevantFields().dep.time() != value.toTime()) {
-                  priceRelevantFields().dep = dateTimeAt(priceRelevantFields().dep.date(), value.toTime());
+              else if (priceRelevantFieldReferences().dep.time() != value.toTime()) {
+                  priceRelevantFieldReferences().dep =
+                      dateTimeAt(priceRelevantFieldReferences().dep.date(), value.toTime());
                   if (currentBlockIndex >= 0)
-                      updatePeriodAndRoomCount(this->stay());
-                  Q_EMIT stayDatesChanged();
+                      updateReservationFromBlocks(this->stay());
+                  Q_EMIT stayDatesAdjustedToRate();
               }
           })
 {}
 
-Callback<Fault> Pricing::trackFailure(std::function<void()> then)
+Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
 {
-    return {this, [this, numberWhenSent = serverStayVersion, then](const Fault &fault) {
-                if (numberWhenSent != serverStayVersion)
+    return {this, [this, numberWhenSent = stayLoadCount, then](const Fault &fault) {
+                if (numberWhenSent != stayLoadCount)
                     return;
                 --pendingReplyCount;
                 afterPendingReplies = {}; // a pending save is cancelled
@@ -125,7 +127,7 @@ Callback<Fault> Pricing::trackFailure(std::function<void()> then)
             }};
 }
 
-Pricing::PriceRelevantFields Pricing::priceRelevantFields() const
+Pricing::PriceRelevantFieldReferences Pricing::priceRelevantFieldReferences() const
 {
     auto &base = stay().masterBase;
     if (currentBlockIndex < 0)
@@ -138,16 +140,16 @@ Pricing::PriceRelevantFields Pricing::priceRelevantFields() const
             block.realRate,   block.rateChanged, block.oldRate};
 }
 
-void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
+void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
 {
-    ++serverStayVersion;
+    ++stayLoadCount;
     pendingReplyCount = 0;
     afterPendingReplies = {};
     currentBlockIndex = shownBlock;
     serverStay = received;
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::findGuestType(stay());
-    lastAppliedCategoryFlag = rateKind().categoryFlag;
+        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
+    lastAppliedCategoryFlag = rateKindOfCategory().categoryFlag;
     lastPriceQuery = currentQuery();
     // All blocks of a reservation have the same company and card.
     if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
@@ -155,9 +157,9 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
     if (currentBlockIndex < 0 || card.number != stay().masterBase.memberNo)
         card = {};
     if (std::exchange(autoFillRecordId, stay().serialVersionUID) == stay().serialVersionUID)
-        autoFill.setCurrentValuesAsOriginal({"packages", "dep"}); // the values were filled in for the previous block
+        autoFill.useCurrentValuesForRevert({"packages", "dep"}); // the values were filled in for the previous block
     else {
-        autoFill.setCurrentValuesAsOriginal();
+        autoFill.useCurrentValuesForRevert();
         offerCache.clear();
         if (isNew())
             card = {}; // fetches the benefits again, even if the member is the same
@@ -169,7 +171,7 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
     termsBeforeCard.reset();
     ratecodeCache = {};
 
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     defaultDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
     termsOfSavedStayClass.reset();
     // The form may have been restored with a price that still needs approval.
@@ -197,18 +199,18 @@ void Pricing::resetToServerStay(const FMasterDto &received, int shownBlock)
                                  : createQuery(source, source.rsvArrDate.date(), false);
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
     keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
-    if (isPriceUnknown || !currentFields.realRate.isSet())
+    if (isPriceUnknown || !currentFields.realRate.hasValue())
         fetchAndApplyPrice();
 }
 
-void Pricing::copyPayer(const Pricing &other)
+void Pricing::copyPayerFromOtherBlock(const Pricing &other)
 {
     selectedGuestType = other.selectedGuestType;
     selectedCompany = other.selectedCompany;
     card = other.card;
 }
 
-bool Pricing::isBlockAssigned() const
+bool Pricing::hasBlockAssignedRooms() const
 {
     return currentBlockIndex >= 0 && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
 }
@@ -218,12 +220,12 @@ bool Pricing::hasAssignedRooms(const RsvSrc &block) const { return countAssigned
 const RateKind &Pricing::payerRateKind() const
 {
     return selectedGuestType ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->categoryFlag)))
-                             : rateKind();
+                             : rateKindOfCategory();
 }
 
 bool Pricing::isLongStayOrDayUse() const
 {
-    return isSoldByHour() || (currentBlockIndex < 0 && rateKind().categoryFlag == '7');
+    return isSoldByHour() || (currentBlockIndex < 0 && rateKindOfCategory().categoryFlag == '7');
 }
 
 bool Pricing::setsReservationCodes() const { return !selectedGuestType || currentBlockIndex <= 0; }
@@ -237,7 +239,7 @@ bool Pricing::isNew() const
 
 Pricing::PriceQuery Pricing::currentQuery() const
 {
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     return {currentFields.ratecode, currentFields.paidRmtype(),
             currentBlockIndex < 0 ? firstNight(currentFields.stayPeriod()) : currentFields.arr.date(), isSoldByHour()};
 }
@@ -258,23 +260,23 @@ bool Pricing::shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &
 void Pricing::handleEditedRateFields()
 {
     auto &base = stay().masterBase;
-    if (currentBlockIndex >= 0 && setsReservationCodes() && !isBlockAssigned()) {
-        base.ratecodeCategory = priceRelevantFields().ratecodeCategory;
-        base.ratecode = priceRelevantFields().ratecode;
+    if (currentBlockIndex >= 0 && setsReservationCodes() && !hasBlockAssignedRooms()) {
+        base.ratecodeCategory = priceRelevantFieldReferences().ratecodeCategory;
+        base.ratecode = priceRelevantFieldReferences().ratecode;
     }
     // All blocks have the same rate category, except for those with assigned rooms.
-    if (currentBlockIndex >= 0 && !selectedGuestType && !isBlockAssigned())
+    if (currentBlockIndex >= 0 && !selectedGuestType && !hasBlockAssignedRooms())
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
-    if (rateKind().categoryFlag != lastAppliedCategoryFlag) {
+    if (rateKindOfCategory().categoryFlag != lastAppliedCategoryFlag) {
         resetForNewRateKind();
         // The guest has already shown a member card.
-        if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
+        if (rateKindOfCategory().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return applySelectedCard(base.memberNo, true);
     }
     const auto previousQuery = std::exchange(lastPriceQuery, currentQuery());
-    if (previousQuery == lastPriceQuery && !priceRelevantFields().realRate.isSet())
+    if (previousQuery == lastPriceQuery && !priceRelevantFieldReferences().realRate.hasValue())
         fetchAndApplyPrice(); // the server may have a price now
     if (!needsNewPrice(previousQuery, lastPriceQuery))
         return;
@@ -284,29 +286,30 @@ void Pricing::handleEditedRateFields()
     if (lastPriceQuery.ratecode != previousQuery.ratecode)
         base.mktactCode = "";
     if (lastPriceQuery.ratecode.isEmpty())
-        autoFill.revertValuesFrom("ratecode");
+        autoFill.revertFieldsFilledBy("ratecode");
     else if (lastPriceQuery.ratecode != previousQuery.ratecode)
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
     if (selectedGuestType && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
-        selectSuitableHourRate([this](const RoomTypeHourDto &) { return priceRelevantFields().ratecode.isEmpty(); });
+        selectSuitableHourRate(
+            [this](const RoomTypeHourDto &) { return priceRelevantFieldReferences().ratecode.isEmpty(); });
     fetchAndApplyPrice();
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
 void Pricing::resetForNewRateKind()
 {
-    const auto &rate = rateKind(),
+    const auto &rate = rateKindOfCategory(),
                &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(lastAppliedCategoryFlag)));
     ++rateKindVersion;
     lastAppliedCategoryFlag = rate.categoryFlag;
     keepsAgreedPrice = false;
     auto &base = stay().masterBase;
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
-        autoFill.revertValuesFrom(by);
+        autoFill.revertFieldsFilledBy(by);
     autoFill.apply("card", {{"packages", {}}});
     selectedCompany = {};
     base.companyId = base.agentId = base.sourceId = 0;
@@ -327,21 +330,22 @@ void Pricing::resetForNewRateKind()
                 other.realRate = 0;
     } else if (previousRate.priceUnit == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
-            const auto previous =
-                pricesBeforeFreeRate.stay == stay().serialVersionUID ? pricesBeforeFreeRate.blocks.value(i) : RsvSrc();
+            const auto previous = pricesBeforeFreeRate.stay == stay().serialVersionUID
+                                      ? pricesBeforeFreeRate.blocksBeforeFreeRate.value(i)
+                                      : RsvSrc();
             const bool canRestorePrice =
                 previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
             if (i != currentBlockIndex && !hasAssignedRooms(blocks[i]))
                 blocks[i].realRate = canRestorePrice ? previous.realRate : Money(); // fetched when the block is shown
         }
     }
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
 void Pricing::applyRateKindDefaults(const RateKind &kind)
 {
     const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.categoryFlag)));
-    const auto channel = optionValue("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.optionSuffix));
+    const auto channel = optionValue("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.optionNameSuffix));
     autoFill.apply("category", {{"market", AutoFill::codeOrNull(market)}, {"channel", AutoFill::codeOrNull(channel)}});
 }
 
@@ -359,8 +363,8 @@ void Pricing::restoreSaleTerms(const SaleTerms &before)
     selectedCompany = {};
     ++rateKindVersion;
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::findGuestType(stay());
-    lastAppliedCategoryFlag = rateKind().categoryFlag;
+        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
+    lastAppliedCategoryFlag = rateKindOfCategory().categoryFlag;
     lastPriceQuery = currentQuery();
     hasPriceQueryFailed = false;
 }
@@ -385,14 +389,14 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         base.arr = termsOfSavedStayClass->base.arr;
         base.dep = termsOfSavedStayClass->base.dep;
         copySaleTerms(base, termsOfSavedStayClass->base);
-        if (classRates->rsvClass == stayClassLetter(base)) {
+        if (classRates->rsvClass == stayClassLetterInForm(base)) {
             restoreSaleTerms(*std::exchange(termsOfSavedStayClass, {}));
-            Q_EMIT stayDatesChanged();
-            return void(Q_EMIT rateFieldsChanged());
+            Q_EMIT stayDatesAdjustedToRate();
+            return void(Q_EMIT rateFieldsRecalculated());
         }
     }
     const bool isReservation = currentBlockIndex >= 0;
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
     // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
     const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayPeriod().nights() < 1;
@@ -403,7 +407,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
             days.arr = rsvClass == u"D" ? time : currentArrivalTime();
         if (rsvClass == u"D") {
-            const int hoursSinceArrival = StayPeriod{days.arr, time}.hours();
+            const int hoursSinceArrival = StayPeriod{days.arr, time}.hoursRoundedUp();
             defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
             days.setHours(std::max(1, hoursSinceArrival));
         } else {
@@ -424,10 +428,10 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     if (category.isEmpty())
         Q_EMIT rateSelectionRejected("hour_category_missing");
     currentFields.ratecodeCategory = category;
-    Q_EMIT stayDatesChanged();
+    Q_EMIT stayDatesAdjustedToRate();
     if (selectedGuestType)
-        selectedGuestType =
-            &RateGuestType::findGuestType(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
+        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(rsvClass == u"G" ? GuestTypeDefinition::Group
+                                                                                 : GuestTypeDefinition::Individual);
     resetForNewRateKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
@@ -438,20 +442,20 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         MivoUtil::setStayClassDefaults(stay());
     // The guest has already shown a member card.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (members && formInputMode != ByRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
+    if (members && formInputMode != SelectRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
         !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
         if (selectedGuestType)
-            selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Member);
+            selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
     }
     handleEditedRateFields();
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
-void Pricing::applySelectedGuestType(RateGuestType::Type type)
+void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
 {
-    selectedGuestType = &RateGuestType::findGuestType(type);
-    const auto currentFields = priceRelevantFields();
+    selectedGuestType = &GuestTypeDefinition::forTypeOrStay(type);
+    const auto currentFields = priceRelevantFieldReferences();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
         isLongStayOrDayUse() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
@@ -464,7 +468,7 @@ void Pricing::applySelectedGuestType(RateGuestType::Type type)
     currentFields.ratecode = currentRatecode;
     // The guest has already shown a member card.
     if (const auto &cardNo = stay().masterBase.memberNo;
-        type == RateGuestType::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
+        type == GuestTypeDefinition::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
         return applySelectedCard(cardNo, true);
     handleEditedRateFields();
 }
@@ -477,10 +481,11 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     const char type = fieldText("sys_cat").isEmpty() ? 0 : fieldText("sys_cat")[0].toLatin1();
     setCompany(stay(), selectedGuestType || !type ? payerRateKind().profileType : type,
                value(profile, "id").toDouble());
-    autoFill.revertValuesFrom("company");
+    autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return applySelectedRatecode(formInputMode == ByRatecode ? priceRelevantFields().ratecode : QString());
+        return applySelectedRatecode(formInputMode == SelectRatecode ? priceRelevantFieldReferences().ratecode
+                                                                     : QString());
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
@@ -492,65 +497,69 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
-    if (!isBlockAssigned() &&
+    if (!hasBlockAssignedRooms() &&
         (type == rate.profileType || (currentBlockIndex >= 0 && !selectedGuestType && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
-        if (const auto code = fieldText("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
-            priceRelevantFields().ratecode = code;
+        if (const auto code = fieldText("code1").section(u',', 0, 0);
+            !code.isEmpty() || formInputMode != SelectRatecode)
+            priceRelevantFieldReferences().ratecode = code;
         autoFill.apply("company", {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
                                    {"market", AutoFill::codeOrNull(validCompanyMarketCode(
-                                                  profile, priceRelevantFields().ratecodeCategory))}});
+                                                  profile, priceRelevantFieldReferences().ratecodeCategory))}});
         handleEditedRateFields();
     }
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
 // Selects the first hourly rate for the room type that `suits` accepts.
 void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
-    const BackgroundCallScope backgroundScope(trackFailure());
+    const BackgroundCallScope backgroundScope(createFailureHandler());
     FRoomFacadeService::rateQueryHourRoom(
-        {},
-        {this, trackReply([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
-             for (const auto &offer : offers)
-                 if (numberWhenSent == rateKindVersion && offer.rmtype == priceRelevantFields().rmtype && suits(offer))
-                     return applySelectedRatecode(offer.rateCode);
-         })});
+        {}, {this, createTrackedReplyHandler(
+                       [=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
+                           for (const auto &offer : offers)
+                               if (numberWhenSent == rateKindVersion &&
+                                   offer.rmtype == priceRelevantFieldReferences().rmtype && suits(offer))
+                                   return applySelectedRatecode(offer.rateCode);
+                       })});
 }
 
 void Pricing::applySelectedRatecode(const QString &code)
 {
-    if (isBlockAssigned())
+    if (hasBlockAssignedRooms())
         return;
-    priceRelevantFields().ratecode = code;
+    priceRelevantFieldReferences().ratecode = code;
     handleEditedRateFields();
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
 // Sets the rate category. If this changes the kind of rate, the company or member that paid the previous rate is
 // removed.
 void Pricing::setRateCategory(const QString &category)
 {
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     currentFields.ratecodeCategory = category;
-    if (rateKind().categoryFlag == lastAppliedCategoryFlag)
+    if (rateKindOfCategory().categoryFlag == lastAppliedCategoryFlag)
         return;
     const auto code = currentFields.ratecode;
     resetForNewRateKind();
     currentFields.ratecode = code;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo;
-        rateKind().requiredPartner == RateKind::Member && !cardNo.isEmpty())
+        rateKindOfCategory().requiredPartner == RateKind::Member && !cardNo.isEmpty())
         applySelectedCard(cardNo, true);
 }
 
 void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
-    fetchRatecodes({this, trackReply([this, take, code = priceRelevantFields().ratecode](const QVariantList &rows) {
-                        for (const auto &row : rows)
-                            if (value(row, "code").toString() == code && priceRelevantFields().ratecode == code)
-                                return take(row);
-                    })});
+    fetchRatecodes({this, createTrackedReplyHandler(
+                              [this, take, code = priceRelevantFieldReferences().ratecode](const QVariantList &rows) {
+                                  for (const auto &row : rows)
+                                      if (value(row, "code").toString() == code &&
+                                          priceRelevantFieldReferences().ratecode == code)
+                                          return take(row);
+                              })});
 }
 
 void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
@@ -562,32 +571,32 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     QString market;
     if (const auto category = fieldText("category");
         selectedGuestType && !category.isEmpty() && !isLongStayOrDayUse()) {
-        const auto previousCategory = std::exchange(priceRelevantFields().ratecodeCategory, category);
-        lastAppliedCategoryFlag = rateKind().categoryFlag;
+        const auto previousCategory = std::exchange(priceRelevantFieldReferences().ratecodeCategory, category);
+        lastAppliedCategoryFlag = rateKindOfCategory().categoryFlag;
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
-        if (rateKind().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
+        if (rateKindOfCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchAndApplyPrice();
-    } else if (formInputMode == ByRatecode && !isSoldByHour()) {
+    } else if (formInputMode == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
     }
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     if (selectedGuestType && currentBlockIndex >= 0) {
-        const auto agreed = validCompanyMarketCode(selectedCompany, priceRelevantFields().ratecodeCategory);
+        const auto agreed = validCompanyMarketCode(selectedCompany, priceRelevantFieldReferences().ratecodeCategory);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
     }
     if (setsReservationCodes()) {
-        base.ratecodeCategory = priceRelevantFields().ratecodeCategory;
+        base.ratecodeCategory = priceRelevantFieldReferences().ratecodeCategory;
         autoFill.apply("ratecode", {{"market", AutoFill::codeOrNull(market)},
                                     {"src", AutoFill::codeOrNull(fieldText("src"))},
                                     {"cmscode", AutoFill::codeOrNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
         autoFill.apply("company", {{"market", AutoFill::codeOrNull(validCompanyMarketCode(
-                                                  selectedCompany, priceRelevantFields().ratecodeCategory))},
+                                                  selectedCompany, priceRelevantFieldReferences().ratecodeCategory))},
                                    {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
     }
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
 void Pricing::setArrivalToNow()
@@ -595,10 +604,10 @@ void Pricing::setArrivalToNow()
     if (currentBlockIndex >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
     const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
-    auto days = priceRelevantFields().stayPeriod();
-    days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::arrivesBeforeEndOfNight(DateUtils::serverTime()));
-    priceRelevantFields().arr = days.arr;
-    priceRelevantFields().dep = days.dep;
-    Q_EMIT stayDatesChanged();
+    auto days = priceRelevantFieldReferences().stayPeriod();
+    days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()));
+    priceRelevantFieldReferences().arr = days.arr;
+    priceRelevantFieldReferences().dep = days.dep;
+    Q_EMIT stayDatesAdjustedToRate();
     handleEditedRateFields();
 }

@@ -2,7 +2,7 @@
 
 #include "base/auto_fill.h"
 #include "hotel/member/member.h"
-#include "hotel/rate/rate_guest_type.h"
+#include "hotel/rate/guest_type_definition.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_period.h"
@@ -14,9 +14,9 @@ struct VipGuestInfoDto;
 // Determines the price of a stay, or of one block of a reservation, and the values that depend on each other: dates,
 // room type, rate category, rate code, company, member, promotion and price. It works on the record that a screen
 // shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
-// function, and shows the record again on rateFieldsChanged():
+// function, and shows the record again on rateFieldsRecalculated():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
-//     pricing.resetToServerStay(received);
+//     pricing.setServerStay(received);
 //     stay->masterBase.rmtype = rmtype;
 //     pricing.handleEditedRateFields();                  // fetches the price of the new room type
 //     pricing.checkPricePermission({this, [this] { save(); }}); // once all prices are there and allowed
@@ -25,18 +25,18 @@ class Pricing : public QObject
     Q_OBJECT
 
 public:
-    // What the user selects in the form. In ByGuestType and ByRatecode, the rate category follows from that. PriceOnly
-    // doesn't fetch anything but the price.
-    enum InputMode { ByRateCategory, ByGuestType, ByRatecode, PriceOnly };
-    explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = ByRateCategory);
+    // What the user selects in the form. In SelectGuestType and SelectRatecode, the rate category follows from that.
+    // FetchPriceOnly doesn't fetch anything but the price.
+    enum InputMode { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
+    explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = SelectRateCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
-    void resetToServerStay(const FMasterDto &received, int block = -1);
+    void setServerStay(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
-    void copyPayer(const Pricing &other);
+    void copyPayerFromOtherBlock(const Pricing &other);
 
     // The fields that determine the price, in the stay or in the block.
-    struct PriceRelevantFields
+    struct PriceRelevantFieldReferences
     {
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
@@ -48,26 +48,29 @@ public:
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
         StayPeriod stayPeriod() const { return {arr, dep}; }
     };
-    PriceRelevantFields priceRelevantFields() const;
-    const RateKind &rateKind() const { return RateKind::forCategoryCode(priceRelevantFields().ratecodeCategory); }
+    PriceRelevantFieldReferences priceRelevantFieldReferences() const;
+    const RateKind &rateKindOfCategory() const
+    {
+        return RateKind::forCategoryCode(priceRelevantFieldReferences().ratecodeCategory);
+    }
     // Returns the kind of rate that determines who pays, for example a company.
     const RateKind &payerRateKind() const;
     InputMode inputMode() const { return formInputMode; }
     // Null unless the form asks for the guest type.
-    const RateGuestType *guestType() const { return selectedGuestType; }
+    const GuestTypeDefinition *guestType() const { return selectedGuestType; }
     // Whether this is a long stay or a day use. Their rates are the same for all guests.
     bool isLongStayOrDayUse() const;
     bool isSoldByHour() const { return currentBlockIndex < 0 && stay().isDayuse(); }
     int blockIndex() const { return currentBlockIndex; }
     // Whether rooms of the block have a guest or a number already, so that their price is fixed.
-    bool isBlockAssigned() const;
+    bool hasBlockAssignedRooms() const;
 
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
     void handleEditedRateFields();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
     // class, except for stays in single-page forms.
     void applySelectedStayClass(const QString &rsvClass);
-    void applySelectedGuestType(RateGuestType::Type type);
+    void applySelectedGuestType(GuestTypeDefinition::Type type);
     // `profile` is a row of the company search; invalid to remove the company.
     void applySelectedCompany(const QVariant &profile);
     void applySelectedRatecode(const QString &code);
@@ -105,34 +108,37 @@ public:
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
     void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
-    bool isRatecodePending() const { return pendingReplyCount > 0 && priceRelevantFields().ratecode.isEmpty(); }
+    bool isRatecodePending() const
+    {
+        return pendingReplyCount > 0 && priceRelevantFieldReferences().ratecode.isEmpty();
+    }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
     bool requiresPriceReason() const
     {
-        return isCustomPrice() && priceRelevantFields().realRate != savedPriceWithoutReason;
+        return isCustomPrice() && priceRelevantFieldReferences().realRate != savedPriceWithoutReason;
     }
 
     // Fetches the name of the card's holder, and the card's benefits if they are missing.
     void fetchCardHolderAndBenefits();
-    const QString &cardHolder() const { return card.holder; }
+    const QString &cardHolderName() const { return card.holderName; }
     bool isRatecodeFixedByCard() const { return card.isRatecodeFixed; }
     // Return an error text if a new day use begins outside the opening hours, or is too long.
     QString dayUseOpeningHoursError(const StayPeriod &days) const;
     QString dayUseDurationError(const StayPeriod &days) const;
 
 Q_SIGNALS:
-    void rateFieldsChanged();
+    void rateFieldsRecalculated();
     // Emitted if a card allows a later departure, or an hourly rate needs more hours.
-    void stayDatesChanged();
-    void minimumHoursApplied(double hours);
+    void stayDatesAdjustedToRate();
+    void stayHoursIncreasedToMinimum(double hours);
     void cardBenefitsApplied(const CardBenefits &benefits);
     // The card allows several rate codes. The user selects one, which is passed to applySelectedRatecode().
     void ratecodeSelectionRequired(const QStringList &codes);
     void rateSelectionRejected(const QString &textKey);
     void priceNotAllowed();
     void ratecodeNotOffered(const QString &ratecode);
-    void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
+    void higherMemberPriceFound(const VipGuestInfoDto &member, bool isSelf, Money price);
     void queryFailed(const Fault &fault);
 
 private:
@@ -145,7 +151,7 @@ private:
     };
     struct AppliedCard
     {
-        QString number, holder;
+        QString number, holderName;
         bool isRatecodeFixed = false;
     };
 
@@ -176,15 +182,15 @@ private:
     bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
     bool isCustomPrice() const
     {
-        return rateKind().priceUnit != RateKind::Free &&
-               priceRelevantFields().realRate != priceRelevantFields().negoRate;
+        return rateKindOfCategory().priceUnit != RateKind::Free &&
+               priceRelevantFieldReferences().realRate != priceRelevantFieldReferences().negoRate;
     }
     // If only the date has changed, a price that was agreed with the guest is kept.
     bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
     void resetForNewRateKind();
     void fetchAndApplyPrice();
     void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
-    bool restoreRateBeforeMember(Money price);
+    bool restoreRateIfMemberPaysMore(Money price);
     void applyOffer(const PriceOffer &offer);
     void selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void applyPrice(Money price);
@@ -201,16 +207,16 @@ private:
     // Returns a callback that passes a reply to `handler`, unless another record was loaded in the meantime.
     // checkPricePermission() waits until all these replies have arrived.
     template <class F>
-    auto trackReply(F handler);
-    Callback<Fault> trackFailure(std::function<void()> then = {});
+    auto createTrackedReplyHandler(F handler);
+    Callback<Fault> createFailureHandler(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
     const InputMode formInputMode;
-    const RateGuestType *selectedGuestType;
+    const GuestTypeDefinition *selectedGuestType;
     int currentBlockIndex = -1;
     QTime defaultDepartureTime;
     char lastAppliedCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto serverStay;            // the stay that resetToServerStay() has received
+    FMasterDto serverStay;            // the stay that setServerStay() has received
     PriceQuery lastPriceQuery;        // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
     Money lastAllowedPrice;                       // last price that was allowed
@@ -239,22 +245,22 @@ private:
     struct
     {
         Num stay;
-        QList<RsvSrc> blocks;
+        QList<RsvSrc> blocksBeforeFreeRate;
     } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 
-    int serverStayVersion = 0; // incremented by resetToServerStay() to ignore earlier replies
-    int rateKindVersion = 0;   // incremented when the rate kind changes, to ignore earlier replies
+    int stayLoadCount = 0;   // incremented by setServerStay() to ignore earlier replies
+    int rateKindVersion = 0; // incremented when the rate kind changes, to ignore earlier replies
     int pendingReplyCount = 0;
     Callback<> afterPendingReplies;
     std::shared_ptr<RatecodeCache> ratecodeCache;
 };
 
 template <class F>
-auto Pricing::trackReply(F handler)
+auto Pricing::createTrackedReplyHandler(F handler)
 {
     ++pendingReplyCount;
-    return [this, numberWhenSent = serverStayVersion, handler](const auto &...answer) {
-        if (numberWhenSent != serverStayVersion)
+    return [this, numberWhenSent = stayLoadCount, handler](const auto &...answer) {
+        if (numberWhenSent != stayLoadCount)
             return;
         handler(answer...);
         if (--pendingReplyCount == 0)

@@ -24,12 +24,12 @@ struct Pricing::TermsBeforeMember
 void Pricing::setCardNumber(const QString &cardNo)
 {
     if (std::exchange(card.number, cardNo) != cardNo)
-        autoFill.revertValuesFrom("card");
+        autoFill.revertFieldsFilledBy("card");
 }
 
 void Pricing::clearCard()
 {
-    autoFill.revertValuesFrom("card");
+    autoFill.revertFieldsFilledBy("card");
     stay().masterBase.setMemberCard("");
     card = {};
 }
@@ -53,18 +53,18 @@ bool Pricing::hasNegotiatedRate() const
 
 // Restores the rate from before applyMember() if members would pay more, or if there is no price for them. Returns
 // whether it has restored the rate.
-bool Pricing::restoreRateBeforeMember(Money price)
+bool Pricing::restoreRateIfMemberPaysMore(Money price)
 {
     const auto formerTerms = std::exchange(termsBeforeMember, {});
     if (!formerTerms || formerTerms->rateKindVersion != rateKindVersion ||
-        (price.isSet() && price <= formerTerms->terms.base.realRate))
+        (price.hasValue() && price <= formerTerms->terms.base.realRate))
         return false;
     const auto currentCard = card;
     restoreSaleTerms(formerTerms->terms);
-    card = {currentCard.number, currentCard.holder, false};
-    Q_EMIT rateFieldsChanged();
-    if (price.isSet())
-        Q_EMIT memberPaysMore(formerTerms->member, formerTerms->isSelf, price);
+    card = {currentCard.number, currentCard.holderName, false};
+    Q_EMIT rateFieldsRecalculated();
+    if (price.hasValue())
+        Q_EMIT higherMemberPriceFound(formerTerms->member, formerTerms->isSelf, price);
     return true;
 }
 
@@ -79,37 +79,39 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
     setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
         base.setMemberCard(cardNo);
-    Q_EMIT rateFieldsChanged();
-    const BackgroundCallScope backgroundScope(trackFailure());
+    Q_EMIT rateFieldsRecalculated();
+    const BackgroundCallScope backgroundScope(createFailureHandler());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, trackReply([=, this, numberWhenSent = rateKindVersion](const std::optional<MemberWithCardDto> &member) {
+        {this, createTrackedReplyHandler([=, this, numberWhenSent = rateKindVersion](
+                                             const std::optional<MemberWithCardDto> &member) {
              auto &base = stay().masterBase;
              if (!member || base.memberNo != cardNo)
                  return;
              const auto &found = member->cardInfoDto.cardBase;
              base.innerCardId = found.innerCardNo.toDouble();
-             card.holder = member->memberInfoDto.memberBase.name;
+             card.holderName = member->memberInfoDto.memberBase.name;
              if (!found.salesman.isEmpty())
                  autoFill.apply("card", {{"salesman", found.salesman}});
-             Q_EMIT rateFieldsChanged();
+             Q_EMIT rateFieldsRecalculated();
              if (numberWhenSent != rateKindVersion)
                  return;
-             const BackgroundCallScope backgroundScope(trackFailure());
-             CardBenefits::fetch(base.innerCardId, isSelf, appliesAllBenefits(),
-                                 {this, trackReply([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
-                                      if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
-                                          return;
-                                      if (!cardRatecode.isEmpty()) {
-                                          benefits.ratecodes = {cardRatecode};
-                                          benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
-                                      }
-                                      if (hasRatecode || formInputMode == ByRatecode)
-                                          benefits.areRatecodesKnown = false;
-                                      applyCardBenefits(benefits);
-                                      Q_EMIT cardBenefitsApplied(benefits);
-                                  })},
-                                 {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
+             const BackgroundCallScope backgroundScope(createFailureHandler());
+             CardBenefits::fetch(
+                 base.innerCardId, isSelf, appliesAllBenefits(),
+                 {this, createTrackedReplyHandler([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
+                      if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
+                          return;
+                      if (!cardRatecode.isEmpty()) {
+                          benefits.ratecodes = {cardRatecode};
+                          benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
+                      }
+                      if (hasRatecode || formInputMode == SelectRatecode)
+                          benefits.areRatecodesKnown = false;
+                      applyCardBenefits(benefits);
+                      Q_EMIT cardBenefitsApplied(benefits);
+                  })},
+                 {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
          })});
 }
 
@@ -122,11 +124,11 @@ static bool isCardRatecodeFixed(const QStringList &ratecodes)
 
 void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
-    const auto packages = priceRelevantFields().packages;
-    const auto departureTime = priceRelevantFields().dep.time();
-    if (stay().isNew() || (currentBlockIndex >= 0 && !isBlockAssigned()))
+    const auto packages = priceRelevantFieldReferences().packages;
+    const auto departureTime = priceRelevantFieldReferences().dep.time();
+    if (stay().isNew() || (currentBlockIndex >= 0 && !hasBlockAssignedRooms()))
         applyAllowedDepartureTime(benefits.checkOutTime);
-    if (appliesAllBenefits() && !isBlockAssigned()) {
+    if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
         autoFill.apply("card", {{"cutoffDate",
                                  benefits.reservationHeldUntil.isValid() ? benefits.reservationHeldUntil : QVariant()},
                                 {"packages", AutoFill::codeOrNull(benefits.packages.join(u','))}});
@@ -136,13 +138,13 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         for (auto &other : stay().rsvSrcList) {
             // Blocks that weren't shown yet don't have the packages of their rate code.
             if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
-                other.packages = priceRelevantFields().packages;
+                other.packages = priceRelevantFieldReferences().packages;
             if (other.rsvDepDate.time() == departureTime)
-                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), priceRelevantFields().dep.time());
+                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), priceRelevantFieldReferences().dep.time());
         }
-        updatePeriodAndRoomCount(stay());
+        updateReservationFromBlocks(stay());
     }
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
     if (!benefits.areRatecodesKnown)
         return;
     card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
@@ -157,7 +159,7 @@ void Pricing::fetchCardHolderAndBenefits()
 {
     const auto cardNo = stay().masterBase.memberNo;
     if (payerRateKind().requiredPartner != RateKind::Member || cardNo.isEmpty() ||
-        (!card.holder.isEmpty() && card.number == cardNo))
+        (!card.holderName.isEmpty() && card.number == cardNo))
         return;
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
@@ -165,10 +167,10 @@ void Pricing::fetchCardHolderAndBenefits()
     const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, [this, numberWhenSent = serverStayVersion, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || numberWhenSent != serverStayVersion || stay().masterBase.memberNo != cardNo)
+        {this, [this, numberWhenSent = stayLoadCount, cardNo](const std::optional<MemberWithCardDto> &member) {
+             if (!member || numberWhenSent != stayLoadCount || stay().masterBase.memberNo != cardNo)
                  return;
-             card.holder = member->memberInfoDto.memberBase.name;
+             card.holderName = member->memberInfoDto.memberBase.name;
              card.number = cardNo;
              const auto &cardRatecode = member->cardInfoDto.cardBase.ratecode;
              if (!stay().isNew())
@@ -176,22 +178,23 @@ void Pricing::fetchCardHolderAndBenefits()
                      cardRatecode.isEmpty()
                          ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                          : QStringList(cardRatecode));
-             Q_EMIT rateFieldsChanged();
+             Q_EMIT rateFieldsRecalculated();
          }});
 }
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentSaleTerms();
-    const bool hasPrice = rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
+    const bool hasPrice =
+        rateKindOfCategory().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
     if (selectedGuestType && !hasNegotiatedRate()) {
-        selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Member);
-        card.holder = member.name;
+        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
+        card.holderName = member.name;
         autoFill.apply("card", {{"salesman", AutoFill::codeOrNull(member.salesman)}});
-        Q_EMIT rateFieldsChanged();
+        Q_EMIT rateFieldsRecalculated();
     }
     if (isSoldByHour()) {
         const auto selectHourRate = [this, numberWhenSent = rateKindVersion](const QString &code) {
@@ -200,9 +203,9 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         };
         if (member.innerCardNo.isEmpty())
             return selectHourRate(optionValue("ratecode", "DU-MVC"));
-        const BackgroundCallScope backgroundScope(trackFailure());
+        const BackgroundCallScope backgroundScope(createFailureHandler());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
-                                                       holder, {this, trackReply(selectHourRate)});
+                                                       holder, {this, createTrackedReplyHandler(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
     const bool keepsDepartureTime = selectedGuestType && (hasNegotiatedRate() || isLongStayOrDayUse());
@@ -210,24 +213,25 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         const IgnoreFailuresScope backgroundCallScope;
         CardFacadeService::getExtraItemByCardId(
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
-            {this, [this, numberWhenSent = serverStayVersion, cardNo = member.cardNo](const QString &time) {
-                 if (numberWhenSent == serverStayVersion && stay().masterBase.memberNo == cardNo)
-                     applyAllowedDepartureTime(parseCheckOutTime(time));
+            {this, [this, numberWhenSent = stayLoadCount, cardNo = member.cardNo](const QString &time) {
+                 if (numberWhenSent == stayLoadCount && stay().masterBase.memberNo == cardNo)
+                     applyAllowedDepartureTime(parseMemberCheckOutTime(time));
              }});
     }
     if (hasNegotiatedRate()) {
         base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
-        card.holder = member.name;
-        return void(Q_EMIT rateFieldsChanged());
+        card.holderName = member.name;
+        return void(Q_EMIT rateFieldsRecalculated());
     }
-    if (base.rsvClass != StayClass::ORDINARY || rateKind().categoryFlag == '7')
+    if (base.rsvClass != StayClass::ORDINARY || rateKindOfCategory().categoryFlag == '7')
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().requiredPartner != RateKind::Member)
+    if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) &&
+        rateKindOfCategory().requiredPartner != RateKind::Member)
         termsBeforeCard = {lastPriceQuery, termsWithoutMember};
-    priceRelevantFields().ratecodeCategory = category->code;
+    priceRelevantFieldReferences().ratecodeCategory = category->code;
     resetForNewRateKind();
     lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
@@ -239,28 +243,28 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
 void Pricing::removeMember()
 {
     auto &base = stay().masterBase;
-    autoFill.revertValuesFrom("card");
+    autoFill.revertFieldsFilledBy("card");
     card = {};
     ++rateKindVersion;
     if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
         return;
     clearCard();
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Individual);
+        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
-        return void(Q_EMIT rateFieldsChanged());
+        return void(Q_EMIT rateFieldsRecalculated());
     if (const auto previous = std::exchange(termsBeforeCard, {})) {
         restoreSaleTerms(previous->second);
         card = {};
         lastPriceQuery = previous->first; // the room and the dates may have changed since
         handleEditedRateFields();
-        return void(Q_EMIT rateFieldsChanged());
+        return void(Q_EMIT rateFieldsRecalculated());
     }
     const auto applyDefault = [](const char *item, QString &field) {
         if (const auto code = optionValue("walkin", item); !code.isEmpty())
             field = code;
     };
-    applyDefault("rate_code_category", priceRelevantFields().ratecodeCategory);
+    applyDefault("rate_code_category", priceRelevantFieldReferences().ratecodeCategory);
     handleEditedRateFields();
     applyDefault("default_market", base.market);
     applyDefault("default_src", base.src);

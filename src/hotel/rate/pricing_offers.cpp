@@ -20,10 +20,10 @@
 
 QStringList Pricing::ratecodeQueryKey() const
 {
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                     DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
-    if (formInputMode != ByRatecode)
+    if (formInputMode != SelectRatecode)
         key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();
     return key;
@@ -32,17 +32,17 @@ QStringList Pricing::ratecodeQueryKey() const
 QStringList Pricing::offeredRateCategories() const
 {
     QStringList categories;
-    if (!selectedGuestType && formInputMode == ByRateCategory)
-        categories.append(priceRelevantFields().ratecodeCategory);
-    QString flags(QLatin1Char(rateKind().categoryFlag));
-    if (formInputMode == ByRatecode)
+    if (!selectedGuestType && formInputMode == SelectRateCategory)
+        categories.append(priceRelevantFieldReferences().ratecodeCategory);
+    QString flags(QLatin1Char(rateKindOfCategory().categoryFlag));
+    if (formInputMode == SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (selectedGuestType && !isLongStayOrDayUse())
         flags = QLatin1String(selectedGuestType->offeredCategoryFlags);
     // An individual guest can also reserve a long stay.
-    if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
+    if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == GuestTypeDefinition::Individual)
         flags += u'7';
-    if (currentBlockIndex >= 0 || formInputMode != ByRateCategory)
+    if (currentBlockIndex >= 0 || formInputMode != SelectRateCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
                 !categories.contains(category.code))
@@ -52,8 +52,8 @@ QStringList Pricing::offeredRateCategories() const
 
 void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
-    const auto currentFields = priceRelevantFields();
-    const auto &rate = isLongStayOrDayUse() ? rateKind() : payerRateKind();
+    const auto currentFields = priceRelevantFieldReferences();
+    const auto &rate = isLongStayOrDayUse() ? rateKindOfCategory() : payerRateKind();
     const auto key = ratecodeQueryKey();
     // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->queryKey != key)
@@ -79,22 +79,22 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
                                   }};
     if (isSoldByHour()) {
         FRoomFacadeService::listHourRateCodeByRateQueryDto(
-            {}, makeHourRateQuery(stay()),
+            {}, makeHourRatecodeQuery(stay()),
             {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
         return;
     }
-    if (rate.priceUnit == RateKind::Free && formInputMode == ByRateCategory) {
+    if (rate.priceUnit == RateKind::Free && formInputMode == SelectRateCategory) {
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
                                                 bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
                                                 {this, storeRows}, failure);
         return;
     }
     const auto &cardNo = stay().masterBase.memberNo;
-    auto query = makeRateQuery(stay(), formInputMode == ByRatecode
-                                           ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
-                                           : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
-                                                          payingCompanyId(stay(), rate),
-                                                          value(selectedCompany, "isGroupCompany").toBool()});
+    auto query = makeRatecodeQuery(stay(), formInputMode == SelectRatecode
+                                               ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
+                                               : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
+                                                              payingCompanyId(stay(), rate),
+                                                              value(selectedCompany, "isGroupCompany").toBool()});
     if (currentBlockIndex >= 0) {
         query.arr = currentFields.arr;
         query.dateDayCount = currentFields.stayPeriod().nights();
@@ -114,7 +114,7 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
 
 void Pricing::fetchNightlyRates(const Callback<QVariantList> &answer)
 {
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     if (isSoldByHour() || currentFields.stayPeriod().nights() < 1 || currentFields.ratecode.isEmpty() ||
         currentFields.rmtype.isEmpty())
         return answer({});
@@ -149,21 +149,23 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         return;
     }
-    if (rateKind().priceUnit == RateKind::Free)
+    if (rateKindOfCategory().priceUnit == RateKind::Free)
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
-    if (formInputMode != PriceOnly && isNew() && priceRelevantFields().negoRate == Money(0) &&
-        priceRelevantFields().packages.isEmpty())
+    if (formInputMode != FetchPriceOnly && isNew() && priceRelevantFieldReferences().negoRate == Money(0) &&
+        priceRelevantFieldReferences().packages.isEmpty())
         fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
-            Q_EMIT rateFieldsChanged();
+            Q_EMIT rateFieldsRecalculated();
         });
-    if (isBlockAssigned())
+    if (hasBlockAssignedRooms())
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
-    const auto isWanted = [this, wanted] { return lastPriceQuery == wanted && rateKind().priceUnit != RateKind::Free; };
-    const BackgroundCallScope backgroundScope(trackFailure([this, isWanted] {
+    const auto isWanted = [this, wanted] {
+        return lastPriceQuery == wanted && rateKindOfCategory().priceUnit != RateKind::Free;
+    };
+    const BackgroundCallScope backgroundScope(createFailureHandler([this, isWanted] {
         if (!isWanted())
             return;
         // The previous price belongs to another selection.
@@ -171,19 +173,20 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         hasPriceQueryFailed = true;
     }));
-    fetchOffer(wanted, {this, trackReply([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
-                            if (!isWanted() || restoreRateBeforeMember(offer ? offer->price : Money()))
-                                return;
-                            if (offer) {
-                                offerCache.append({wanted, *offer});
-                                return applyOffer(*offer);
-                            }
-                            // Without an offer, the previous price must not be saved.
-                            keepsAgreedPrice = false;
-                            applyPrice(Money());
-                            if (currentBlockIndex < 0)
-                                Q_EMIT rateSelectionRejected("house_price_no_define");
-                        })});
+    fetchOffer(wanted,
+               {this, createTrackedReplyHandler([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
+                    if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
+                        return;
+                    if (offer) {
+                        offerCache.append({wanted, *offer});
+                        return applyOffer(*offer);
+                    }
+                    // Without an offer, the previous price must not be saved.
+                    keepsAgreedPrice = false;
+                    applyPrice(Money());
+                    if (currentBlockIndex < 0)
+                        Q_EMIT rateSelectionRejected("house_price_no_define");
+                })});
 }
 
 void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer)
@@ -197,8 +200,8 @@ void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<
                              : std::nullopt);
              }});
     // Nights that are over can't be sold any more.
-    const auto day =
-        dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), priceRelevantFields().arr.time());
+    const auto day = dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()),
+                                priceRelevantFieldReferences().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype,
         {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
@@ -208,7 +211,7 @@ void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<
 
 void Pricing::fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer)
 {
-    if (rateKind().priceUnit == RateKind::Free)
+    if (rateKindOfCategory().priceUnit == RateKind::Free)
         return answer(0);
     auto wanted = currentQuery();
     wanted.rmtype = rmtype;
@@ -223,18 +226,18 @@ void Pricing::applyOffer(const PriceOffer &offer)
     if (!isSoldByHour())
         return;
     hourlyOffer = offer;
-    auto days = priceRelevantFields().stayPeriod();
-    const int hours = days.hours();
+    auto days = priceRelevantFieldReferences().stayPeriod();
+    const int hours = days.hoursRoundedUp();
     // Hours that the user has entered are kept unless they are fewer than the offer includes.
     const int minimumHours = int(std::ceil(offer.includedHours));
     if (hours == minimumHours || (hours > offer.includedHours && hours != defaultHourCount))
         return;
     defaultHourCount = minimumHours;
     days.setHours(offer.includedHours);
-    priceRelevantFields().dep = days.dep;
+    priceRelevantFieldReferences().dep = days.dep;
     if (hours < offer.includedHours)
-        Q_EMIT minimumHoursApplied(offer.includedHours);
-    Q_EMIT stayDatesChanged();
+        Q_EMIT stayHoursIncreasedToMinimum(offer.includedHours);
+    Q_EMIT stayDatesAdjustedToRate();
 }
 
 QString Pricing::dayUseOpeningHoursError(const StayPeriod &days) const
@@ -255,7 +258,7 @@ QString Pricing::dayUseDurationError(const StayPeriod &days) const
 // Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     if (currentFields.realRate == lastAllowedPrice && !keepsAgreedPrice)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
@@ -263,12 +266,12 @@ void Pricing::applyPrice(Money price)
         lastAllowedPrice = price;
     if (!requiresPriceReason())
         currentFields.dscReason = "";
-    Q_EMIT rateFieldsChanged();
+    Q_EMIT rateFieldsRecalculated();
 }
 
 void Pricing::setUserPrice(Money price)
 {
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     currentFields.realRate = price;
     // The allowed price may belong to the previous selection.
     if (pendingReplyCount > 0)
@@ -290,14 +293,15 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
             afterPendingReplies = {this, [this, allowed] { checkPricePermission(allowed); }};
         return;
     }
-    const auto currentFields = priceRelevantFields();
+    const auto currentFields = priceRelevantFieldReferences();
     if (selectedGuestType) { // only single-page forms report changed prices to the server
         currentFields.rateChanged = requiresPriceReason();
         if (currentFields.rateChanged)
             currentFields.oldRate = currentFields.negoRate.toDouble();
     }
     const auto enteredPrice = currentFields.realRate;
-    if (rateKind().priceUnit == RateKind::Free || enteredPrice == lastAllowedPrice || !enteredPrice.isSet())
+    if (rateKindOfCategory().priceUnit == RateKind::Free || enteredPrice == lastAllowedPrice ||
+        !enteredPrice.hasValue())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
@@ -307,30 +311,30 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
     UserRatePrivilegeFacadeService::discounted(
         {}, currentFields.paidRmtype(), currentFields.ratecode,
         currentBlockIndex < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
-        {this, [this, enteredPrice, allowed, numberWhenSent = serverStayVersion](bool isAllowed) {
-             if (numberWhenSent != serverStayVersion || priceRelevantFields().realRate != enteredPrice)
+        {this, [this, enteredPrice, allowed, numberWhenSent = stayLoadCount](bool isAllowed) {
+             if (numberWhenSent != stayLoadCount || priceRelevantFieldReferences().realRate != enteredPrice)
                  return;
              if (isAllowed) {
                  lastAllowedPrice = enteredPrice;
                  if (!requiresPriceReason())
-                     priceRelevantFields().dscReason = "";
-                 Q_EMIT rateFieldsChanged();
+                     priceRelevantFieldReferences().dscReason = "";
+                 Q_EMIT rateFieldsRecalculated();
                  return allowed();
              }
              if (!allowed)
                  return void(Q_EMIT priceNotAllowed());
-             priceRelevantFields().realRate =
-                 lastAllowedPrice.isSet() ? lastAllowedPrice : priceRelevantFields().negoRate;
+             priceRelevantFieldReferences().realRate =
+                 lastAllowedPrice.hasValue() ? lastAllowedPrice : priceRelevantFieldReferences().negoRate;
              if (!requiresPriceReason())
-                 priceRelevantFields().dscReason = "";
-             Q_EMIT rateFieldsChanged();
+                 priceRelevantFieldReferences().dscReason = "";
+             Q_EMIT rateFieldsRecalculated();
              Q_EMIT rateSelectionRejected("price_not_allow_beyond");
          }});
 }
 
 void Pricing::ensureRatecodeOffered(const Callback<> &allowed)
 {
-    const auto code = priceRelevantFields().ratecode;
+    const auto code = priceRelevantFieldReferences().ratecode;
     const bool needsNoCheck = currentBlockIndex < 0 ? !isNew()
                                                     : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
                                                           StayFieldLocks(stay()).isRateLocked ||
@@ -338,15 +342,15 @@ void Pricing::ensureRatecodeOffered(const Callback<> &allowed)
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();
-    const auto checkCode = [=, this, numberWhenSent = serverStayVersion](const QVariantList &offered) {
-        if (numberWhenSent != serverStayVersion)
+    const auto checkCode = [=, this, numberWhenSent = stayLoadCount](const QVariantList &offered) {
+        if (numberWhenSent != stayLoadCount)
             return;
         const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
         if (std::ranges::any_of(offered, isCurrentCode))
             return allowed();
         // The card no longer fixes the rate code, so that the user can select another one.
         if (std::exchange(card.isRatecodeFixed, false))
-            Q_EMIT rateFieldsChanged();
+            Q_EMIT rateFieldsRecalculated();
         Q_EMIT ratecodeNotOffered(code);
     };
     fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault

@@ -8,12 +8,12 @@ struct FMasterDto;
 // A kind of rate, and the data that it needs besides the rate code. It follows from the flag of the rate category.
 struct RateKind
 {
-    enum Partner { Nobody, Company, Member, Promotion };
+    enum RequiredPartnerType { Nobody, Company, Member, Promotion };
     enum PriceUnit { PerNight, PerHour, Free };
 
     char categoryFlag;
-    char optionSuffix; // last letter in the names of the options for the default market and channel
-    Partner requiredPartner = Nobody;
+    char optionNameSuffix; // last letter in the names of the options for the default market and channel
+    RequiredPartnerType requiredPartner = Nobody;
     const char *partnerCaption = ""; // caption of the field for the partner
     char profileType = 0;            // type of company profile: C company, A agent, S source
     PriceUnit priceUnit = PerNight;

@@ -15,18 +15,19 @@ double RpListVo::listOrder() const { return value(data, "listOrder").toDouble();
 QString RpListVo::code() const { return value(data, "code").toString(); }
 QString RpListVo::category() const { return value(data, "category").toString(); }
 
-QList<PriceColumn> priceColumns(const QList<RoomPriceVO> &lines)
+QList<RatecodePriceColumn> createRateCodeColumns(const QList<RoomPriceVO> &lines)
 {
-    QList<PriceColumn> columns;
+    QList<RatecodePriceColumn> columns;
     QSet<QString> knownRatecodes;
     for (const auto &line : lines)
-        for (const auto &price : line.prices)
+        for (const auto &price : line.pricesByRatecode)
             if (const auto code = price.code(); !knownRatecodes.contains(code)) {
                 knownRatecodes.insert(code);
                 columns += {code, price.listOrder(), price.category()};
             }
-    std::stable_sort(columns.begin(), columns.end(),
-                     [](const PriceColumn &a, const PriceColumn &b) { return a.listOrder < b.listOrder; });
+    std::stable_sort(columns.begin(), columns.end(), [](const RatecodePriceColumn &a, const RatecodePriceColumn &b) {
+        return a.listOrder < b.listOrder;
+    });
     return columns;
 }
 
@@ -40,7 +41,7 @@ QList<RoomPriceVO> DataUtil::analyticRoomPriceData(const QVariantList &rows)
         if (line == lines.end())
             line = lines.insert(line, {roomType, {}, {}, {}});
         const RpListVo price{row};
-        line->prices[price.code()] = price;
+        line->pricesByRatecode[price.code()] = price;
         line->roomDesc = value(row, "rmtypeDescript").toString();
         line->roomDescEn = value(row, "rmtypeDescriptEn").toString();
     }

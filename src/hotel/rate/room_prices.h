@@ -18,18 +18,18 @@ struct RpListVo
 struct RoomPriceVO
 {
     QString roomType, roomDesc, roomDescEn;
-    QMap<QString, RpListVo> prices;
+    QMap<QString, RpListVo> pricesByRatecode;
 };
 
 // A column of the price calendar, with the prices of one rate code.
-struct PriceColumn
+struct RatecodePriceColumn
 {
     QString code;
     double listOrder;
     QString category;
 };
 // Returns one column for each rate code, in the hotel's order.
-QList<PriceColumn> priceColumns(const QList<RoomPriceVO> &lines);
+QList<RatecodePriceColumn> createRateCodeColumns(const QList<RoomPriceVO> &lines);
 
 namespace DataUtil {
 // Returns one row for each room type, in the order in which the types first appear.

@@ -15,7 +15,7 @@ QString paidRmtype(const FMasterDto &stay)
     return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
 }
 
-RateQueryDto makeRateQuery(const FMasterDto &stay, const RateCustomer &partner)
+RateQueryDto makeRatecodeQuery(const FMasterDto &stay, const RateCustomer &partner)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
@@ -40,7 +40,7 @@ RateQueryDto makeRateQuery(const FMasterDto &stay, const RateCustomer &partner)
     return query;
 }
 
-RateQueryDto makeHourRateQuery(const FMasterDto &stay)
+RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
@@ -66,8 +66,8 @@ QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QD
     return nights;
 }
 
-std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,
-                                                         const QList<CodeRatecodeDetail> &prices)
+std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money rate, Money paidNow,
+                                                              const QList<CodeRatecodeDetail> &prices)
 {
     const auto mostExpensive = std::max_element(
         prices.begin(), prices.end(), [](const auto &one, const auto &other) { return one.rate1 < other.rate1; });

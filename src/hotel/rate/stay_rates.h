@@ -22,8 +22,8 @@ struct RateCustomer
 
 // Returns the criteria to search rate codes for a stay. For a guest in house, they cover the nights from today on, and
 // for a reservation all nights.
-RateQueryDto makeRateQuery(const FMasterDto &stay, const RateCustomer &partner);
-RateQueryDto makeHourRateQuery(const FMasterDto &stay);
+RateQueryDto makeRatecodeQuery(const FMasterDto &stay, const RateCustomer &partner);
+RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 
 // Returns the nights that are added by a later departure. Each night has the price of its day in `prices`, or `rate` if
 // there is none.
@@ -31,8 +31,8 @@ QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QD
                                          const QList<CodeRatecodeDetail> &prices = {});
 // Users need a special right to grant a rate that is lower than the regular price. Returns the most expensive night to
 // check this right. Empty if no night costs more than `rate`, or if the guest doesn't pay more than `rate` now.
-std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,
-                                                         const QList<CodeRatecodeDetail> &prices);
+std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money rate, Money paidNow,
+                                                              const QList<CodeRatecodeDetail> &prices);
 // Returns the first night from today on that has no price. Its price is 0, or the rate code ends before this night.
 // Invalid if all nights have a price, or if the server has no nightly prices for the stay.
 QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today);

@@ -13,8 +13,8 @@ namespace {
 
 const QObject *login() { return UserManager::sessionContext(); }
 
-PendingRequest makeReceivableRequest(const char *subject, const QString &account, const char *text, const QString &name,
-                                     const QDateTime &startedAt, const QVariant &what)
+PendingRequest createPendingReceivableRequest(const char *subject, const QString &account, const char *text,
+                                              const QString &name, const QDateTime &startedAt, const QVariant &what)
 {
     PendingRequest pending;
     pending.subject = subject + account;
@@ -65,7 +65,7 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
 }
 
 const SendOnce<Num> pendingEntryChecker{.fetchSimilarRecords = fetchSimilarEntries};
-const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, pendingEntryChecker);
+const LostRequestHandler entryRequestKind("receivable ", LostRequestHandler::Receivable, pendingEntryChecker);
 
 } // namespace
 
@@ -99,8 +99,8 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
                            .matchRowWithRequest = fetchReceivableAccount}({login(), allowAllCharges}, failed);
 }
 
-ArAccount ReceivableChanges::createEntry(const QString &account, const CodeTransaction &code, Money amount,
-                                         const QDateTime &startedAt)
+ArAccount ReceivableChanges::createUnpostedEntry(const QString &account, const CodeTransaction &code, Money amount,
+                                                 const QDateTime &startedAt)
 {
     auto entry = createRecordWithHotelIds<ArAccount>();
     entry.accnt = account;
@@ -114,14 +114,14 @@ ArAccount ReceivableChanges::createEntry(const QString &account, const CodeTrans
     return entry;
 }
 
-ArAccount ReceivableChanges::createEntry(const Account &payment)
+ArAccount ReceivableChanges::createUnpostedEntry(const Account &payment)
 {
     CodeTransaction code;
     code.code = payment.taCode;
     code.arrangeCode = payment.arrangeCode;
     code.descript = payment.taDescript;
     code.descriptEn = payment.taDescriptEn;
-    auto entry = createEntry(payment.accnt.toString(), code, payment.pay, payment.genDate);
+    auto entry = createUnpostedEntry(payment.accnt.toString(), code, payment.pay, payment.genDate);
     entry.taNo = payment.taNo;
     entry.taRemark = payment.taRemark;
     entry.rmno = payment.rmno;
@@ -144,8 +144,8 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
 {
     const bool isPayment = entry.paidAmount() != Money(0);
     const auto amount = (entry.paidAmount() + entry.chargedAmount()).toString();
-    auto pending = makeReceivableRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
-                                         QVariant::fromValue(entry));
+    auto pending = createPendingReceivableRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
+                                                  QVariant::fromValue(entry));
     if (isPayment)
         pending.text = PendingRequest::describePayment(
             entry.paidAmount(), LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
@@ -158,12 +158,12 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
                                                QString::number(UserManager::getCashier()), entry, requestDone,
                                                requestFailed);
-        ArAccountFacade::saveScanAccountForAr(entry, phoneCode, UserManager::getHotelGroupId(),
-                                              UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
-                                              "", "", "", requestDone, requestFailed);
+        ArAccountFacade::saveScanAccountForAr(
+            entry, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
+            ScanPayUtils::providerForTransactionCode(entry.taCode), "", "", "", "", requestDone, requestFailed);
     };
     SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchSimilarEntries}(
-        posted, pending.withNotSentNote(failed));
+        posted, pending.createNotSentNoteFaultHandler(failed));
 }
 
 void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
@@ -183,11 +183,11 @@ void ReceivableChanges::postWriteOff(const QList<ArApplyDetailDto> &pairs, const
     }
     const auto account = pairs.value(0).accnt.toString();
     const auto pending =
-        makeReceivableRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
+        createPendingReceivableRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
     const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sent);
     const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                           const Callback<Fault> &searchFailed) {
-        const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToId(rows, "closeId")); };
+        const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToIdOfRows(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), passWithIds}, searchFailed);
     };
     SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchWriteOffs}(
@@ -199,7 +199,7 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
 {
     const auto number = closeId.toString();
     const auto pending =
-        makeReceivableRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
+        createPendingReceivableRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };

@@ -16,8 +16,9 @@ void openAccount(const ArAccountDto &account, const QDateTime &startedAt, const 
                  const Callback<Fault> &failed);
 
 // Returns a new entry, which isn't posted yet. The type of `code` decides whether it is a charge or a payment.
-ArAccount createEntry(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &startedAt);
-ArAccount createEntry(const Account &payment);
+ArAccount createUnpostedEntry(const QString &account, const CodeTransaction &code, Money amount,
+                              const QDateTime &startedAt);
+ArAccount createUnpostedEntry(const Account &payment);
 Account toFolioLine(const ArAccount &entry);
 // Posts an entry and passes its id. `phoneCode` is the payment code that was scanned from the customer's phone: the
 // server uses it to collect the payment.

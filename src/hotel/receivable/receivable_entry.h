@@ -19,7 +19,7 @@ struct ArAccount : OperationInfo
     FIELD(QVariant, img)
 
     // Whether a user has checked the entry. It can't be transferred or written off before that.
-    bool isAudited() const { return auditTag == u'1'; }
+    bool isEntryAudited() const { return auditTag == u'1'; }
     // Whether the entry is the bill of a guest who has checked out, or the bill of a restaurant or shop in the hotel. A
     // restaurant's bill is audited as a whole, without its single lines.
     bool isFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
@@ -30,7 +30,7 @@ struct ArAccount : OperationInfo
     // payments, which can still be assigned to charges.
     Money openAmount() const;
     // Writes off a part of openAmount(). If `part` has the opposite sign, reverses an earlier write-off instead.
-    void applyWriteOff(Money part);
+    void writeOffEntryPart(Money part);
 };
 
 // A line of the guest's bill that an entry consists of.

@@ -84,14 +84,15 @@ inline constexpr Remote<QVariantList(QString account)> findArApplyByAccount{dest
 inline constexpr Remote<QVariantList(ArApplyDetailDto like)> listArApplyDetail{destination, "listArApplyDetail"};
 
 // Requests for payments that customers make with their phone.
-inline constexpr auto paymentDestination = "arAccountPmsFacade";
-inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{paymentDestination, "getLastScan", Writes};
-inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{paymentDestination, "scanPayRefundCheck"};
+inline constexpr auto phonePaymentDestination = "arAccountPmsFacade";
+inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{phonePaymentDestination, "getLastScan", Writes};
+inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{phonePaymentDestination,
+                                                                             "scanPayRefundCheck"};
 inline constexpr Remote<Num(ArAccount, QString phoneCode, Num, Num, QString channel, QString, QString, QString,
                             QString)>
-    saveScanAccountForAr{paymentDestination, "saveScanAccountForAr"};
-inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{paymentDestination, "saveReturnScanPay"};
-inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{paymentDestination, "getRemainFee"};
+    saveScanAccountForAr{phonePaymentDestination, "saveScanAccountForAr"};
+inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{phonePaymentDestination, "saveReturnScanPay"};
+inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{phonePaymentDestination, "getRemainFee"};
 } // namespace ArAccountFacade
 
 // Operations on whole accounts.

@@ -22,7 +22,7 @@ ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
 QString ShownReceivable::transferError() const
 {
     for (const auto &entry : selectedEntries) {
-        if (!entry.isAudited())
+        if (!entry.isEntryAudited())
             return "unShenHe_select";
         if (ScanPayUtils::isScanPay(entry.taCode))
             return "ar_scan_stays";
@@ -49,7 +49,7 @@ bool ShownReceivable::canCloseAccount() const
 QList<ArAccount> ShownReceivable::selectedUnauditedEntries() const
 {
     auto remainingEntries = selectedEntries;
-    remainingEntries.removeIf([](const ArAccount &entry) { return entry.isAudited(); });
+    remainingEntries.removeIf([](const ArAccount &entry) { return entry.isEntryAudited(); });
     return remainingEntries;
 }
 

@@ -13,13 +13,13 @@ static QList<ArAccount> filterOpenEntries(QList<ArAccount> entries, bool isCharg
 WriteOff::WriteOff(const QList<ArAccount> &entries)
     : charges(filterOpenEntries(entries, true))
     , payments(filterOpenEntries(entries, false))
-    , arePaymentsUsed(payments.size())
+    , usedPaymentFlags(payments.size())
     , coveredAmounts(charges.size(), 0)
 {}
 
 void WriteOff::setPaymentUsed(int payment, bool isUsed)
 {
-    if (std::exchange(arePaymentsUsed[payment], isUsed) == isUsed)
+    if (std::exchange(usedPaymentFlags[payment], isUsed) == isUsed)
         return;
     usedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
     for (int charge = int(charges.size()) - 1; remainingPaymentAmount() < Money(0); --charge)
@@ -50,7 +50,7 @@ QList<ArApplyDetailDto> WriteOff::paymentAssignments() const
     for (int charge = 0; charge < charges.size(); ++charge)
         for (auto uncoveredAmount = coveredAmounts[charge]; uncoveredAmount > Money(0);) {
             while (remainingPayment == Money(0)) {
-                while (!arePaymentsUsed[payment])
+                while (!usedPaymentFlags[payment])
                     ++payment;
                 remainingPayment = -payments[payment++].openAmount();
             }

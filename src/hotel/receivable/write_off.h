@@ -15,7 +15,7 @@ public:
     // Selects whether a payment is used. If the remaining payments are no longer enough, the latest charges lose their
     // payments first.
     void setPaymentUsed(int payment, bool used);
-    bool isUsed(int payment) const { return arePaymentsUsed[payment]; }
+    bool isUsed(int payment) const { return usedPaymentFlags[payment]; }
     // Assigns an amount to a charge. It is limited to the charge's open amount, and to the rest of the used payments.
     void coverCharge(int charge, Money amount);
     Money coveredAmount(int charge) const { return coveredAmounts[charge]; }
@@ -28,7 +28,7 @@ public:
     QList<ArApplyDetailDto> paymentAssignments() const;
 
 private:
-    QList<bool> arePaymentsUsed;
+    QList<bool> usedPaymentFlags;
     QList<Money> coveredAmounts;
     Money usedPaymentSum = 0, coveredSum = 0;
 };

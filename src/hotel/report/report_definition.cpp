@@ -29,7 +29,7 @@ bool isScriptDefinition(const QString &definition)
     return definition.trimmed().startsWith(QLatin1String("REPORT"), Qt::CaseInsensitive);
 }
 
-QStringList scriptStatements(const QString &definition)
+QStringList definitionScriptStatements(const QString &definition)
 {
     auto statements = StringHelper::between(definition, u'{', u'}').split(u';');
     for (auto &statement : statements)
@@ -37,10 +37,10 @@ QStringList scriptStatements(const QString &definition)
     return statements;
 }
 
-ReportParams getParametersForSimpleScript(const QString &definition)
+ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
 {
-    ReportParams parameters;
-    for (const auto &statement : scriptStatements(definition)) {
+    ReportParamDescriptors parameters;
+    for (const auto &statement : definitionScriptStatements(definition)) {
         const auto containsWord = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
         if (!statement.startsWith(QLatin1String("parameter")) || !containsWord("(") || !containsWord(")") ||
             !containsWord("name") || !containsWord("class"))
@@ -106,10 +106,10 @@ static ReportParamDescriptor readParameter(QXmlStreamReader &xml)
     return parameter;
 }
 
-std::optional<ReportParams> getParameters(const QString &design)
+std::optional<ReportParamDescriptors> getParameters(const QString &design)
 {
     QXmlStreamReader xml(design.trimmed());
-    ReportParams parameters;
+    ReportParamDescriptors parameters;
     if (xml.readNextStartElement()) {
         const auto rootNamespace = xml.namespaceUri().toString();
         while (xml.readNextStartElement()) {
@@ -126,29 +126,29 @@ std::optional<ReportParams> getParameters(const QString &design)
     return parameters;
 }
 
-std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report)
+std::optional<ParameterPromptData> parameterDialogSettings(const ReportCenter &report)
 {
     const bool isScript = isScriptDefinition(report.repDefine);
     const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
     if (!parameters)
         return {};
     const auto dialog = isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin;
-    return ParameterPrompt{*parameters,
-                           dialog.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : dialog.trimmed()};
+    return ParameterPromptData{*parameters,
+                               dialog.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : dialog.trimmed()};
 }
 
 // The fields of a report in an export file, in this order. When a file is imported, the times in it are ignored.
-static constexpr const char *exportFileFields[] = {"repCategory", "code",           "aliasCode",  "licCode",
-                                                   "descript",    "descriptEn",     "remark",     "allowAppcode",
-                                                   "listSplit",   "paramWin",       "isHalt",     "isDispatch",
-                                                   "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
+static constexpr const char *exportedReportFields[] = {"repCategory", "code",           "aliasCode",  "licCode",
+                                                       "descript",    "descriptEn",     "remark",     "allowAppcode",
+                                                       "listSplit",   "paramWin",       "isHalt",     "isDispatch",
+                                                       "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
 
 QString definitionToXml(const ReportCenter &report)
 {
     QString text;
     QXmlStreamWriter xml(&text);
     xml.writeStartElement(QLatin1String("report"));
-    for (const auto *field : exportFileFields)
+    for (const auto *field : exportedReportFields)
         xml.writeAttribute(QLatin1String(field), valueToText(value(QVariant::fromValue(report), field)));
     xml.writeTextElement(QLatin1String("reportBody"), report.repDefine);
     xml.writeEndElement();
@@ -161,7 +161,7 @@ std::optional<ReportCenter> definitionFromXml(const QByteArray &file)
     if (!xml.readNextStartElement())
         return {};
     auto report = QVariant::fromValue(createRecordWithHotelIds<ReportCenter>());
-    for (const auto *field : exportFileFields)
+    for (const auto *field : exportedReportFields)
         if (!QByteArrayView(field).endsWith("Datetime"))
             setValue(report, field, xml.attributes().value(QLatin1String(field)).toString());
     QString body = QStringLiteral("");

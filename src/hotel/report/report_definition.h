@@ -13,7 +13,7 @@ struct ReportParamDescriptor
     bool isPrompt = true;
     QMap<QString, QString> properties{};
 };
-using ReportParams = QList<ReportParamDescriptor>;
+using ReportParamDescriptors = QList<ReportParamDescriptor>;
 
 // Parses the definition of a report. It is either XML or a short script such as:
 //     REPORT(parameterDialog="EditBizDateDialog"){
@@ -23,20 +23,20 @@ namespace ReportUtil {
 
 bool isScriptDefinition(const QString &definition);
 // Returns the statements between the braces of a script. They are separated by ";".
-QStringList scriptStatements(const QString &definition);
-ReportParams getParametersForSimpleScript(const QString &definition);
+QStringList definitionScriptStatements(const QString &definition);
+ReportParamDescriptors getParametersForSimpleScript(const QString &definition);
 QString getParamterDialogClazzForSimpleScript(const QString &definition);
 // Returns the parameters from an XML definition, or nothing if it isn't valid XML.
-std::optional<ReportParams> getParameters(const QString &design);
+std::optional<ReportParamDescriptors> getParameters(const QString &design);
 
-struct ParameterPrompt
+struct ParameterPromptData
 {
-    ReportParams parameters;
+    ReportParamDescriptors parameters;
     QString dialogClass; // class name of the dialog
 };
 // Returns the parameters that the user has to enter before the report is created, and the dialog for them. The list of
 // parameters may be empty. Returns nothing if the definition can't be parsed.
-std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report);
+std::optional<ParameterPromptData> parameterDialogSettings(const ReportCenter &report);
 
 // Convert a report's definition to the contents of an export file, and back. definitionFromXml() returns nothing if
 // the file isn't valid XML.

@@ -5,7 +5,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 
-void ShiftReports::fetchShiftReports(const Callback<QVariantList> &reports)
+void ShiftReports::fetchShiftReportList(const Callback<QVariantList> &reports)
 {
     const auto group = UserManager::getHotelGroupId().toDouble(), hotel = UserManager::getHotelId().toDouble();
     FCommonFacadeService::listBySql(
@@ -16,10 +16,10 @@ void ShiftReports::fetchShiftReports(const Callback<QVariantList> &reports)
             u"b.hotel_group_id = ? AND b.hotel_id = ? AND a.report_code = b.code AND a.is_halt = 'F' AND b.is_halt "
             u"= 'F'",
             {group, hotel, group, hotel}),
-        {UserManager::sessionContext(), [reports](const QVariantList &rows) { reports(sortByCategory(rows)); }});
+        {UserManager::sessionContext(), [reports](const QVariantList &rows) { reports(sortReportsByCategory(rows)); }});
 }
 
-QVariantList ShiftReports::sortByCategory(const QVariantList &rows)
+QVariantList ShiftReports::sortReportsByCategory(const QVariantList &rows)
 {
     QVariantList sortedReports;
     for (const auto *category : {"EXP_DAY", "EXP_AR", "EXP_RM", "EXP_CARD"})

@@ -7,8 +7,8 @@
 // The reports that are printed at the end of a shift for the next one, with the number of copies.
 namespace ShiftReports {
 
-void fetchShiftReports(const Callback<QVariantList> &reports);
+void fetchShiftReportList(const Callback<QVariantList> &reports);
 // Sorts the reports by their subject: first those about the business day, then receivable accounts, rooms and cards.
-QVariantList sortByCategory(const QVariantList &rows);
+QVariantList sortReportsByCategory(const QVariantList &rows);
 
 } // namespace ShiftReports

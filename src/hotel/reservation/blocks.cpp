@@ -17,7 +17,7 @@ int limitFromOption(QLatin1String item, int defaultValue)
     return limit < 1 ? defaultValue : limit;
 }
 
-StayPeriod stayPeriodOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
+StayPeriod periodOfBlock(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
 
 const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
 {
@@ -40,7 +40,7 @@ int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 {
     const auto *savedBlock = findSavedBlock(block, loaded);
     return qMax(limitFromOption(StaticConst::MAX_LIVEDAY_ITEM, 90),
-                savedBlock ? stayPeriodOf(*savedBlock).nights() : 0);
+                savedBlock ? periodOfBlock(*savedBlock).nights() : 0);
 }
 
 bool haveRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -99,7 +99,7 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
     return copy;
 }
 
-void copyBlockPrices(FMasterDto &target, const FMasterDto &source)
+void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source)
 {
     for (qsizetype i = 0; i < qMin(target.rsvSrcList.size(), source.rsvSrcList.size()); ++i) {
         auto &block = target.rsvSrcList[i];
@@ -109,7 +109,7 @@ void copyBlockPrices(FMasterDto &target, const FMasterDto &source)
     }
 }
 
-StayPeriod stayPeriodOf(const FMasterDto &reservation)
+StayPeriod periodOfAllBlocks(const FMasterDto &reservation)
 {
     const auto hasRoom = [&](const RsvSrc &block) {
         return block.rmnum > 0 || countAssignedRooms(reservation, block) > 0;
@@ -135,22 +135,22 @@ int totalRoomCount(const FMasterDto &reservation)
     return rooms;
 }
 
-bool hasActiveRooms(const FMasterDto &reservation)
+bool hasUncancelledRooms(const FMasterDto &reservation)
 {
     const auto &[blocks, stays] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
     return std::ranges::any_of(blocks, [](const RsvSrc &block) { return block.rmnum > 0; }) ||
            std::ranges::any_of(stays, [](const FMasterDto &stay) { return occupiesRoom(stay.masterBase.sta); });
 }
 
-bool hasDifferentArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
+bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)
 {
     return block.rsvArrDate.time() != reservation.masterBase.arr.time();
 }
 
-void setArrivalTime(FMasterDto &reservation, QTime hour)
+void setReservationArrivalTime(FMasterDto &reservation, QTime hour)
 {
     for (auto &block : reservation.rsvSrcList)
-        if (!hasDifferentArrivalTime(block, reservation))
+        if (!hasBlockOwnArrivalTime(block, reservation))
             block.rsvArrDate = dateTimeAt(block.rsvArrDate.date(), hour);
     reservation.masterBase.arr = dateTimeAt(reservation.masterBase.arr.date(), hour);
 }
@@ -168,7 +168,7 @@ void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
 
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour)
 {
-    return dateTimeAt(arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour);
+    return dateTimeAt(arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::previousNightCutoffTime())), hour);
 }
 
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
@@ -184,8 +184,8 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
     // guest can be booked for it, so the time is accepted.
     const bool isInFuture = arrival > DateUtils::serverTime();
     const bool isComingNight = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
-    return arrival.time() < MivoUtil::endOfNight() && !isDefaultTime && !isAlreadySaved && !isComingNight &&
-                   !loaded.isDayuse()
+    return arrival.time() < MivoUtil::previousNightCutoffTime() && !isDefaultTime && !isAlreadySaved &&
+                   !isComingNight && !loaded.isDayuse()
                ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), timeText,
                                           DateUtils::format(arrival.addDays(-isInFuture), DateUtils::MM_DD))
                : QString();
@@ -199,10 +199,10 @@ void updateDuplicateDateFields(RsvSrc &block)
             *day = moment.date().startOfDay();
 }
 
-void updatePeriodAndRoomCount(FMasterDto &reservation)
+void updateReservationFromBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
-    const auto [arr, dep] = stayPeriodOf(reservation);
+    const auto [arr, dep] = periodOfAllBlocks(reservation);
     // The guest's time of arrival may differ from that of the blocks.
     if (arr.isValid() && arr.date() != base.arr.date())
         setArrivalAndHoldDeadline(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
@@ -223,7 +223,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const bool hasSavedDates =
         savedBlock && savedBlock->rsvArrDate.date() == arrival && savedBlock->rsvDepDate.date() == departure;
     const auto arrivalError = arrivalTooFarError(arrival),
-               departureError = tooManyNightsError(stayPeriodOf(block), maxNights(block, loaded)),
+               departureError = tooManyNightsError(periodOfBlock(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
                lengthError =
                    rateKind.categoryFlag == '7' ? longStayTooShortError(int(arrival.daysTo(departure))) : QString();
@@ -250,7 +250,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
                                                    : "zhongjie_not_null"}},
         {rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
-        {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
+        {!block.realRate.hasValue(), {"realRate", "first_house_price_not_null"}},
         {rateKind.priceUnit == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
         {rateKind.priceUnit != RateKind::Free && lacksDiscountReason(block, savedBlock),
          {"dscReason", "houseprice_modify_choice_reason"}},

@@ -18,16 +18,17 @@ bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 // Returns an unsaved block with the same dates and rate code, for another room type.
 RsvSrc copyAsNewBlock(const RsvSrc &block);
 
-void copyBlockPrices(FMasterDto &target, const FMasterDto &source);
+void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source);
 
 // Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
 // others.
-StayPeriod stayPeriodOf(const FMasterDto &reservation);
+StayPeriod periodOfAllBlocks(const FMasterDto &reservation);
 int totalRoomCount(const FMasterDto &reservation);
-bool hasActiveRooms(const FMasterDto &reservation);
-// Whether the block's time of arrival differs from the reservation's. setArrivalTime() then doesn't change it.
-bool hasDifferentArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
-void setArrivalTime(FMasterDto &reservation, QTime hour);
+bool hasUncancelledRooms(const FMasterDto &reservation);
+// Whether the block's time of arrival differs from the reservation's. setReservationArrivalTime() then doesn't change
+// it.
+bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
+void setReservationArrivalTime(FMasterDto &reservation, QTime hour);
 // Sets the arrival, and moves `cutoffDate` with it: the time until which the hotel holds the room for the guest.
 void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival);
 // Returns the time until which the hotel holds the room for the guest: `hour` on the day of the arrival. If `hour` is
@@ -39,7 +40,7 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded);
 // Copies the days of `rsvArrDate` and `rsvDepDate` into `arrDate` and `depDate`, because the server needs both.
 void updateDuplicateDateFields(RsvSrc &block);
 // Sets the reservation's arrival, departure and number of rooms to those of all its blocks.
-void updatePeriodAndRoomCount(FMasterDto &reservation);
+void updateReservationFromBlocks(FMasterDto &reservation);
 
 // The first field of a block that is missing or invalid, and the error text or its key.
 struct BlockError

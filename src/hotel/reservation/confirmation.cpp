@@ -2,7 +2,7 @@
 
 #include "hotel/reservation/blocks.h"
 
-FMasterDto withDataOfOnlyRoom(const FMasterDto &reservation)
+FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
 {
     const auto &sta = reservation.masterBase.sta;
     QList<const FMasterDto *> rooms;
@@ -50,7 +50,7 @@ QVariantMap confirmationBillData(const FMasterDto &reservation)
             {"REMARK", base.remark}};
 }
 
-QVariantMap groupBillData(const FMasterDto &reservation)
+QVariantMap tourGroupBillData(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     return {{"BEGIN_DATE", base.arr},

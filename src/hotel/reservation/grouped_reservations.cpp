@@ -27,7 +27,7 @@ void sortByState(QVariantList &rows)
     });
 }
 
-QVariantMap extractCommonFields(const QVariant &row)
+QVariantMap extractReservationOrRoomFields(const QVariant &row)
 {
     QVariantMap fields;
     for (const char *field : {"rsvSrcId", "rsvId", "accnt", "username", "sta", "remark", "realRate", "rmnum"})
@@ -60,7 +60,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
             (sta == u'R'   ? reserved
              : sta == u'I' ? inHouse
                            : departed) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
-            auto child = extractCommonFields(room);
+            auto child = extractReservationOrRoomFields(room);
             const auto rmno = fieldText(room, "rmno");
             child["rsvNo"] = "";
             child["rmType"] = value(room, "rmType");
@@ -73,7 +73,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
         }
         if (children.isEmpty())
             continue;
-        auto group = extractCommonFields(reservation);
+        auto group = extractReservationOrRoomFields(reservation);
         group["rsvNo"] = value(reservation, "rsvNo");
         group["rmType"] = group["rmno"] = "";
         group["balance"] = QVariant::fromValue(total);
@@ -85,8 +85,8 @@ QVariantList setDetailGrid(const QVariantList &rows)
     return groups;
 }
 
-QVariantList filterReservationsByStatus(const QVariantList &reservations, const QString &reservationSta,
-                                        const QString &roomSta)
+QVariantList filterByReservationAndRoomStatus(const QVariantList &reservations, const QString &reservationSta,
+                                              const QString &roomSta)
 {
     QVariantList matches;
     for (const auto &reservation : reservations) {

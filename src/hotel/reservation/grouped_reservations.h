@@ -10,7 +10,7 @@ namespace MivoUtil {
 QVariantList setDetailGrid(const QVariantList &rows);
 
 // Returns the reservations with one status, and their rooms with another one. An empty status matches all.
-QVariantList filterReservationsByStatus(const QVariantList &reservations, const QString &reservationSta,
-                                        const QString &roomSta);
+QVariantList filterByReservationAndRoomStatus(const QVariantList &reservations, const QString &reservationSta,
+                                              const QString &roomSta);
 
 } // namespace MivoUtil

@@ -15,7 +15,7 @@
 
 namespace {
 
-QString findRateCategoryCode(const QString &flag)
+QString rateCategoryCodeByFlag(const QString &flag)
 {
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(flag);
     return category ? category->code : QString();
@@ -36,7 +36,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
     QString category, ratecode, market;
     if (const auto memberData = value(selection, "vipDto"); memberData.isValid()) {
         const auto member = toRecord<VipGuestInfoDto>(memberData);
-        category = findRateCategoryCode(StaticConst::CODE_HYJ);
+        category = rateCategoryCodeByFlag(StaticConst::CODE_HYJ);
         ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : member.rateCode;
         assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
         setBookingMember(reservation, member);
@@ -79,7 +79,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         updateDuplicateDateFields(block);
         reservation.rsvSrcList.append(block);
     }
-    updatePeriodAndRoomCount(reservation);
+    updateReservationFromBlocks(reservation);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     if (base.rsvType.isEmpty())
         assignNonEmptyValue(base.rsvType, optionValue("reserve", "resrv_type"));
     if (longStay)
-        assignNonEmptyValue(base.ratecodeCategory, findRateCategoryCode(StaticConst::CODE_LBJ));
+        assignNonEmptyValue(base.ratecodeCategory, rateCategoryCodeByFlag(StaticConst::CODE_LBJ));
 
     const auto today = DateUtils::serverTime().date();
     const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());

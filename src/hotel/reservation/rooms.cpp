@@ -51,7 +51,7 @@ QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
     return removeTemporaryRoomIds(reserved);
 }
 
-QList<ResrvListDto> SelectedRooms::withNumbersRemoved() const
+QList<ResrvListDto> SelectedRooms::withClearedNumbers() const
 {
     auto reserved = roomsWithStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
@@ -72,11 +72,11 @@ std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
             remaining->rsvSrcList[i].rmnum = qMax(0, remaining->rsvSrcList[i].rmnum - 1);
         }
     if (remaining)
-        updatePeriodAndRoomCount(*remaining);
+        updateReservationFromBlocks(*remaining);
     return remaining;
 }
 
-QList<ResrvListDto> SelectedRooms::reservedRoomsWithNumber() const
+QList<ResrvListDto> SelectedRooms::reservedRoomsWithAnyNumber() const
 {
     auto reserved = roomsWithStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
@@ -85,7 +85,7 @@ QList<ResrvListDto> SelectedRooms::reservedRoomsWithNumber() const
 
 QList<ResrvListDto> SelectedRooms::roomsReadyForCheckIn() const
 {
-    auto readyRooms = reservedRoomsWithNumber();
+    auto readyRooms = reservedRoomsWithAnyNumber();
     readyRooms.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
     return readyRooms;
 }
@@ -161,7 +161,7 @@ RoomNumberAssignmentCounts countRooms(const QList<ResrvListDto> &rooms)
     RoomNumberAssignmentCounts count;
     for (const auto &room : rooms)
         if (occupiesRoom(room.sta)) {
-            ++count.totalRooms;
+            ++count.uncancelledRooms;
             count.withNumber += !room.rmno.isEmpty();
         }
     return count;

@@ -17,7 +17,7 @@ struct SelectedRooms
     bool hasUnsavedChanges = false;
     bool isArchived = false;
     bool isWholeReservation = false; // all rooms are selected, and none has checked in
-    int cancelledCount = 0;          // cancelled rooms of the whole reservation
+    int totalCancelledRooms = 0;     // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Returns the selected rooms whose stays have this status.
@@ -29,12 +29,12 @@ struct SelectedRooms
     // selected.
     QList<ResrvListDto> withAssignedNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
-    QList<ResrvListDto> withNumbersRemoved() const;
+    QList<ResrvListDto> withClearedNumbers() const;
     // Cancels the selected rooms that have no record yet: returns the reservation with fewer rooms in its blocks.
     // Returns nothing if no such room is selected.
     std::optional<FMasterDto> reservationWithFewerRooms() const;
     // Returns the reserved rooms with a number.
-    QList<ResrvListDto> reservedRoomsWithNumber() const;
+    QList<ResrvListDto> reservedRoomsWithAnyNumber() const;
     // Returns the reserved rooms with a number and a guest.
     QList<ResrvListDto> roomsReadyForCheckIn() const;
 };
@@ -63,6 +63,6 @@ QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const Q
 // The number of rooms without the cancelled ones, and how many of them have a room number.
 struct RoomNumberAssignmentCounts
 {
-    int totalRooms = 0, withNumber = 0;
+    int uncancelledRooms = 0, withNumber = 0;
 };
 RoomNumberAssignmentCounts countRooms(const QList<ResrvListDto> &rooms);

@@ -28,7 +28,7 @@ FMasterDto QuickStays::createStay(const QString &guestKind, bool byHour)
     return stay;
 }
 
-QString QuickStays::duplicateDocumentError(const FMasterDto &stay, qsizetype roomCount)
+QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount)
 {
     const auto &guest = stay.masterGuest;
     const bool isDuplicate = roomCount > 1 && !guest.idNo.isEmpty() &&
@@ -37,8 +37,8 @@ QString QuickStays::duplicateDocumentError(const FMasterDto &stay, qsizetype roo
     return isDuplicate ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
-QList<FMasterDto> QuickStays::createStays(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
-                                          const QHash<QString, RoomTypeRate> &rates)
+QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
+                                                  const QHash<QString, RoomTypeRate> &rates)
 {
     auto &base = stay.masterBase;
     base.arr = stay.isDayuse() ? DateUtils::serverTime() : currentArrivalTime();

@@ -25,12 +25,12 @@ FMasterDto createStay(const QString &guestKind = {}, bool byHour = false);
 
 // Returns an error text if `stay` contains an identity document and the hotel doesn't allow the same one for several
 // rooms. Otherwise returns an empty string.
-QString duplicateDocumentError(const FMasterDto &stay, qsizetype roomCount);
+QString documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount);
 
 // Returns a copy of `stay` for each room, with the current time as the arrival. `length` is the number of nights, or of
 // hours if `stay` is by the hour.
-QList<FMasterDto> createStays(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
-                              const QHash<QString, RoomTypeRate> &rates);
+QList<FMasterDto> copyStayForEachRoom(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
+                                      const QHash<QString, RoomTypeRate> &rates);
 
 // Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is
 // a row from the search for companies. `ratecode` is the row of the rate code that the user has selected, and `rates`

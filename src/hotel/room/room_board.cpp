@@ -56,9 +56,9 @@ RoomBoard::RoomState RoomBoard::stateOf(const Room &room)
     return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
 }
 
-const char *RoomBoard::shortNameKey(RoomState state) { return stateAppearances[state].name; }
+const char *RoomBoard::stateShortNameTextKey(RoomState state) { return stateAppearances[state].name; }
 
-const char *RoomBoard::descriptionKey(RoomState state) { return stateAppearances[state].description; }
+const char *RoomBoard::stateDescriptionTextKey(RoomState state) { return stateAppearances[state].description; }
 
 const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
 {
@@ -105,7 +105,7 @@ quint32 RoomBoard::flagBits(const Room &room)
 QVariantList RoomBoard::filterableFlags()
 {
     // If the hotel has its own names for these marks (group, VIP, member...), uses them.
-    auto flags = Language::listItems("room_status_arr");
+    auto flags = Language::itemsOfListText("room_status_arr");
     if (!flags.isEmpty())
         return flags;
     for (const auto &[code, name] : std::initializer_list<std::pair<const char *, const char *>>{{"grp", "团体"},
@@ -126,9 +126,9 @@ QVariantList RoomBoard::filterableFlags()
     return flags;
 }
 
-const QList<RoomBoard::StateFilterButton> &RoomBoard::stateFilterButtons()
+const QList<RoomBoard::StateFilterButtonData> &RoomBoard::stateFilterButtonData()
 {
-    static const QList<StateFilterButton> filterButtons{
+    static const QList<StateFilterButtonData> filterButtons{
         {"cleanRm", "cleanName"},     {"dirtyRm", "dirtyName"},    {"inCleanRm", "inCleanName"},
         {"inDirtyRm", "inDirtyName"}, {"ooRm", "maintenanceName"}, {"osRm", "lockName"},
         {"jArr", "will_arrive"},      {"jDep", "will_leave"},      {"rclock", "hour_dot"},
@@ -144,7 +144,7 @@ std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomStat
 bool RoomBoard::Filter::isSelected(const QString &category) const
 {
     return std::any_of(selectedFilters.begin(), selectedFilters.end(),
-                       [&](const FilterItem &item) { return item.category == category; });
+                       [&](const FilterCriterion &item) { return item.category == category; });
 }
 
 void RoomBoard::Filter::setSelected(const QString &category, const QString &code, bool on)
@@ -156,15 +156,15 @@ void RoomBoard::Filter::setSelected(const QString &category, const QString &code
 
 void RoomBoard::Filter::clearSelection(const QString &category)
 {
-    selectedFilters.removeIf([&](const FilterItem &item) { return item.category == category; });
+    selectedFilters.removeIf([&](const FilterCriterion &item) { return item.category == category; });
 }
 
 bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
 {
-    const auto isMatch = [&](const FilterItem &item) {
+    const auto isMatch = [&](const FilterCriterion &item) {
         if (item.category == Floor)
             return room.floor == item.code;
-        if (item.category == Type)
+        if (item.category == RoomType)
             return room.rmtype == item.code;
         if (item.category == Feature)
             return room.feature.split(u',').contains(item.code);
@@ -175,8 +175,8 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
                 return bool(flagBits >> i & 1);
         return false;
     };
-    return std::all_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterItem &selected) {
-        return std::any_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterItem &other) {
+    return std::all_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &selected) {
+        return std::any_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &other) {
             return other.category == selected.category && isMatch(other);
         });
     });

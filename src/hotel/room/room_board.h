@@ -5,12 +5,12 @@
 // The states, icons and filters of the room overview, which shows a tile for each room.
 namespace RoomBoard {
 
-// The order is the same as that of stateFilterButtons().
+// The order is the same as that of stateFilterButtonData().
 enum RoomState { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
 RoomState stateOf(const RealTimeRoomSta &room);
 // Return the keys of two texts: the short name of the state, such as "VC", and its explanation.
-const char *shortNameKey(RoomState state);
-const char *descriptionKey(RoomState state);
+const char *stateShortNameTextKey(RoomState state);
+const char *stateDescriptionTextKey(RoomState state);
 
 // A property of a room that can be shown as an icon and used as a filter. For example, its guest is a member.
 struct RoomFlag
@@ -28,19 +28,19 @@ QVariantList filterableFlags();
 
 // The buttons above the overview that filter the rooms by their state. `text` is the key of the label, which is
 // followed by the number of rooms.
-struct StateFilterButton
+struct StateFilterButtonData
 {
     const char *code, *text;
 };
-const QList<StateFilterButton> &stateFilterButtons();
+const QList<StateFilterButtonData> &stateFilterButtonData();
 
 // Returns the colour for a state as 0xRRGGBB, or nothing if the hotel hasn't configured one.
 std::optional<quint32> stateColour(const RoomStaClass &look, RoomState state);
 
-struct FilterItem
+struct FilterCriterion
 {
     QString category, code;
-    friend bool operator==(const FilterItem &, const FilterItem &) = default;
+    friend bool operator==(const FilterCriterion &, const FilterCriterion &) = default;
 };
 
 // The filter that the user has selected. A room matches if it has at least one of the selected codes in each category:
@@ -48,10 +48,10 @@ struct FilterItem
 class Filter
 {
 public:
-    static constexpr const char *Floor = "room_floor", *Type = "room_type", *Feature = "room_feature",
+    static constexpr const char *Floor = "room_floor", *RoomType = "room_type", *Feature = "room_feature",
                                 *CardLevel = "card_level", *Status = "room_status";
 
-    const QList<FilterItem> &selectedItems() const { return selectedFilters; }
+    const QList<FilterCriterion> &selectedItems() const { return selectedFilters; }
     bool isSelected(const QString &category, const QString &code) const
     {
         return selectedFilters.contains({category, code});
@@ -64,7 +64,7 @@ public:
     bool matchesRoom(const RealTimeRoomSta &room, quint32 flagBits) const;
 
 private:
-    QList<FilterItem> selectedFilters;
+    QList<FilterCriterion> selectedFilters;
 };
 
 // Corrects sizes that the hotel has configured: a tile must not be smaller than its text, and the room number must be

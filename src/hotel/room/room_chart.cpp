@@ -18,9 +18,9 @@ void addSumOfRemainingRows(QList<Bar> &list, const QVariantList &rows, qsizetype
 
 } // namespace
 
-const QList<ChartedState> &chartedStates()
+const QList<ChartedStateAppearance> &chartedStates()
 {
-    static const QList<ChartedState> states{
+    static const QList<ChartedStateAppearance> states{
         {"home_rooms_0", RoomBoard::OutOfOrder},    {"home_rooms_1", RoomBoard::OccupiedDirty},
         {"home_rooms_2", RoomBoard::OccupiedClean}, {"home_rooms_3", RoomBoard::VacantDirty},
         {"home_rooms_4", RoomBoard::VacantClean},
@@ -28,7 +28,7 @@ const QList<ChartedState> &chartedStates()
     return states;
 }
 
-QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &othersName)
+QList<Bar> createRoomCountBars(const QVariantList &rows, int maxCount, const QString &othersName)
 {
     QList<Bar> bars;
     double longest = 0;
@@ -47,8 +47,8 @@ QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &oth
     return bars;
 }
 
-QList<Bar> createSlices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
-                        const QString &othersName)
+QList<Bar> createPieChartSlices(const QVariantList &rows, int maxCount,
+                                const std::function<QString(const QString &code)> &name, const QString &othersName)
 {
     QList<Bar> slices;
     for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))

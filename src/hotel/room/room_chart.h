@@ -6,12 +6,12 @@
 namespace RoomChart {
 
 // The states of rooms, in the order in which the server returns their numbers.
-struct ChartedState
+struct ChartedStateAppearance
 {
     const char *name; // text key
     int state;        // RoomBoard::RoomState, for the colour
 };
-const QList<ChartedState> &chartedStates();
+const QList<ChartedStateAppearance> &chartedStates();
 
 struct Bar
 {
@@ -21,11 +21,11 @@ struct Bar
 };
 // Returns bars for the first rows that have a name, at most `maxCount`. All other rows are added up in a last bar,
 // which has the name `othersName` and the full length.
-QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &othersName);
+QList<Bar> createRoomCountBars(const QVariantList &rows, int maxCount, const QString &othersName);
 
 // Returns the slices of a pie chart for the first `maxCount` rows. `name` returns the name for the code of a row. All
 // other rows are added up in a last slice with the name `othersName`.
-QList<Bar> createSlices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
-                        const QString &othersName);
+QList<Bar> createPieChartSlices(const QVariantList &rows, int maxCount,
+                                const std::function<QString(const QString &code)> &name, const QString &othersName);
 
 } // namespace RoomChart

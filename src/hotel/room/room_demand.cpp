@@ -76,8 +76,8 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         if (!std::exchange(progress->isBusinessDateRefreshed, true))
             addResult({});
     };
-    BusinessDay::fetchBusinessDate(
-        {login, [finishRefresh, busy = Service::blockWindow({login, finishRefresh})] { finishRefresh(); }});
+    BusinessDay::fetchBusinessDate({login, [finishRefresh, busy = Service::createWindowBlockingToken(
+                                                               {login, finishRefresh})] { finishRefresh(); }});
     const Callback<Fault> ignoreFault{login, [addResult](const Fault &) { addResult({}); }};
     const auto checkRoomTypes = [=](const StayPeriod &roomPeriod) {
         const auto demand = additionalRoomDemand(stay, current, roomPeriod);
@@ -111,10 +111,10 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     // If the user stops waiting, the window can be used again immediately. The result of the check is shown when the
     // reply arrives.
     const auto busy = std::make_shared<BusyToken>();
-    *busy = Service::blockWindow({login, [busy = std::weak_ptr(busy)] {
-                                      if (const auto token = busy.lock())
-                                          token->reset();
-                                  }});
+    *busy = Service::createWindowBlockingToken({login, [busy = std::weak_ptr(busy)] {
+                                                    if (const auto token = busy.lock())
+                                                        token->reset();
+                                                }});
     const auto checkRoom = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto fault = roomConflictError(room, stay, current);

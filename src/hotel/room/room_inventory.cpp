@@ -4,7 +4,7 @@
 
 RECORDS(RoomNoOthDto, MultiAddRoomNoDto)
 
-QStringList roomNumbersToCreate(const MultiAddRoomNoDto &request)
+QStringList generateRoomNumbersInRange(const MultiAddRoomNoDto &request)
 {
     bool isFirstValid, isLastValid;
     const int first = request.rmnoBegin.toInt(&isFirstValid), last = request.rmnoEnd.toInt(&isLastValid);

@@ -31,4 +31,4 @@ struct MultiAddRoomNoDto : Record
 
 // Returns the numbers of the rooms that will be created, from the first to the last one. Numbers that end in an
 // excluded digit (`rmnoFilter`) are left out. Returns an empty list if the first or the last one isn't a number.
-QStringList roomNumbersToCreate(const MultiAddRoomNoDto &request);
+QStringList generateRoomNumbersInRange(const MultiAddRoomNoDto &request);

@@ -9,24 +9,24 @@
 #include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
-const QList<RoomStateChange> &RoomChanges::table()
+const QList<RoomStateCommand> &RoomChanges::table()
 {
-    static const QList<RoomStateChange> changes{
-        {"C", "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateChange::Housekeeper},
+    static const QList<RoomStateCommand> changes{
+        {"C", "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateCommand::Housekeeper},
         {"D", "rmsta!rmsta", "dirty_house", "dirty_house_mark_colon"},
-        {"O", "rmsta!ooo", "maintain", "board_ooo_colon", RoomStateChange::Period},
-        {"OS", "rmsta!os", "lock_room", "board_os_colon", RoomStateChange::Period},
-        {"JO", "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomStateChange::Nothing,
+        {"O", "rmsta!ooo", "maintain", "board_ooo_colon", RoomStateCommand::Period},
+        {"OS", "rmsta!os", "lock_room", "board_os_colon", RoomStateCommand::Period},
+        {"JO", "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomStateCommand::Nothing,
          [](const RealTimeRoomSta &room) { return room.roomSta == u"O"; }},
-        {"JOS", "rmsta!os", "board_unlock", "unlock_text", RoomStateChange::Nothing,
+        {"JOS", "rmsta!os", "board_unlock", "unlock_text", RoomStateCommand::Nothing,
          [](const RealTimeRoomSta &room) { return room.roomSta == u"S"; }},
-        {"TP", "rmsta!tmp!fo", "board_tmp", "board_tmp_colon", RoomStateChange::Reason},
-        {"JTP", "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon", RoomStateChange::NextState},
+        {"TP", "rmsta!tmp!fo", "board_tmp", "board_tmp_colon", RoomStateCommand::Reason},
+        {"JTP", "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon", RoomStateCommand::NextState},
     };
     return changes;
 }
 
-const RoomStateChange *RoomChanges::find(const QString &mode)
+const RoomStateCommand *RoomChanges::find(const QString &mode)
 {
     for (const auto &change : table())
         if (mode == QLatin1String(change.mode))
@@ -34,7 +34,7 @@ const RoomStateChange *RoomChanges::find(const QString &mode)
     return nullptr;
 }
 
-void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, const RoomStateChangeDetails &details,
+void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
                        const Callback<QString> &done)
 {
     struct Progress
@@ -103,6 +103,7 @@ void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, 
         else if (mode == "TP")
             Service::saveRoomStaTMP(room, details.reason, details.remark, finishSuccessfully(), addRefusal(room));
         else
-            Service::updateRoomStaTMPForCancel(room, details.nextState, finishSuccessfully(), addRefusal(room));
+            Service::updateRoomStaTMPForCancel(room, details.stateAfterTemporaryState, finishSuccessfully(),
+                                               addRefusal(room));
     }
 }

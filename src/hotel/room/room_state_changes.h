@@ -5,7 +5,7 @@
 
 // A command that changes the state of rooms, for example to "clean" or "out of order". The user selects the command,
 // then clicks on the rooms in the overview, and confirms.
-struct RoomStateChange
+struct RoomStateCommand
 {
     const char *mode; // "C", "JO" ...
     const char *permission;
@@ -13,24 +13,24 @@ struct RoomStateChange
     const char *selectedRoomsTextKey; // text key of the label before the selected rooms
     enum RequiredInput { Nothing, Housekeeper, Period, Reason, NextState } requiredInput = Nothing;
     // Returns whether the command can be used for a room. Null if it can be used for all rooms.
-    bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;
+    bool (*isApplicableToRoom)(const RealTimeRoomSta &room) = nullptr;
 };
 
 // The values that the user enters to change the state of rooms, for example to close them. The rooms aren't included.
 struct RoomStateChangeDetails
 {
     QString housekeeper{}, reason{}, remark{};
-    QString nextState{}; // state of the room after its temporary state has ended
+    QString stateAfterTemporaryState{}; // state of the room after its temporary state has ended
     QDate begin{}, end{};
 };
 
 namespace RoomChanges {
-const QList<RoomStateChange> &table();
-const RoomStateChange *find(const QString &mode);
+const QList<RoomStateCommand> &table();
+const RoomStateCommand *find(const QString &mode);
 
 // Changes the rooms on the server. Then calls `done` with a text for the user, which is empty if everything is fine. It
 // lists the rooms that the server has refused to change, and the rooms that are now closed although they are reserved
 // for a guest.
-void send(const RoomStateChange &change, const QStringList &rooms, const RoomStateChangeDetails &details,
+void send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
           const Callback<QString> &done);
 } // namespace RoomChanges

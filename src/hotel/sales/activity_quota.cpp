@@ -6,15 +6,19 @@
 
 namespace {
 
-struct TextColumn
+struct FixedWidthField
 {
     int from, width;
 };
-constexpr TextColumn roomsColumn{0, 8}, soldColumn{8, 8}, openFlagColumn{16, 1}, quotaFlagColumn{53, 1};
+constexpr FixedWidthField roomCountPosition{0, 8}, soldRoomCountPosition{8, 8}, openFlagPosition{16, 1},
+    hasQuotaFlagPosition{53, 1};
 
-QString weekdayField(int day, const char *suffix = "") { return u'w' + QString::number(day) + QLatin1String(suffix); }
+QString weekdayFieldName(int day, const char *suffix = "")
+{
+    return u'w' + QString::number(day) + QLatin1String(suffix);
+}
 
-QStringView readColumn(const QString &text, TextColumn column)
+QStringView readFixedWidthField(const QString &text, FixedWidthField column)
 {
     return QStringView(text).mid(column.from, column.width).trimmed();
 }
@@ -30,28 +34,28 @@ int roomCountForShare(int rooms, const QString &share)
 
 } // namespace
 
-std::optional<QuotaDay> QuotaDay::parse(const QString &text)
+std::optional<QuotaDay> QuotaDay::parseServerText(const QString &text)
 {
-    if (readColumn(text, quotaFlagColumn) != u'T')
+    if (readFixedWidthField(text, hasQuotaFlagPosition) != u'T')
         return {};
-    const auto openText = readColumn(text, openFlagColumn);
+    const auto openText = readFixedWidthField(text, openFlagPosition);
     bool hasRooms = false, hasSold = false;
-    QuotaDay day{readColumn(text, roomsColumn).toInt(&hasRooms), readColumn(text, soldColumn).toInt(&hasSold),
-                 openText != u'F'};
-    day.isParsed = hasRooms && hasSold && (openText == u'T' || openText == u'F');
+    QuotaDay day{readFixedWidthField(text, roomCountPosition).toInt(&hasRooms),
+                 readFixedWidthField(text, soldRoomCountPosition).toInt(&hasSold), openText != u'F'};
+    day.isValid = hasRooms && hasSold && (openText == u'T' || openText == u'F');
     return day;
 }
 
-QString QuotaDay::toText() const
+QString QuotaDay::toServerText() const
 {
-    QString text(quotaFlagColumn.from + quotaFlagColumn.width, u' ');
-    const auto writeColumn = [&](TextColumn column, const QString &value) {
+    QString text(hasQuotaFlagPosition.from + hasQuotaFlagPosition.width, u' ');
+    const auto writeColumn = [&](FixedWidthField column, const QString &value) {
         text.replace(column.from, column.width, value.leftJustified(column.width));
     };
-    writeColumn(roomsColumn, QString::number(rooms));
-    writeColumn(soldColumn, QString::number(soldRooms));
-    writeColumn(openFlagColumn, isOpen ? "T" : "F");
-    writeColumn(quotaFlagColumn, "T");
+    writeColumn(roomCountPosition, QString::number(rooms));
+    writeColumn(soldRoomCountPosition, QString::number(soldRooms));
+    writeColumn(openFlagPosition, isOpen ? "T" : "F");
+    writeColumn(hasQuotaFlagPosition, "T");
     return text;
 }
 
@@ -73,34 +77,34 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text)
     return dates;
 }
 
-QString QuotaInput::formatPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
+QString QuotaFormData::encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
 {
     const auto ruleText = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
     return ruleText == u"|" ? QString() : ruleText;
 }
 
-QVariantMap QuotaInput::weekdaysFromQuota(const QVariant &quota)
+QVariantMap QuotaFormData::weekdayValuesFromQuota(const QVariant &quota)
 {
     auto days = toMap(quota);
     for (int day = 0; day < 7; ++day)
-        days[weekdayField(day)] =
-            formatPriceRule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
+        days[weekdayFieldName(day)] =
+            encodePriceRule(quota, weekdayFieldName(day).toLatin1(), weekdayFieldName(day, "Value").toLatin1());
     return days;
 }
 
-QVariantList QuotaInput::toRecords(const QByteArray &begin, const QByteArray &end) const
+QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray &end) const
 {
     QVariantMap record;
     for (int day = 0; day < 7; ++day) {
-        const auto rooms = weekdays[weekdayField(day, "Num")].toString();
+        const auto rooms = weekdayFieldValues[weekdayFieldName(day, "Num")].toString();
         if (rooms.isEmpty())
             continue;
         // Without a price rule, both texts are empty, but not null, which would mean that the weekday has no quota.
-        const auto rule = (weekdays[weekdayField(day)].toString() + u'|').split(u'|');
-        record.insert({{weekdayField(day), rule[0]},
-                       {weekdayField(day, "Value"), rule[1]},
-                       {weekdayField(day, "Num"), rooms},
-                       {weekdayField(day, "Open"), weekdays[weekdayField(day, "Open")]}});
+        const auto rule = (weekdayFieldValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
+        record.insert({{weekdayFieldName(day), rule[0]},
+                       {weekdayFieldName(day, "Value"), rule[1]},
+                       {weekdayFieldName(day, "Num"), rooms},
+                       {weekdayFieldName(day, "Open"), weekdayFieldValues[weekdayFieldName(day, "Open")]}});
     }
     QVariantList records;
     if (record.isEmpty())
@@ -113,10 +117,10 @@ QVariantList QuotaInput::toRecords(const QByteArray &begin, const QByteArray &en
     return records;
 }
 
-QString quotaText(const QVariant &quota, int day)
+QString weekdayQuotaText(const QVariant &quota, int day)
 {
     const auto weekdayText = [&](const char *suffix) {
-        return value(quota, weekdayField(day, suffix).toLatin1()).toString().trimmed();
+        return value(quota, weekdayFieldName(day, suffix).toLatin1()).toString().trimmed();
     };
     if (weekdayText("Num").isEmpty())
         return {};

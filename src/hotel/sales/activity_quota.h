@@ -10,15 +10,15 @@ struct QuotaDay
     bool isOpen = true;
 
     // Returns nothing if the room type has no quota on that day.
-    static std::optional<QuotaDay> parse(const QString &text);
-    QString toText() const;
+    static std::optional<QuotaDay> parseServerText(const QString &text);
+    QString toServerText() const;
     // Returns the number of sold rooms and the quota, such as "3/12", or "?" if the server's text couldn't be parsed.
     QString soldAndTotalText() const
     {
-        return isParsed ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
+        return isValid ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
     }
 
-    bool isParsed = true;
+    bool isValid = true;
 };
 
 // The limits for the number of rooms that a hotel can offer in a promotion each day. They are calculated from
@@ -36,18 +36,18 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text);
 
 // The user's input for a quota. For each weekday it has a number of rooms and a price rule, such as "*|0.9" for a price
 // that is multiplied by 0.9.
-struct QuotaInput
+struct QuotaFormData
 {
     QString rmtypes;
     QList<std::pair<QDate, QDate>> periods;
     // The input for each weekday. For Sunday, "w0" is the price rule, "w0Num" the number of rooms, and "w0Open" whether
     // they can be sold. The keys for Monday begin with "w1", and so on.
-    QVariantMap weekdays;
+    QVariantMap weekdayFieldValues;
 
     // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
-    static QString formatPriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
-    // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdays`.
-    static QVariantMap weekdaysFromQuota(const QVariant &quota);
+    static QString encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdayFieldValues`.
+    static QVariantMap weekdayValuesFromQuota(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
     // `begin` and `end` are the names of the fields that get the dates of the period.
     QVariantList toRecords(const QByteArray &begin, const QByteArray &end) const;
@@ -55,7 +55,7 @@ struct QuotaInput
 
 // Returns a text with the price rule and the number of rooms for a weekday, or an empty string if it has no quota. 0 is
 // Sunday.
-QString quotaText(const QVariant &quota, int day);
+QString weekdayQuotaText(const QVariant &quota, int day);
 
 // Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
 // that group.

@@ -11,7 +11,7 @@ static T toRecordOfCurrentHotel(QVariantMap row)
     return record;
 }
 
-static QVariantMap addRoomTypeFields(QVariantMap row, const QVariant &rmtype)
+static QVariantMap copyRoomTypeIntoRow(QVariantMap row, const QVariant &rmtype)
 {
     row.insert({{"rmtype", value(rmtype, "rmtype")}, {"rmclass", value(rmtype, "rmclass")}});
     return row;
@@ -23,16 +23,16 @@ QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
-        records << toRecordOfCurrentHotel<ChannelRmtypeLog>(addRoomTypeFields(commonFields, rmtype));
+        records << toRecordOfCurrentHotel<ChannelRmtypeLog>(copyRoomTypeIntoRow(commonFields, rmtype));
     return records;
 }
 
-QList<ChannelItemLog> Allotment::ratecodeRecords() const
+QList<ChannelItemLog> Allotment::rmtypeAndRatecodeRecords() const
 {
     QList<ChannelItemLog> records;
     for (const auto &rmtype : rmtypes)
         for (const auto &ratecode : ratecodes) {
-            auto row = addRoomTypeFields(commonFields, rmtype);
+            auto row = copyRoomTypeIntoRow(commonFields, rmtype);
             row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
             records << toRecordOfCurrentHotel<ChannelItemLog>(row);
         }

@@ -11,5 +11,5 @@ struct Allotment
 
     ChannelLog hotelRecord() const;
     QList<ChannelRmtypeLog> rmtypeRecords() const;
-    QList<ChannelItemLog> ratecodeRecords() const; // grouped by room type
+    QList<ChannelItemLog> rmtypeAndRatecodeRecords() const; // grouped by room type
 };

@@ -1,6 +1,6 @@
 #include "hotel/sales/budget_tables.h"
 
-QString budgetSheetName(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
+QString dailyBudgetSheetName(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
 
 QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field)
 {

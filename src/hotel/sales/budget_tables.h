@@ -6,8 +6,8 @@
 
 // The user edits budget values in two kinds of tables. The table "2026" contains all items, with a column for each
 // month. The table "202603 1000" contains only the item 1000, with a column for each day of March 2026.
-// budgetSheetName() returns the name of a table of the second kind.
-QString budgetSheetName(const QDate &month, const QString &item);
+// dailyBudgetSheetName() returns the name of a table of the second kind.
+QString dailyBudgetSheetName(const QDate &month, const QString &item);
 // Returns the period that a column stands for. For example, the field "value3" in the table "2026" is March 2026, so
 // the result is "202603".
 QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field);

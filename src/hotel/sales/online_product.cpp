@@ -2,7 +2,7 @@
 
 #include "base/rows.h"
 
-QString channelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
+QString salesChannelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
 {
     auto codes = value(product, "otasText").toString();
     if (codes.isEmpty() || codes == u"null")
@@ -26,32 +26,32 @@ QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods
     return code;
 }
 
-static QDateTime dateOf(const QVariant &row)
+static QDateTime readRowDate(const QVariant &row)
 {
     const auto day = value(row, "rsvDate");
     return day.typeId() == QMetaType::QDateTime ? day.toDateTime() : QDateTime::fromMSecsSinceEpoch(day.toLongLong());
 }
 
-static bool isClosed(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
+static bool isSaleStopped(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
 
-QList<RPVo> createAvailabilityCalendar(const QVariantList &rows)
+QList<RPVo> createCalendarEntries(const QVariantList &rows)
 {
     QList<RPVo> days;
     for (const auto &row : rows) {
         const auto sold = value(row, "saleNum"), rooms = value(row, "totalAvailNum");
         RPVo entry;
-        entry.date = dateOf(row);
+        entry.date = readRowDate(row);
         if (!sold.isNull() || !rooms.isNull())
             entry.price = valueToText(sold) + u'/' + valueToText(rooms);
-        if (isClosed(row))
+        if (isSaleStopped(row))
             entry.priceColor = "0xFF0000";
         days << entry;
     }
     return days;
 }
 
-QList<RoomDailyDto> buildWeekdayAvailability(const QVariant &product, const QDateTime &begin, const QDateTime &end,
-                                             bool isSaleStop, const QVariantMap &weekdays)
+QList<RoomDailyDto> buildWeekdayAvailabilityRecords(const QVariant &product, const QDateTime &begin,
+                                                    const QDateTime &end, bool isSaleStop, const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> records;
     for (int day = 0; day < 7; ++day) {
@@ -76,9 +76,10 @@ QList<RoomDailyDto> buildWeekdayAvailability(const QVariant &product, const QDat
     return records;
 }
 
-bool opensClosedDay(const QVariantList &days, const QVariantMap &weekdays)
+bool resumesStoppedSale(const QVariantList &days, const QVariantMap &weekdays)
 {
     return std::ranges::any_of(days, [&](const QVariant &day) {
-        return isClosed(day) && weekdays[QString::number(dateOf(day).date().dayOfWeek() % 7)] == QVariant("F");
+        return isSaleStopped(day) &&
+               weekdays[QString::number(readRowDate(day).date().dayOfWeek() % 7)] == QVariant("F");
     });
 }

@@ -20,6 +20,6 @@ QSet<qint64> updatedByMe;
 QList<AlarmClock> timesArray;
 std::shared_ptr<const RoomStaClass> roomStaClass;
 
-QVariantList cashiers() { return BasicLanguage::listItems(QStringLiteral("cashiers")); }
+QVariantList cashiers() { return BasicLanguage::itemsOfListText(QStringLiteral("cashiers")); }
 
 } // namespace StaticVar

@@ -22,7 +22,7 @@ QList<QNetworkInterface> activeNetworkInterfaces()
     return result;
 }
 
-MachineManager::Machine readMachineInfo()
+MachineManager::MachineInfo readMachineInfo()
 {
     const auto interfaces = activeNetworkInterfaces();
     QStringList addresses;
@@ -35,7 +35,7 @@ MachineManager::Machine readMachineInfo()
             addresses.join(u';'), QHostInfo::localHostName()};
 }
 
-std::function<MachineManager::Machine()> machineInfoReader = readMachineInfo;
+std::function<MachineManager::MachineInfo()> machineInfoReader = readMachineInfo;
 
 } // namespace
 
@@ -45,7 +45,7 @@ QString MachineManager::getIp() { return machineInfoReader().ip; }
 
 QString MachineManager::getComputerInfo() { return machineInfoReader().computerInfo; }
 
-void MachineManager::setMachineManager(std::function<Machine()> source)
+void MachineManager::setMachineManager(std::function<MachineInfo()> source)
 {
     machineInfoReader = source ? std::move(source) : readMachineInfo;
 }
@@ -77,7 +77,7 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
         request.ip = MachineManager::getIp();
         request.computerName = MachineManager::getComputerInfo();
         request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
-        request.loginTypeCode = hotelCodeForServer(credentials.hotelCode);
+        request.loginTypeCode = hotelCodeWithoutSuffix(credentials.hotelCode);
         request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
         const auto handleReply = [=](const std::optional<UserDto> &reply) {
@@ -89,7 +89,7 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, credentials.hotelCode);
             auto &loginManager = LoginManager::getInstance();
-            loginManager.hotelCode = hotelCodeForServer(credentials.hotelCode);
+            loginManager.hotelCode = hotelCodeWithoutSuffix(credentials.hotelCode);
             loginManager.username = credentials.userCode;
             UserManager::setLoginReply(*reply);
             success(*reply);
@@ -97,6 +97,6 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
         LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, handleFailure});
     };
     LoginFacadeService::loginCenter(credentials.userCode, credentials.password,
-                                    hotelCodeForServer(credentials.hotelCode), LoginConstant::LOGIN_TYPE_HOTEL,
+                                    hotelCodeWithoutSuffix(credentials.hotelCode), LoginConstant::LOGIN_TYPE_HOTEL,
                                     credentials.authenticationMode, {owner, logInWithToken}, {owner, handleFailure});
 }

@@ -6,7 +6,7 @@
 
 // The name and the network addresses of this computer. The hotel's server identifies a workstation by them.
 namespace MachineManager {
-struct Machine
+struct MachineInfo
 {
     QString mac;          // twelve upper-case hexadecimal digits
     QString ip;           // IPv4 addresses, joined by ";"
@@ -16,7 +16,7 @@ QString getMac();
 QString getIp();
 QString getComputerInfo();
 // Replaces the function that returns these values. Without an argument, they are read from the operating system again.
-void setMachineManager(std::function<Machine()> source = {});
+void setMachineManager(std::function<MachineInfo()> source = {});
 } // namespace MachineManager
 
 // A login has two steps. First the password is checked, and the server returns a token. Then a session is started with

@@ -42,7 +42,7 @@ enum class LoginStep {
     Unknown,              // show an error and poll again
     Expired,              // offer a new code
     AuthenticationFailed, // show the password field again
-    LogIn                 // log in with the reply's `userCode` and the shift `selectCashier`
+    StartLogin            // log in with the reply's `userCode` and the shift `selectCashier`
 };
 LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId);
 constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
@@ -50,10 +50,10 @@ constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expir
 enum class LinkStep {
     Wait,
     Linked,
-    Unlinked, // the user has removed the link on the phone
-    Expired,  // offer a new code
+    LinkRemoved, // the user has removed the link on the phone
+    Expired,     // offer a new code
     Failed,
-    NoReply // the reply was empty
+    EmptyReply // the reply was empty
 };
 LinkStep nextLinkStep(const std::optional<VyFansPolling> &status);
 

@@ -11,14 +11,14 @@ namespace {
 
 QString token; // null before a login
 UserDto sessionData;
-std::unique_ptr<QObject> contextObject;
+std::unique_ptr<QObject> sessionContextObject;
 
 const bool sessionHooksInstalled = [] {
-    Service::hotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
+    Service::getLoggedInHotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
     getLoggedInUser = [] {
         return LoggedInUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
     };
-    Service::userHeaderText = [] { return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString(); };
+    Service::getUserHeaderValue = [] { return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString(); };
     return true;
 }();
 
@@ -83,7 +83,7 @@ void setCashier(int shift)
 
 void clearUserManager()
 {
-    contextObject.reset();
+    sessionContextObject.reset();
     token = QString();
     sessionData = {};
     Service::endSession();
@@ -106,9 +106,9 @@ void setLoginType(const QString &type) { sessionData.loginType = type; }
 
 QObject *sessionContext()
 {
-    if (!contextObject)
-        contextObject = std::make_unique<QObject>();
-    return contextObject.get();
+    if (!sessionContextObject)
+        sessionContextObject = std::make_unique<QObject>();
+    return sessionContextObject.get();
 }
 
 QString checkAuth(const QString &keys, bool all)

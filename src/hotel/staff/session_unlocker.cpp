@@ -30,7 +30,7 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
     };
     const auto handlePasswordCheck = [this, reportResult](bool isCorrect) {
         if (isCorrect) {
-            Service::resumeSession();
+            Service::handleSessionRestored();
         } else if (++failedTries == maxTries) {
             WorkStationStatusFacadeService::exitWorkStation();
         }

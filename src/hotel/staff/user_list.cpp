@@ -4,7 +4,7 @@
 
 RECORDS(UserSynDto, UserEntry)
 
-QList<UserSynDto> mergeGroupAndHotelUsers(const QList<User> &group, const QList<User> &hotel)
+QList<UserSynDto> markGroupUsersInHotel(const QList<User> &group, const QList<User> &hotel)
 {
     const auto isHotelUser = [&](const User &user) {
         return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
@@ -18,7 +18,7 @@ QList<UserSynDto> mergeGroupAndHotelUsers(const QList<User> &group, const QList<
     return users;
 }
 
-QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand)
+QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand)
 {
     roles.removeIf([&](const UserRole &role) {
         return role.isSys == u"T" || role.isHalt == u"T" ||

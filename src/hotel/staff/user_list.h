@@ -18,7 +18,7 @@ struct UserEntry : UserSynDto
 };
 
 // Returns all users of the hotel group. `sync` says whether the user was also added to this hotel.
-QList<UserSynDto> mergeGroupAndHotelUsers(const QList<User> &group, const QList<User> &hotel);
+QList<UserSynDto> markGroupUsersInHotel(const QList<User> &group, const QList<User> &hotel);
 
 // The ids of the roles to add to a user and to remove, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId.
 // `current` and `selected` are the ids of the roles that the user has now, and that were selected in the form. Roles
@@ -32,4 +32,4 @@ RoleChange diffRoles(const QString &current, const QString &selected, const QLis
 
 // Returns the roles that this hotel can assign to its users. `usedCodes` are codes that are separated by ",". If it
 // isn't empty, only the roles with these codes are returned.
-QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand);
+QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand);

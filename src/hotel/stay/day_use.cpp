@@ -29,7 +29,7 @@ QVariantList DayUseShow::filterDueStays(const QVariantList &rows, const QDateTim
     return due;
 }
 
-QString DayUseShow::roomNumbers() const
+QString DayUseShow::dueRoomNumbers() const
 {
     QStringList rooms;
     for (const auto &row : dueStays)

@@ -17,7 +17,7 @@ public:
     // Clears the list, so that all stays are reported as new after the next login.
     void clearDueStays();
     const QVariantList &dueDayUses() const { return dueStays; }
-    QString roomNumbers() const;
+    QString dueRoomNumbers() const;
 
     // Returns whole minutes, negative if the stay is overdue.
     static int minutesUntilDeparture(const QVariant &row, const QDateTime &now);

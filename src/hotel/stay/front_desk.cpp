@@ -10,12 +10,15 @@
 
 namespace {
 
-QDate dateInField(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
+QDate readDateFromRow(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
 
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
 // Whether the row is a reservation itself, not one of its rooms.
-bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble(); }
+bool isWholeReservationRow(const QVariant &row)
+{
+    return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
+}
 
 } // namespace
 
@@ -28,11 +31,11 @@ CalendarAndBusinessDate CalendarAndBusinessDate::current()
     return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()};
 }
 
-QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
-                                 bool withPreviousDay)
+QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
+                                    bool withPreviousDay)
 {
     const auto belongsToList = [&](const QVariant &row) {
-        const auto arrival = dateInField(row, "arr"), departure = dateInField(row, "dep");
+        const auto arrival = readDateFromRow(row, "arr"), departure = readDateFromRow(row, "dep");
         const auto status = value(row, "sta").toString();
         switch (list) {
         case DueToArrive:
@@ -41,13 +44,14 @@ QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const
             return arrival.isValid() &&
                    (arrival == days.today || arrival < std::min(days.today, days.businessDate) ||
                     (withPreviousDay && arrival == days.businessDate)) &&
-                   roomCount(row) > 0 && status != "X" && status != "N" && (isReservation(row) || status == "R");
+                   roomCount(row) > 0 && status != "X" && status != "N" &&
+                   (isWholeReservationRow(row) || status == "R");
         case DueToLeave:
             return departure.isValid() && departure <= days.today && roomCount(row) > 0 && status == "I";
         case Arrived:
-            return arrival.isValid() && arrival == days.today && !isReservation(row) && status == "I";
+            return arrival.isValid() && arrival == days.today && !isWholeReservationRow(row) && status == "I";
         case Departed:
-            return departure.isValid() && departure == days.today && !isReservation(row) &&
+            return departure.isValid() && departure == days.today && !isWholeReservationRow(row) &&
                    (status == "O" || status == "S");
         }
         return false;
@@ -57,7 +61,7 @@ QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const
     return shown;
 }
 
-int countRoomsOrStays(DailyList list, const QVariantList &rows)
+int countRoomsOrStaysInList(DailyList list, const QVariantList &rows)
 {
     if (list != DueToArrive)
         return int(rows.size());
@@ -70,18 +74,18 @@ int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndB
     if (days.today <= days.businessDate)
         return 0;
     return std::accumulate(arrivals.begin(), arrivals.end(), 0, [&](int sum, const QVariant &row) {
-        return dateInField(row, "arr") == days.businessDate ? sum + roomCount(row) : sum;
+        return readDateFromRow(row, "arr") == days.businessDate ? sum + roomCount(row) : sum;
     });
 }
 
 QVariantList removeArrivalsExpectedYesterday(QVariantList arrivals, const CalendarAndBusinessDate &days)
 {
     if (days.today > days.businessDate)
-        arrivals.removeIf([&](const QVariant &row) { return dateInField(row, "arr") == days.businessDate; });
+        arrivals.removeIf([&](const QVariant &row) { return readDateFromRow(row, "arr") == days.businessDate; });
     return arrivals;
 }
 
-QDateTime latestArrivalTime(const QVariantList &rows)
+QDateTime latestArrivalInRows(const QVariantList &rows)
 {
     QDateTime latestDate;
     for (const auto &row : rows)
@@ -90,7 +94,7 @@ QDateTime latestArrivalTime(const QVariantList &rows)
     return latestDate;
 }
 
-QString earlyCheckInQuestion(const QDate &arrival, const CalendarAndBusinessDate &days)
+QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days)
 {
     return arrival.isValid() && arrival > days.today
                ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(arrival.startOfDay()))
@@ -103,7 +107,7 @@ QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
                                     stayStatusText(QVariantMap{{"sta", sta}}).toString());
 }
 
-QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now)
+QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now)
 {
     // The price that the guest was told includes the first night. The night audit has closed this night since.
     const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
@@ -124,12 +128,12 @@ static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &gues
     return MasterUtil::isSameName(booked, guest);
 }
 
-static bool hasPartialNameMatch(const MasterGuest &booked, const MasterGuest &guest)
+static bool hasPartlySameName(const MasterGuest &booked, const MasterGuest &guest)
 {
     return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialName(booked, guest);
 }
 
-QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantList &reserved)
+QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved)
 {
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
     const auto findMatches = [&](bool (*isMatch)(const MasterGuest &, const MasterGuest &)) {
@@ -141,12 +145,12 @@ QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantLi
         return stays;
     };
     const auto fullMatches = findMatches(hasSameIdNoOrName);
-    return fullMatches.isEmpty() ? findMatches(hasPartialNameMatch) : fullMatches;
+    return fullMatches.isEmpty() ? findMatches(hasPartlySameName) : fullMatches;
 }
 
 bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days)
 {
-    const auto arrival = dateInField(row, "arr");
+    const auto arrival = readDateFromRow(row, "arr");
     return arrival.isValid() && arrival < days.today;
 }
 
@@ -191,11 +195,13 @@ QString stayTypeText(const QVariant &row)
 
 QVariant stayStatusText(const QVariant &row)
 {
-    static const QHash<QString, QString> names{
-        {StaySta::RESERVED, "resrv_sta_reserved"},   {StaySta::IN_HOUSE, "resrv_sta_in_house"},
-        {StaySta::CANCELLED, "resrv_sta_cancelled"}, {StaySta::NO_SHOW, "resrv_sta_no_show"},
-        {StaySta::CHECKED_OUT, "resrv_sta_left"},    {StaySta::LEFT_ACCOUNT_OPEN, "resrv_sta_left"},
-        {StaySta::DEPARTED, "resrv_sta_left"}};
+    static const QHash<QString, QString> names{{StaySta::RESERVED, "resrv_sta_reserved"},
+                                               {StaySta::IN_HOUSE, "resrv_sta_in_house"},
+                                               {StaySta::CANCELLED, "resrv_sta_cancelled"},
+                                               {StaySta::NO_SHOW, "resrv_sta_no_show"},
+                                               {StaySta::CHECKED_OUT, "resrv_sta_left"},
+                                               {StaySta::LEFT_ACCOUNT_OPEN, "resrv_sta_left"},
+                                               {StaySta::LEFT_ACCOUNT_OPEN_ALIAS, "resrv_sta_left"}};
     const auto stay = value(row, "masterBase");
     const auto code = value(stay.isValid() ? stay : row, "sta").toString();
     return names.contains(code) ? Language::text(names[code]) : code;
@@ -210,7 +216,7 @@ QString roomTypeText(const QVariant &row)
     return code;
 }
 
-QString contactText(const QVariant &row)
+QString phoneAndCompanyText(const QVariant &row)
 {
     QStringList parts{value(row, "mobile").toString(), value(row, "companyName").toString()};
     parts.removeAll({});

@@ -8,7 +8,7 @@
 struct FMasterDto;
 struct MasterBase;
 
-// Today's lists of the front desk. filterDailyListRows() selects the rows that belong to a list. They change at
+// Today's lists of the front desk. selectRowsForDailyList() selects the rows that belong to a list. They change at
 // midnight, even if the server hasn't sent new rows.
 namespace FrontDesk {
 
@@ -27,24 +27,24 @@ struct CalendarAndBusinessDate
 
 // `withPreviousDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is
 // still the business date.
-QVariantList filterDailyListRows(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
-                                 bool withPreviousDay = true);
+QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
+                                    bool withPreviousDay = true);
 // Counts rooms in the list of arrivals, and stays in the others.
-int countRoomsOrStays(DailyList list, const QVariantList &rows);
+int countRoomsOrStaysInList(DailyList list, const QVariantList &rows);
 // Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.
 int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndBusinessDate &days);
 QVariantList removeArrivalsExpectedYesterday(QVariantList arrivals, const CalendarAndBusinessDate &days);
-QDateTime latestArrivalTime(const QVariantList &rows);
+QDateTime latestArrivalInRows(const QVariantList &rows);
 // Returns a question for the user if the guest wants to check in before the day of arrival; empty otherwise.
-QString earlyCheckInQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
+QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
 // Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
 QString noLongerExpectedMessage(const QString &guestName, const QString &sta);
 // For a form that was opened before midnight: the guest may have been told another departure or price than the stay has
 // now. Returns a question for the user in this case; empty otherwise.
-QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now);
+QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now);
 // Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
 // belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.
-QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantList &reserved);
+QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved);
 bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days);
 
 // Texts for the columns of the lists.
@@ -52,7 +52,7 @@ QString stayPeriodText(const QVariant &row); // such as "12-23/12-25"
 QString stayTypeText(const QVariant &row);
 QVariant stayStatusText(const QVariant &row); // accepts a row or a whole stay
 QString roomTypeText(const QVariant &row);
-QString contactText(const QVariant &row);
+QString phoneAndCompanyText(const QVariant &row);
 Money balance(const QVariant &row);
 
 // Merges guests who share a room in the same stay into one row, with the names separated by ";".

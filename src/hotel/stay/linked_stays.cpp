@@ -10,7 +10,7 @@
 
 RECORDS(BatchModifyDto)
 
-static BatchModifyDto createBatchChangeRow(const FMasterDto &stay)
+static BatchModifyDto createBatchFormRowForStay(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     BatchModifyDto row;
@@ -23,18 +23,18 @@ static BatchModifyDto createBatchChangeRow(const FMasterDto &stay)
     return row;
 }
 
-QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
+QList<BatchModifyDto> BatchModifyDto::createRowsForLinkedStays(const FMasterDto &stay)
 {
-    QList<BatchModifyDto> rows{createBatchChangeRow(stay)};
+    QList<BatchModifyDto> rows{createBatchFormRowForStay(stay)};
     for (const auto &sharer : stay.masterLiveList)
         rows[0].name += u'/' + sharer.masterGuest.name;
     for (const auto &other : stay.masterLinkList) {
         const auto &base = other.masterBase;
-        if (other.isDayuse() || other.isReservation() ||
+        if (other.isDayuse() || other.isWholeReservation() ||
             (base.sta != StaySta::IN_HOUSE && base.sta != StaySta::RESERVED))
             continue;
         if (other.isMainGuest()) {
-            rows.append(createBatchChangeRow(other));
+            rows.append(createBatchFormRowForStay(other));
             continue;
         }
         for (auto &row : rows)
@@ -44,18 +44,18 @@ QList<BatchModifyDto> BatchModifyDto::fromLinkedStays(const FMasterDto &stay)
     return rows;
 }
 
-bool BatchStayChange::isEmpty() const
+bool BatchStayChangeValues::isEmpty() const
 {
-    return !dep.isValid() && !realRate.isSet() && market.isEmpty() && src.isEmpty();
+    return !dep.isValid() && !realRate.hasValue() && market.isEmpty() && src.isEmpty();
 }
 
-QString BatchStayChange::refusalReason(const FMasterDto &stay) const
+QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
 {
     const StayFieldLocks locks(stay);
     const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
-    const bool hasOtherRate = realRate.isSet() || !market.isEmpty() || !src.isEmpty();
+    const bool hasOtherRate = realRate.hasValue() || !market.isEmpty() || !src.isEmpty();
     // Each night of a long stay has a price of its own, so they can't be changed together.
-    const bool hasFixedPrice = realRate.isSet() && (rate.priceUnit == RateKind::Free || rate.categoryFlag == '7');
+    const bool hasFixedPrice = realRate.hasValue() && (rate.priceUnit == RateKind::Free || rate.categoryFlag == '7');
     if ((dep.isValid() && (locks.isDepartureLocked || stay.isDayuse())) || (hasOtherRate && locks.isRateLocked) ||
         hasFixedPrice)
         return "stay_keeps_agreed";
@@ -68,11 +68,11 @@ QString BatchStayChange::refusalReason(const FMasterDto &stay) const
         return dateError;
     if (rate.categoryFlag == '7' && dep.isValid())
         return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
-    const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
+    const bool lacksReason = realRate.hasValue() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";
 }
 
-void BatchStayChange::applyTo(FMasterDto &stay) const
+void BatchStayChangeValues::applyTo(FMasterDto &stay) const
 {
     auto &base = stay.masterBase;
     if (dep.isValid()) {
@@ -80,7 +80,7 @@ void BatchStayChange::applyTo(FMasterDto &stay) const
         days.ensureDepartureAfterArrival();
         base.dep = days.dep;
     }
-    if (realRate.isSet()) {
+    if (realRate.hasValue()) {
         base.realRate = realRate;
         base.dscReason = realRate == base.negoRate ? QString("") : dscReason;
     }

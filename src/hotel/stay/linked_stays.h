@@ -17,11 +17,11 @@ struct BatchModifyDto : Record
     FIELDS(QString, , rmtype, rmno, rsvClass, sta, crsNo)
 
     // Returns rows for the stay and for all rooms linked with it that can be changed.
-    static QList<BatchModifyDto> fromLinkedStays(const FMasterDto &stay);
+    static QList<BatchModifyDto> createRowsForLinkedStays(const FMasterDto &stay);
 };
 
 // Changes that apply to several stays at once. Empty fields leave the stays as they are.
-struct BatchStayChange
+struct BatchStayChangeValues
 {
     QDate dep{}; // new date of departure; each stay keeps its time
     Money realRate{};

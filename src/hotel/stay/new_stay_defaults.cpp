@@ -13,14 +13,14 @@ namespace MivoUtil {
 
 namespace {
 
-struct FieldDefaultOption
+struct HotelOptionForField
 {
     const char *catalog;
     QLatin1String item;
     QString &field;
 };
 
-void setFieldsFromOptions(std::initializer_list<FieldDefaultOption> defaults)
+void setFieldsFromHotelOptions(std::initializer_list<HotelOptionForField> defaults)
 {
     for (const auto &[catalog, item, field] : defaults)
         if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
@@ -34,10 +34,10 @@ void setRateCategoryByFlag(FMasterDto &stay, const QString &flag)
 }
 
 // Whether a guest who arrives now comes for the night that is ending.
-bool isBeforeEndOfNight(const QDateTime &now) { return now.time() < endOfNight(); }
+bool isBeforePreviousNightCutoff(const QDateTime &now) { return now.time() < previousNightCutoffTime(); }
 
 // If the hotel has no time of departure, the guest leaves at the time of arrival.
-void setDeparture(FMasterDto &stay, int nights, QTime time)
+void setNightsAndDeparture(FMasterDto &stay, int nights, QTime time)
 {
     auto &base = stay.masterBase;
     base.dep =
@@ -63,11 +63,14 @@ QTime defaultDepartureTime(QTime fallback)
     return readTimeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback);
 }
 
-QTime endOfNight() { return readTimeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0}); }
-
-bool arrivesBeforeEndOfNight(const QDateTime &arrival)
+QTime previousNightCutoffTime()
 {
-    return isBeforeEndOfNight(arrival) && DateUtils::bizDate.value().isValid() &&
+    return readTimeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0});
+}
+
+bool isArrivalForPreviousNight(const QDateTime &arrival)
+{
+    return isBeforePreviousNightCutoff(arrival) && DateUtils::bizDate.value().isValid() &&
            DateUtils::dateCompare(DateUtils::bizDate, arrival) <= 0;
 }
 
@@ -83,25 +86,25 @@ void setDefaultData(FMasterDto &stay)
         const double value = hours->setValue.toDouble(&isNumber);
         stay.liveHour = isNumber || hours->setValue.isEmpty() ? Num(value) : Num();
     }
-    setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
-                          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-                          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-                          {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-                          {"walkin", StaticConst::DEFAULT_SRC, base.src},
-                          {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
-                          {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
+    setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                               {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                               {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                               {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                               {"walkin", StaticConst::DEFAULT_SRC, base.src},
+                               {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
+                               {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
     if (isLongStay) {
         setRateCategoryByFlag(stay, StaticConst::CODE_LBJ);
-        setFieldsFromOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
+        setFieldsFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
         if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
             base.ratecode = code;
     } else {
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-                              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                                   {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     if (isHouseAccount)
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
     else
         base.rsvClass = StayClass::ORDINARY;
 
@@ -116,57 +119,57 @@ void setDefaultData(FMasterDto &stay)
 
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();
-    setDeparture(stay,
-                 time.isValid() && arrivesBeforeEndOfNight(DateUtils::serverTime()) ? 0
-                 : isLongStay                                                       ? 30
-                                                                                    : 1,
-                 time);
+    setNightsAndDeparture(stay,
+                          time.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()) ? 0
+                          : isLongStay                                                         ? 30
+                                                                                               : 1,
+                          time);
 }
 
 void setStayClassDefaults(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     base.salesman = "";
-    setFieldsFromOptions(
+    setFieldsFromHotelOptions(
         {{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (stay.isDayuse())
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
-                              {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
+                                   {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
     else if (RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7')
-        setFieldsFromOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
-                              {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
-                              {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
+        setFieldsFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
+                                   {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
+                                   {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
     else
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
 }
 
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
-                          {"walkin", StaticConst::DEFAULT_NAME, guest.name},
-                          {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
-                          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-                          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-                          {"reserve", StaticConst::DEFAULT_SRC, base.src},
-                          {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
+                               {"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                               {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
+                               {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                               {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                               {"reserve", StaticConst::DEFAULT_SRC, base.src},
+                               {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (guestKind == StaticConst::GUEST_COMPANY) {
         setRateCategoryByFlag(stay, StaticConst::CODE_XYJ);
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
-                              {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
+                                   {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
     } else if (guestKind == StaticConst::GUEST_SOURCE) {
         setRateCategoryByFlag(stay, StaticConst::CODE_ZJJ);
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
-                              {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
+                                   {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
     } else if (guestKind == StaticConst::GUEST_VIP) {
         setRateCategoryByFlag(stay, StaticConst::CODE_HYJ);
-        setFieldsFromOptions({{"ratecode", QLatin1String("MVC"), base.ratecode},
-                              {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
+        setFieldsFromHotelOptions({{"ratecode", QLatin1String("MVC"), base.ratecode},
+                                   {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
     } else {
-        setFieldsFromOptions({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-                              {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-                              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                                   {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                                   {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     base.rsvClass = StayClass::ORDINARY;
@@ -180,15 +183,15 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();
     if (const auto now = DateUtils::serverTime();
-        isBeforeEndOfNight(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
-        setDeparture(stay, time.isValid() ? 0 : 1, time);
+        isBeforePreviousNightCutoff(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
+        setNightsAndDeparture(stay, time.isValid() ? 0 : 1, time);
     else
-        setDeparture(stay, 1, time.isValid() ? time : QTime(0, 0));
+        setNightsAndDeparture(stay, 1, time.isValid() ? time : QTime(0, 0));
 }
 
 void setResrvDefaultData(FMasterDto &stay)
 {
-    setFieldsFromOptions({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
+    setFieldsFromHotelOptions({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
 }
 
 } // namespace MivoUtil

@@ -14,9 +14,9 @@ QTime defaultArrivalTime();
 // Returns the hotel's time of departure, or `fallback` if there is none.
 QTime defaultDepartureTime(QTime fallback = {});
 // Returns the time of day at which the night ends. Guests who arrive before it pay for the previous night.
-QTime endOfNight();
-// Whether a guest arrives before endOfNight(), and therefore leaves on the day of arrival.
-bool arrivesBeforeEndOfNight(const QDateTime &arrival);
+QTime previousNightCutoffTime();
+// Whether a guest arrives before previousNightCutoffTime(), and therefore leaves on the day of arrival.
+bool isArrivalForPreviousNight(const QDateTime &arrival);
 
 // Fills in the stay of a guest without a reservation. `arr` is the server's current time. `dep` and `liveDayNum` follow
 // the hotel's rules.

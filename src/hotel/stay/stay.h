@@ -39,7 +39,7 @@ struct FMasterDto : Record
     QString roomAndGuestName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
-    bool isReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
+    bool isWholeReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
     bool isMainGuest() const { return !isNew() && masterBase.masterId == masterBase.id; }
     bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }

@@ -35,7 +35,7 @@ bool hasSameStayData(const FMasterDto &a, const FMasterDto &b)
            isEqualExcept(a.masterSub, b.masterSub) && isEqualExcept(a.masterGuest, b.masterGuest);
 }
 
-bool areBlocksEqual(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
+bool hasSameBlockData(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
 
 template <class List, class Test>
 bool areListsEqual(const List &a, const List &b, Test isEqual)
@@ -125,7 +125,7 @@ bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {S
 void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
 {
     for (const auto &sharer : now.masterLiveList) {
-        if (StayDesk::findGuest(stay, sharer.masterBase.id))
+        if (StayDesk::findGuestInStay(stay, sharer.masterBase.id))
             continue;
         stay.masterLiveList.removeIf([&known = sharer.masterGuest](const FMasterDto &userSharer) {
             const auto &edited = userSharer.masterGuest;
@@ -172,7 +172,7 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
 }
 
 // Whether a colleague has given the room to another guest, and not only corrected the guest's name.
-bool isRoomReassigned(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
+bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
 {
     return now.name != loaded.name && edited.name != loaded.name && edited.name != now.name &&
            !MasterUtil::differsByOneTypo(now.name, loaded.name);
@@ -180,7 +180,7 @@ bool isRoomReassigned(const MasterGuest &edited, const MasterGuest &loaded, cons
 
 } // namespace
 
-bool StayDesk::isAwaitingCheckIn(const FMasterDto &stay)
+bool StayDesk::isNewOrReserved(const FMasterDto &stay)
 {
     return stay.isNew() || stay.masterBase.sta == StaySta::RESERVED;
 }
@@ -193,11 +193,12 @@ bool StayDesk::isReadOnly(const FMasterDto &stay)
 bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 {
     const auto &sta = stay.masterBase.sta;
-    if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) || (sta == StaySta::CHECKED_OUT && !stay.isReservation()))
+    if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) ||
+        (sta == StaySta::CHECKED_OUT && !stay.isWholeReservation()))
         return false;
     return !hasSameStayData(stay, loaded) ||
            !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
-           !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, areBlocksEqual);
+           !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, hasSameBlockData);
 }
 
 void StayDesk::fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done,
@@ -214,7 +215,7 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
         if (now)
             prepareReplacedGuestsForMerge(merged, before, *now);
         const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
-                                  isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
+                                  isRoomGivenToOtherGuest(edited.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOtherGuest && (isStayClosed(loaded) || !isStayClosed(*now))) {
             mergeStay(merged, before, *now, Prefer::Mine);
             if (!wasCheckInSent(merged))
@@ -222,9 +223,10 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
             applyChangesToSharers(merged, *now);
             return done(merged, *now);
         }
-        failed(Fault::businessFault(isOtherGuest ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
-                                                                            now->masterBase.rmno, now->masterGuest.name)
-                                                 : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
+        failed(Fault::createLocalBusinessFault(
+            isOtherGuest ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), now->masterBase.rmno,
+                                                    now->masterGuest.name)
+                         : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
     };
     load(edited.masterBase.id, false, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }
@@ -247,8 +249,8 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
     auto serverStay = now;
     const auto reconcileGuest = [&](FMasterDto &guest) {
         const auto id = guest.masterBase.id;
-        auto *former = findGuest(loaded, id);
-        const auto *serverGuest = findGuest(serverStay, id);
+        auto *former = findGuestInStay(loaded, id);
+        const auto *serverGuest = findGuestInStay(serverStay, id);
         if (guest.isNew() || !former || !MasterUtil::isDifferentGuest(guest, *former))
             return;
         if (serverGuest && !MasterUtil::isDifferentGuest(*serverGuest, *former))
@@ -264,8 +266,8 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
 {
     prepareReplacedGuestsForMerge(edited, loaded, now);
     const auto restoreConflicts = [&](FMasterDto &received) {
-        const auto *editedGuest = findGuest(edited, received.masterBase.id),
-                   *loadedGuest = findGuest(loaded, received.masterBase.id);
+        const auto *editedGuest = findGuestInStay(edited, received.masterBase.id),
+                   *loadedGuest = findGuestInStay(loaded, received.masterBase.id);
         if (!editedGuest || !loadedGuest)
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
@@ -301,10 +303,10 @@ FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edi
     return stay;
 }
 
-FMasterDto *StayDesk::findGuest(FMasterDto &stay, Num id)
+FMasterDto *StayDesk::findGuestInStay(FMasterDto &stay, Num id)
 {
-    if (!id.isSet() || stay.masterBase.id == id)
-        return id.isSet() ? &stay : nullptr;
+    if (!id.hasValue() || stay.masterBase.id == id)
+        return id.hasValue() ? &stay : nullptr;
     const auto found = std::find_if(stay.masterLiveList.begin(), stay.masterLiveList.end(),
                                     [id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
     return found == stay.masterLiveList.end() ? nullptr : &*found;
@@ -312,7 +314,7 @@ FMasterDto *StayDesk::findGuest(FMasterDto &stay, Num id)
 
 QLatin1String StayDesk::detailScreenName(const FMasterDto &stay)
 {
-    return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
+    return stay.isWholeReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
 }
 
 void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded,
@@ -376,7 +378,7 @@ QList<StayDesk::LinkedRoom> StayDesk::ownAndLinkedRooms(const FMasterDto &stay)
         const auto &base = other.masterBase;
         const bool isListed =
             std::any_of(rooms.begin(), rooms.end(), [&](const LinkedRoom &room) { return room.id == base.masterId; });
-        if (!isListed && !other.isReservation())
+        if (!isListed && !other.isWholeReservation())
             rooms.append({base.rmno, base.sta, base.masterId});
     }
     std::sort(rooms.begin(), rooms.end(), [](const LinkedRoom &a, const LinkedRoom &b) {
@@ -423,7 +425,7 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
         if (!isReservedOrInHouse(sharerBase))
             continue;
         const auto copyChangedFields = [&](const char *group) {
-            for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo(group))
+            for (const auto &field : RecordType::of<MasterBase>().fieldsInQtClassInfo(group))
                 if (hasSameValue(field, &sharerBase, &mainBefore))
                     field.setValue(&sharerBase, field.value(&mainNow));
         };

@@ -12,7 +12,7 @@ namespace StayDesk {
 
 // Whether the stay can only be viewed: history, cancelled, no-show or deleted.
 bool isReadOnly(const FMasterDto &stay);
-bool isAwaitingCheckIn(const FMasterDto &stay);
+bool isNewOrReserved(const FMasterDto &stay);
 // Whether the user has changed the stay since it was loaded. Ignores fields that the server keeps updating, and the
 // difference between null and empty texts.
 bool isStayEdited(const FMasterDto &stay, const FMasterDto &loaded);
@@ -34,7 +34,7 @@ bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded,
 bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
 
 // Returns the main guest or the sharer with this id, or null.
-FMasterDto *findGuest(FMasterDto &stay, Num id);
+FMasterDto *findGuestInStay(FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
 QLatin1String detailScreenName(const FMasterDto &stay);
@@ -46,11 +46,11 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 // Checks in a new guest, or saves any other stay. If a reply gets lost, the next call doesn't check in the guest twice,
 // but saves the user's later edits. Changes that colleagues have made since `loaded` are kept. If `loaded` is a new
 // record, all values count as edits.
-void saveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-              const Callback<Fault> &failed);
-// Like saveStay(), but `stay` was already merged with the server's current stay `now`.
-void saveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
-                    const Callback<Fault> &failed);
+void checkInOrSaveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                       const Callback<Fault> &failed);
+// Like checkInOrSaveStay(), but `stay` was already merged with the server's current stay `now`.
+void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
+                             const Callback<Fault> &failed);
 // If a colleague saves the same stay between the merge and the request, the server refuses the request. The functions
 // of this file then fail with a text for the user. Returns a fault handler that calls `mergeAgain` in this case, and
 // `failed` after other faults.
@@ -85,12 +85,12 @@ void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, con
 void quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 // Checks a guest into the reserved room `room`. After that, its stay still has the data of the person `booker`, who has
 // booked it. `saveGuest` must replace that data, and then call `saved`. Until then, the check-in counts as pending.
-using SaveGuestFunction = std::function<void(const FMasterDto &checkedIn, const Callback<FMasterDto> &saved)>;
-void assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker,
-                          const SaveGuestFunction &saveGuest, const Callback<FMasterDto> &saved,
-                          const Callback<Fault> &failed);
+using ReplaceBookerDataFunction = std::function<void(const FMasterDto &checkedIn, const Callback<FMasterDto> &saved)>;
+void checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &room, const QString &booker,
+                                const ReplaceBookerDataFunction &saveGuest, const Callback<FMasterDto> &saved,
+                                const Callback<Fault> &failed);
 // Returns the booker's name if `guest` is the stored record of such a check-in.
-std::optional<QString> findBookerName(const FMasterDto &guest);
+std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
 
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,

@@ -11,7 +11,7 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const bool isActive = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
     const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
     const bool isLockedByCentre =
-        stay.isReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
+        stay.isWholeReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
     areAllFieldsLocked = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
     isArrivalLocked =
@@ -19,7 +19,7 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
     isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
     isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;
-    isChannelLocked = isRateLocked || isOptionOff("reserve", "channel_modify");
+    isSalesChannelLocked = isRateLocked || isOptionOff("reserve", "channel_modify");
     isMemberCardLocked = !stay.isNew() && isControlledByCentre && !base.memberNo.isEmpty();
 }
 

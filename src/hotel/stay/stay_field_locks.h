@@ -14,7 +14,7 @@ struct StayFieldLocks
     bool isDepartureLocked;     // date and time of departure
     bool isDepartureTimeLocked; // time of departure
     bool isRateLocked;          // rate; locked for sharers, and if the booking centre controls it
-    bool isChannelLocked;
+    bool isSalesChannelLocked;
     bool isMemberCardLocked; // member card, which came with the booking centre's order
 };
 

@@ -8,14 +8,14 @@ QString fieldText(const QVariant &row, const char *field) { return value(row, fi
 
 namespace StayLists {
 
-std::optional<List> listForNumber(int number)
+std::optional<List> listForShortcutNumber(int number)
 {
     static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, AllCheckIns},
                                         {3, AllCheckIns},  {6, Reservations}, {7, AllCheckIns}};
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
 }
 
-std::optional<FrontDesk::DailyList> homeScreenListFor(List list)
+std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 {
     if (list == DepartedWithOpenAccount || list == Reservations || list == History)
         return {};
@@ -83,7 +83,7 @@ Money totalBalance(List list, const QVariantList &rows)
     return sum;
 }
 
-bool canCheckIn(const QVariant &row)
+bool canCheckInStay(const QVariant &row)
 {
     const auto room = fieldText(row, "rmno");
     return fieldText(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() &&
@@ -96,13 +96,13 @@ bool isReservationWithAssignedRooms(const QVariant &row)
            (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());
 }
 
-bool canAssignRooms(const QVariant &row) { return fieldText(row, "sta") == u"R"; }
+bool canAssignRoomsToStay(const QVariant &row) { return fieldText(row, "sta") == u"R"; }
 
 QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
 
-RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvListDto> &rooms)
+SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
-    RoomsToAssign result;
+    SelectedReservedRooms result;
     // Rooms without a number come first, because a block only counts those.
     auto sortedRooms = rooms;
     std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
@@ -141,7 +141,7 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
     return stays;
 }
 
-QList<FMasterDto> staysToReceiveDeposit(const FMasterDto &reservation)
+QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;

@@ -23,10 +23,10 @@ inline constexpr int listCount = 9;
 
 constexpr int serverListNumber(int list) { return list + 5; }
 // Returns the list for a number that the home screen or a keyboard shortcut uses; empty for other numbers.
-std::optional<List> listForNumber(int number);
+std::optional<List> listForShortcutNumber(int number);
 // Returns the list that the home screen shows once the user has selected `list`; empty if the home screen keeps its
 // list.
-std::optional<FrontDesk::DailyList> homeScreenListFor(List list);
+std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list);
 // Returns the search criteria of the list, combined with those that the user has entered; empty if there are none.
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate);
 
@@ -37,23 +37,23 @@ QVariantList sortByStatus(const QVariantList &rows);
 Money totalBalance(List list, const QVariantList &rows);
 
 // Whether the stay is reserved and has a real room number. Placeholders contain "#".
-bool canCheckIn(const QVariant &row);
+bool canCheckInStay(const QVariant &row);
 // Whether the row is a reservation for which some rooms were already assigned. The assigned rooms are separate rows.
 bool isReservationWithAssignedRooms(const QVariant &row);
-bool canAssignRooms(const QVariant &row);
+bool canAssignRoomsToStay(const QVariant &row);
 // Returns the id of the reservation block that a row belongs to.
 QString reservationBlockId(const QVariant &row);
-struct RoomsToAssign
+struct SelectedReservedRooms
 {
     QList<ResrvListDto> rooms;
     bool hasUnsupportedRow = false; // true if a row is neither a reservation's nor a guest's
 };
 // Returns the rooms that belong to the selected rows: one for a guest's row, and as many as `rmnum` says for a
 // reservation's row.
-RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
 // Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
 // Returns the stays that can take over a reservation's deposit, because its guests have arrived.
-QList<FMasterDto> staysToReceiveDeposit(const FMasterDto &reservation);
+QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation);
 
 } // namespace StayLists

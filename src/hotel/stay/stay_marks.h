@@ -10,13 +10,13 @@ inline constexpr int AttachmentCountIndex = 0;
 inline constexpr int DepositRequiredIndex = 0; // "1" after a check-in if the hotel asks for a deposit
 inline constexpr int CouponCountIndex = 21;
 
-inline constexpr int MarkCount = 30;
+inline constexpr int MarksTextLength = 30;
 
 inline bool requiresDeposit(const QString &marks) { return marks.mid(DepositRequiredIndex, 1) == u"1"; }
 
 inline QString couponCountText(const QString &marks)
 {
-    const auto count = marks.size() == MarkCount ? marks.mid(CouponCountIndex, 1) : QString();
+    const auto count = marks.size() == MarksTextLength ? marks.mid(CouponCountIndex, 1) : QString();
     return count == u"0" ? QString() : count;
 }
 

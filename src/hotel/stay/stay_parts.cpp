@@ -6,6 +6,6 @@ RECORDS(MasterBase, MasterGuest, MasterSub, MasterDes, MasterStalog)
 
 void MasterBase::copyGuestFieldsFrom(const MasterBase &from)
 {
-    for (const auto &field : RecordType::of<MasterBase>().fieldsInClassInfo("guest"))
+    for (const auto &field : RecordType::of<MasterBase>().fieldsInQtClassInfo("guest"))
         field.setValue(this, field.value(&from));
 }

@@ -7,8 +7,8 @@
 namespace StaySta {
 inline constexpr QLatin1String RESERVED{"R"};
 inline constexpr QLatin1String IN_HOUSE{"I"};
-inline constexpr QLatin1String LEFT_ACCOUNT_OPEN{"S"}; // the guest has left, but the account is still open
-inline constexpr QLatin1String DEPARTED{"T"};          // has the same meaning as LEFT_ACCOUNT_OPEN
+inline constexpr QLatin1String LEFT_ACCOUNT_OPEN{"S"};       // the guest has left, but the account is still open
+inline constexpr QLatin1String LEFT_ACCOUNT_OPEN_ALIAS{"T"}; // has the same meaning as LEFT_ACCOUNT_OPEN
 inline constexpr QLatin1String CHECKED_OUT{"O"};
 inline constexpr QLatin1String CANCELLED{"X"};
 inline constexpr QLatin1String NO_SHOW{"N"};

@@ -24,7 +24,7 @@ void StayPeriod::setArrivalAndAdjustDeparture(const QDateTime &arrival, const QD
         dep = dateTimeAt(arr.date().addDays(1), dep.time());
 }
 
-int StayPeriod::hours() const { return int(std::ceil(exactHours())); }
+int StayPeriod::hoursRoundedUp() const { return int(std::ceil(exactHours())); }
 
 void StayPeriod::ensureDepartureAfterArrival()
 {
@@ -52,7 +52,8 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
         setNights(std::max(1, nightCount));
 }
 
-void SelectedStayLength::setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
+void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTime &arrival, const QDateTime &now,
+                                                 QTime usualTime)
 {
     if (days.dep.date() == movedDepartureDate)
         days.dep = dateTimeAt(selectedDeparture, days.dep.time());
@@ -146,7 +147,7 @@ bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
     return isTimeAllowed;
 }
 
-QTime parseCheckOutTime(const QString &text)
+QTime parseMemberCheckOutTime(const QString &text)
 {
     return text.size() >= 5 && text[2] == u':' ? QTime::fromString(text.first(5), "hh:mm") : QTime();
 }

@@ -23,7 +23,7 @@ struct StayPeriod
     void setArrivalAndAdjustDeparture(const QDateTime &arrival, const QDateTime &now);
 
     // Returns the duration, rounded up.
-    int hours() const;
+    int hoursRoundedUp() const;
     double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
     // Sets the departure to the first time after the arrival at which the clock shows `clock`.
@@ -42,12 +42,12 @@ struct SelectedStayLength
 {
     int nights = 0;           // number entered by the user; 0 if the user has selected a departure instead
     QDate selectedDeparture;  // departure that the user has selected, or that was loaded
-    QDate movedDepartureDate; // departure if setArrival() has moved it, otherwise invalid
+    QDate movedDepartureDate; // departure if setArrivalAndKeepLength() has moved it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;
     // Like StayPeriod::setArrivalAndAdjustDeparture(), but if a wrong arrival has moved the departure, correcting the
     // arrival restores the departure.
-    void setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
+    void setArrivalAndKeepLength(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
 };
 
 // Returns the time of arrival for a guest who comes now. If the next business date has begun before midnight, the
@@ -74,4 +74,4 @@ QString longStayTooShortError(int nights);
 bool isInHourlyRentalWindows(const QString &windows, const QTime &time);
 
 // Returns the time at the beginning of a member card's text, such as "13:30".
-QTime parseCheckOutTime(const QString &text);
+QTime parseMemberCheckOutTime(const QString &text);

@@ -53,7 +53,7 @@ FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
     copyServerMetadata(stay, existing);
     auto &unmatched = existing.masterLiveList;
     unmatched.removeIf([&](const FMasterDto &known) {
-        auto *guest = StayDesk::findGuest(stay, known.masterBase.id);
+        auto *guest = StayDesk::findGuestInStay(stay, known.masterBase.id);
         if (guest)
             copyServerMetadata(*guest, known);
         return guest != nullptr;
@@ -73,7 +73,7 @@ FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
     return stay;
 }
 
-const QString conflictFlagKey("isConflict");
+const QString faultConflictFlagKey("isConflict");
 
 // Returns time and user of the latest change to the stay, one of its guests or one of its blocks.
 OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
@@ -101,8 +101,8 @@ Callback<Fault> makeConflictDetector(const FMasterDto &stay, const Callback<Faul
             const bool isByColleague = change.modifyUser.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
             if (change.modifyDatetime <= sentChange.modifyDatetime || !isByColleague)
                 return failed(fault);
-            auto conflict = Fault::businessFault(Language::text("saved_at_same_moment"));
-            conflict.extendedData[conflictFlagKey] = true;
+            auto conflict = Fault::createLocalBusinessFault(Language::text("saved_at_same_moment"));
+            conflict.extendedData[faultConflictFlagKey] = true;
             failed(conflict);
         };
         StayDesk::load(id, false, {login, reportCause}, {login, [=](const Fault &) { failed(fault); }});
@@ -134,8 +134,8 @@ using FoundStayCallback = Callback<std::optional<FMasterDto>>;
 
 // Finds the stay of the guests who are now in the room. Returns it only if `isExpected` accepts it.
 template <class Test>
-void fetchStayInRoom(const QString &rmno, Test isExpected, const FoundStayCallback &found,
-                     const Callback<Fault> &failed)
+void fetchMatchingStayInRoom(const QString &rmno, Test isExpected, const FoundStayCallback &found,
+                             const Callback<Fault> &failed)
 {
     CRSQueryDto room;
     room.rmno = rmno;
@@ -194,7 +194,7 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
     QStringList names;
     const auto restoreGuestData = [&](FMasterDto &guest) {
         const auto name = guest.masterGuest.name;
-        if (const auto *known = guest.isNew() ? nullptr : StayDesk::findGuest(before, guest.masterBase.id))
+        if (const auto *known = guest.isNew() ? nullptr : StayDesk::findGuestInStay(before, guest.masterBase.id))
             guest.masterGuest = known->masterGuest;
         if (guest.isNew() || guest.masterGuest.name.isEmpty() ||
             (isCheckIn && guest.masterBase.sta == StaySta::RESERVED))
@@ -216,9 +216,9 @@ using SaveStayFunction =
 // there are none, `change` is simply called, because changes to existing guests may be repeated. `followUp` is an
 // optional second request, such as the check-in. It is sent after the change, and also if the server already had the
 // sharers.
-void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const SaveStayFunction &change,
-                        const SaveStayFunction &followUp, const Callback<FMasterDto> &saved,
-                        const Callback<Fault> &failed)
+void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &before, const SaveStayFunction &change,
+                                   const SaveStayFunction &followUp, const Callback<FMasterDto> &saved,
+                                   const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto withFollowUp = [=](const Callback<FMasterDto> &finished,
@@ -265,7 +265,7 @@ QString findOrCreateRequestSubject(const QString &prefix, const FMasterDto &stay
     return prefix + stay.serialVersionUID.toString();
 }
 
-bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
+bool isDuplicateReservation(const FMasterDto &a, const FMasterDto &b)
 {
     return isSamePerson(a, b) && a.masterGuest.mobile == b.masterGuest.mobile &&
            std::ranges::equal(a.rsvSrcList, b.rsvSrcList, [](const RsvSrc &a, const RsvSrc &b) {
@@ -282,22 +282,22 @@ void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariant
     query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
     const auto returnReservations = [=](const Container &answer) {
         // The list also contains the rooms of each reservation, which have an id of their own.
-        reservations(copyFieldToId(filterRows(answer.results,
-                                              [](const QVariant &row) {
-                                                  return value(row, "accnt").toDouble() ==
-                                                         value(row, "rsvId").toDouble();
-                                              }),
-                                   "accnt"));
+        reservations(copyFieldToIdOfRows(filterRows(answer.results,
+                                                    [](const QVariant &row) {
+                                                        return value(row, "accnt").toDouble() ==
+                                                               value(row, "rsvId").toDouble();
+                                                    }),
+                                         "accnt"));
     };
     FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
                                        {UserManager::sessionContext(), returnReservations}, failed);
 }
 
-void fetchMatchingReservation(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
-                              const Callback<Fault> &failed)
+void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
+                                     const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
-        found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
+        found(existing && isDuplicateReservation(*existing, stay) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
@@ -321,13 +321,16 @@ void fetchHouseAccounts(const PendingRequest &, const Callback<QVariantList> &ac
     FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
 }
 
-bool isSameHouseAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
+bool isDuplicateHouseAccount(const FMasterDto &a, const FMasterDto &b)
+{
+    return a.masterGuest.name == b.masterGuest.name;
+}
 
-void fetchMatchingHouseAccount(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
-                               const Callback<Fault> &failed)
+void fetchHouseAccountMatchingRequest(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
+                                      const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
-        found(existing && isSameHouseAccount(*existing, account) ? existing : std::nullopt);
+        found(existing && isDuplicateHouseAccount(*existing, account) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
@@ -340,15 +343,16 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = makePendingStayRequest(findOrCreateRequestSubject("house account ", account, isSameHouseAccount),
-                                              account, account.roomAndGuestName()),
+    return {.request =
+                makePendingStayRequest(findOrCreateRequestSubject("house account ", account, isDuplicateHouseAccount),
+                                       account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
             .updateExistingRecord =
                 [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
                     updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
                 },
             .fetchSimilarRecords = fetchHouseAccounts,
-            .matchRowWithRequest = fetchMatchingHouseAccount};
+            .matchRowWithRequest = fetchHouseAccountMatchingRequest};
 }
 
 QList<RsvSrc> unsavedBlocks(const FMasterDto &reservation)
@@ -393,13 +397,15 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
                                          {UserManager::sessionContext(), reportIfCreated}, failed);
 }
 
-const RequestKind reservationRequestKinds[]{
-    {"reservation ", RequestKind::NoAccount,
+const LostRequestHandler reservationRequestKinds[]{
+    {"reservation ", LostRequestHandler::NoAccount,
      SendOnce<FMasterDto>{.fetchSimilarRecords = fetchReservationsByName,
-                          .matchRowWithRequest = fetchMatchingReservation}},
-    {"blocks ", RequestKind::NoAccount, SendOnce<FMasterDto>{.findResultOnServer = fetchReservationIfBlocksCreated}},
-    {"house account ", RequestKind::NoAccount,
-     SendOnce<FMasterDto>{.fetchSimilarRecords = fetchHouseAccounts, .matchRowWithRequest = fetchMatchingHouseAccount}},
+                          .matchRowWithRequest = fetchReservationMatchingRequest}},
+    {"blocks ", LostRequestHandler::NoAccount,
+     SendOnce<FMasterDto>{.findResultOnServer = fetchReservationIfBlocksCreated}},
+    {"house account ", LostRequestHandler::NoAccount,
+     SendOnce<FMasterDto>{.fetchSimilarRecords = fetchHouseAccounts,
+                          .matchRowWithRequest = fetchHouseAccountMatchingRequest}},
 };
 
 // Gives the new blocks of the reservation the ids of those that the server has already created, so that the next save
@@ -445,7 +451,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
             if (const auto earlier = PendingRequest::find(request.subject)) {
                 stayWithBlockIds = assignCreatedBlockIds(
                     stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing).value_or(QList<RsvSrc>()));
-                earlier->discard();
+                earlier->deleteFromStore();
             }
             updateReservation(stayWithBlockIds, updated, updateFailed);
         }}(saved, failed);
@@ -464,8 +470,8 @@ void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
     FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
 }
 
-void updateCreatedReservation(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
-                              const Callback<Fault> &failed)
+void saveEditsToCreatedReservation(const FMasterDto &stay, const FMasterDto &existing,
+                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     updateReservation(assignServerReservationIds(existing, stay), saved, failed);
 }
@@ -474,13 +480,13 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request =
-                             makePendingStayRequest(findOrCreateRequestSubject("reservation ", stay, isSameReservation),
-                                                    stay, stay.roomAndGuestName()),
-                         .send = std::bind_front(createReservation, stay),
-                         .updateExistingRecord = std::bind_front(updateCreatedReservation, stay),
-                         .fetchSimilarRecords = fetchReservationsByName,
-                         .matchRowWithRequest = fetchMatchingReservation}(saved, failed);
+    SendOnce<FMasterDto>{
+        .request = makePendingStayRequest(findOrCreateRequestSubject("reservation ", stay, isDuplicateReservation),
+                                          stay, stay.roomAndGuestName()),
+        .send = std::bind_front(createReservation, stay),
+        .updateExistingRecord = std::bind_front(saveEditsToCreatedReservation, stay),
+        .fetchSimilarRecords = fetchReservationsByName,
+        .matchRowWithRequest = fetchReservationMatchingRequest}(saved, failed);
 }
 
 } // namespace
@@ -583,9 +589,9 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
     ::quickCheckIn(walkIns, false, saved, failed);
 }
 
-void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker,
-                                    const SaveGuestFunction &saveGuest, const Callback<FMasterDto> &saved,
-                                    const Callback<Fault> &failed)
+void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &room, const QString &booker,
+                                          const ReplaceBookerDataFunction &saveGuest, const Callback<FMasterDto> &saved,
+                                          const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     guest.value = QVariantMap{{"reservedRoom", QVariant::fromValue(room)}, {"booker", booker}};
@@ -609,7 +615,7 @@ void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, 
     checkInRequest(saved, failed);
 }
 
-std::optional<QString> StayDesk::findBookerName(const FMasterDto &guest)
+std::optional<QString> StayDesk::findBookerNameInPendingCheckIn(const FMasterDto &guest)
 {
     const auto booker = value(guest.value, "booker");
     return booker.isValid() ? std::optional(booker.toString()) : std::nullopt;
@@ -624,7 +630,7 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
             const auto sharers = unsavedSharers(stay);
             const auto isSaved = [&](const FMasterDto &sharer) {
                 return std::ranges::any_of(existing->masterLiveList, [&](const FMasterDto &other) {
-                    return isSamePerson(other, sharer) && !findGuest(stay, other.masterBase.id);
+                    return isSamePerson(other, sharer) && !findGuestInStay(stay, other.masterBase.id);
                 });
             };
             found(existing && std::all_of(sharers.begin(), sharers.end(), isSaved) ? existing : std::nullopt);
@@ -632,7 +638,7 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
         return FMasterFacadeService::findByMasterId({}, stay.masterBase.id,
                                                     {UserManager::sessionContext(), checkAllSaved}, failed);
     }
-    fetchStayInRoom(
+    fetchMatchingStayInRoom(
         stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isResultOfCheckIn(existing, stay); }, found,
         failed);
 }
@@ -644,7 +650,7 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
     const auto sent = edited.isNew() ? PendingRequest::find(checkInRequestSubject(edited)) : std::nullopt;
     if (!sent || !sent->isDone || !sent->wasFoundOnServer())
         return found({}, edited);
-    const auto booker = findBookerName(toRecord<FMasterDto>(sent->what));
+    const auto booker = findBookerNameInPendingCheckIn(toRecord<FMasterDto>(sent->what));
     const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
         if (!existing)
             return found({}, edited);
@@ -656,7 +662,7 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
 
 // Gives new sharers the room and the dates of the stay, which may have changed since they were added to the form. If
 // the main guest is already in the house, the arrival of new sharers is now.
-static FMasterDto withSharerDefaults(FMasterDto stay)
+static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
 {
     const bool joinsGuestInHouse = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
     StayPeriod days{currentArrivalTime(), stay.masterBase.dep};
@@ -683,35 +689,36 @@ Callback<Fault> StayDesk::makeConflictRetryHandler(const std::function<void()> &
 {
     if (!failed)
         return failed; // the program's general error message reports the fault
-    return {UserManager::sessionContext(),
-            [=](const Fault &fault) { fault.extendedData.contains(conflictFlagKey) ? mergeAgain() : failed(fault); }};
+    return {UserManager::sessionContext(), [=](const Fault &fault) {
+                fault.extendedData.contains(faultConflictFlagKey) ? mergeAgain() : failed(fault);
+            }};
 }
 
-void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-                        const Callback<Fault> &failed)
+void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                                 const Callback<Fault> &failed)
 {
     if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return saveMergedStay(edited, loaded, saved, failed);
+        return checkInOrSaveMergedStay(edited, loaded, saved, failed);
     const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) {
-        const auto mergeAgain = [=] { saveStay(stay, now, saved, failed); };
-        saveMergedStay(stay, now, saved, makeConflictRetryHandler(mergeAgain, failed));
+        const auto mergeAgain = [=] { checkInOrSaveStay(stay, now, saved, failed); };
+        checkInOrSaveMergedStay(stay, now, saved, makeConflictRetryHandler(mergeAgain, failed));
     };
     fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
-void StayDesk::saveMergedStay(const FMasterDto &edited, const FMasterDto &now, const Callback<FMasterDto> &saved,
-                              const Callback<Fault> &failed)
+void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDto &now,
+                                       const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto stay = withSharerDefaults(edited);
+    const auto stay = copyRoomAndDatesToNewSharers(edited);
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
         stay.isNew() ? makeHouseAccountRequest(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
-    else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isReservation())
+    else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isWholeReservation())
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         makeCheckInRequest(stay)(saved, failed);
     else
-        sendNewSharersOnce(stay, now, update, {}, saved, failed);
+        saveWithoutDuplicatingSharers(stay, now, update, {}, saved, failed);
 }
 
 // Checks in the guests of a reserved room, who were just saved.
@@ -759,10 +766,10 @@ void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &
 void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &now, const QString &block,
                                     const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto stay = withSharerDefaults(edited);
+    const auto stay = copyRoomAndDatesToNewSharers(edited);
     if (!stay.isNew())
-        return sendNewSharersOnce(stay, now, std::bind_front(saveGuestsWithoutCheckIn, block), checkInReservedRoom,
-                                  saved, failed);
+        return saveWithoutDuplicatingSharers(stay, now, std::bind_front(saveGuestsWithoutCheckIn, block),
+                                             checkInReservedRoom, saved, failed);
     const auto checkInRoom = [=](const FMasterDto &existing) { checkInReservedRoom(existing, saved, failed); };
     saveGuestsWithoutCheckIn(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
 }
@@ -773,13 +780,14 @@ void StayDesk::updateReservationDatesFromRooms(Num reservation, const Callback<>
         if (!current || isReadOnly(*current))
             return done();
         auto updated = *current;
-        updatePeriodAndRoomCount(updated);
+        updateReservationFromBlocks(updated);
         const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
         const auto updateAgain = [=] { updateReservationDatesFromRooms(reservation, done, failed); };
-        saveMergedStay(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
-                       makeConflictRetryHandler(updateAgain, failed));
+        checkInOrSaveMergedStay(updated, *current,
+                                {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
+                                makeConflictRetryHandler(updateAgain, failed));
     };
     load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
 }

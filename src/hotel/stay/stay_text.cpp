@@ -68,7 +68,7 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
     constexpr qint64 scale = 100'000'000;
     auto parts = rule.split(u',');
     const auto factor = parseScaledDecimal(parts[0], places);
-    if (!factor || !rate.isSet())
+    if (!factor || !rate.hasValue())
         return {};
     if (parts.size() != 3)
         parts = {parts[0], "1", "1"};
@@ -88,7 +88,8 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
 Money depositAffectedByCancellation(const FMasterDto &stay)
 {
     auto deposit = std::max(stay.masterBase.pay - stay.masterBase.charge, Money(0));
-    for (const auto &other : stay.masterLiveList + (stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>()))
+    for (const auto &other :
+         stay.masterLiveList + (stay.isWholeReservation() ? stay.masterLinkList : QList<FMasterDto>()))
         if (other.masterBase.sta == StaySta::RESERVED)
             deposit += depositAffectedByCancellation(other);
     return deposit;
@@ -112,7 +113,7 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
         const auto rule = value(row, "value").toString();
         const auto changeRate = [&](const QString &text, bool isDeduction) {
             const auto change = parseAmount(text);
-            rate = !rate.isSet() || !change.isSet() ? Money() : isDeduction ? rate - change : rate + change;
+            rate = !rate.hasValue() || !change.hasValue() ? Money() : isDeduction ? rate - change : rate + change;
         };
         if (type == DIS_RMFEE) {
             rate = Money(value(row, "realRate").toDouble());

@@ -5,7 +5,8 @@
 // Functions that convert values to texts for the columns of tables, and texts to numbers.
 namespace MivoUtil {
 
-// These functions can be used as the `text` of a column: {"balance", "balance", 80, .text = balanceLableFunction}
+// These functions can be used as the `text` of a column:
+//     {.field = "balance", .title = "balance", .text = balanceLableFunction}
 QString balanceLableFunction(const QVariant &row); // difference between charges and payments
 QString TorFLabelFunction(const QVariant &row);    // "yes" or "no", depending on `isMember`
 QString labelFunctionSex(const QVariant &sex);     // for the code "1" or "2"

@@ -15,7 +15,7 @@
 
 namespace {
 
-QString databaseFolderName(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
+QString emergencyListsFolderName(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
 
 const SimpleLogger &logger()
 {
@@ -84,7 +84,7 @@ QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
     const auto code = hotelCode.toLower();
     return QDir(storageFolder())
-        .filePath(QStringList{"ol_data", code, databaseFolderName(training), code + ".hz"}.join(u'/'));
+        .filePath(QStringList{"ol_data", code, emergencyListsFolderName(training), code + ".hz"}.join(u'/'));
 }
 
 ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
@@ -95,7 +95,7 @@ ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
 
 QString EmergencyPlanUtil::titleOfListFile(const QString &fileName)
 {
-    const auto lists = BasicLanguage::listItems("emergency_content_arr");
+    const auto lists = BasicLanguage::itemsOfListText("emergency_content_arr");
     const auto matchingList = std::ranges::find_if(
         lists, [&](const QVariant &list) { return fileName == value(list, "code").toString() + ".csv"; });
     return matchingList == lists.end() ? fileName.section("ol_sql_", -1).section(".sql", 0, 0)
@@ -106,7 +106,7 @@ void EmergencyPlanUtil::download()
 {
     const auto hotel = UserManager::getHotelCode();
     const bool training = LoadConfig::isTrain;
-    const QUrl url((StaticVar::serverUrl() + "ol_data/" + databaseFolderName(training) + u'/' +
+    const QUrl url((StaticVar::serverUrl() + "ol_data/" + emergencyListsFolderName(training) + u'/' +
                     UserManager::getHotelGroupCode() + u'/' + hotel + ".hz")
                        .toLower());
     if (std::exchange(isDownloading, true))

@@ -10,7 +10,7 @@
 #include <QUrlQuery>
 #include <QXmlStreamReader>
 
-Q_LOGGING_CATEGORY(hotelTextLog, "com.ostrel.HotelResourceUtil", QtInfoMsg)
+Q_LOGGING_CATEGORY(hotelTextsLogCategory, "com.ostrel.HotelResourceUtil", QtInfoMsg)
 
 HotelResourceUtil &HotelResourceUtil::getInstance()
 {
@@ -48,7 +48,7 @@ void HotelResourceUtil::check()
             if (text.key == "version")
                 version = text.text;
     if (version.isEmpty()) {
-        qCInfo(hotelTextLog) << "Checking Cancel : Version null";
+        qCInfo(hotelTextsLogCategory) << "Checking Cancel : Version null";
         Q_EMIT updateCheckFinished();
         return;
     }
@@ -60,11 +60,11 @@ void HotelResourceUtil::check()
     address.setQuery(query);
     Http::get(address, {this, latestRequest([this](const Http::Response &answer) {
                             const auto newTexts = answer ? parseReply(answer.body) : std::nullopt;
-                            qCInfo(hotelTextLog) << (!newTexts             ? "Checking Fault"
-                                                     : newTexts->isEmpty() ? "No Update"
-                                                                           : "Found Update");
+                            qCInfo(hotelTextsLogCategory) << (!newTexts             ? "Checking Fault"
+                                                              : newTexts->isEmpty() ? "No Update"
+                                                                                    : "Found Update");
                             if (!newTexts) {
-                                Q_EMIT checkFault();
+                                Q_EMIT updateCheckFailed();
                                 return;
                             }
                             texts = *newTexts;
@@ -79,6 +79,6 @@ void HotelResourceUtil::update()
     for (const auto &locale : LanguageUtil::getLocales())
         if (const auto found = texts.constFind(locale.path); found != texts.cend() && !found->isEmpty())
             hasSucceeded = LanguageUtil::saveLocales(locale.code, *found) && hasSucceeded;
-    qCInfo(hotelTextLog) << (hasSucceeded ? "Update Result" : "Update Fault");
-    hasSucceeded ? Q_EMIT updateResult() : Q_EMIT updateFault();
+    qCInfo(hotelTextsLogCategory) << (hasSucceeded ? "Update Result" : "Update Fault");
+    hasSucceeded ? Q_EMIT updateSucceeded() : Q_EMIT updateFailed();
 }

@@ -50,7 +50,7 @@ bool isName(const QString &text) { return text.size() <= 200; }
 struct
 {
     QString key;
-    const char *caption, *validValuesTextKey;
+    const char *captionTextKey, *validValuesTextKey;
     bool (*isValid)(const QString &value);
     const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
     bool canBeShared = true;
@@ -112,7 +112,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
         return {};
     LocalSetting setting;
     setting.key = key;
-    setting.caption = definition->caption;
+    setting.caption = definition->captionTextKey;
     setting.range = definition->validValuesTextKey;
     setting.travels = definition->canBeShared;
     // Invalid values are ignored here, because the program also ignores them when it uses the setting.

@@ -28,7 +28,7 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &lineN
 {
     using namespace EncryptedLocalStoreUtil;
     const auto code = fields[0];
-    registerHotel(fields);
+    storeHotelRegistration(fields);
     setServerItem(code, "", 0); // no URL is selected yet; the login form selects the fastest one
     if (lineNames.isEmpty())
         deleteItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
@@ -49,7 +49,7 @@ void Registration::removeHotel(const RegisterHotel &hotel)
     deleteItem(hotel.code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
 }
 
-Registration::NamedServerUrls Registration::parseServerUrls(const QVariantList &answer)
+Registration::NamedServerUrls Registration::parseServerUrlsFromVendor(const QVariantList &answer)
 {
     NamedServerUrls lines;
     for (const auto &row : answer) {

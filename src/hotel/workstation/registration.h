@@ -22,7 +22,7 @@ struct NamedServerUrls
     QStringList names, addresses;
 };
 // Converts the rows that GlobalPlatformUtil::getServerUrl() has returned.
-NamedServerUrls parseServerUrls(const QVariantList &answer);
+NamedServerUrls parseServerUrlsFromVendor(const QVariantList &answer);
 
 } // namespace Registration
 

@@ -261,7 +261,7 @@ void deleteSysUrl(const QString &code)
     table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
 }
 
-QStringList urlNames(const RegisterHotel &hotel)
+QStringList urlNamesOfHotel(const RegisterHotel &hotel)
 {
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
     const auto savedNames = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);

@@ -47,7 +47,7 @@ void deleteSysUrl(const QString &code);
 
 // Returns the names of a hotel's lines. If the vendor's server hasn't sent any, they consist of the hotel's name and a
 // number.
-QStringList urlNames(const RegisterHotel &hotel);
+QStringList urlNamesOfHotel(const RegisterHotel &hotel);
 // True after the user has selected a line. Then the login form doesn't select another one when it is opened next.
 extern bool urlSelected;
 

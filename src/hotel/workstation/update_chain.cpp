@@ -11,27 +11,27 @@
 
 #include <QTimer>
 
-UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
+UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
     : steps(all)
 {
     for (auto *step : steps) {
-        const auto connectToCurrent = [this, step](auto signal, auto function) {
+        const auto connectWhileStepIsCurrent = [this, step](auto signal, auto function) {
             connect(step, signal, this, [this, step, function](auto &&...arguments) {
                 if (step == steps[currentStepNumber] && state != Idle)
                     function(arguments...);
             });
         };
-        connectToCurrent(&UpdateStep::updateCheckFinished, [this] { handleCheckResult(); });
-        connectToCurrent(&UpdateStep::checkFault, [this] {
+        connectWhileStepIsCurrent(&UpdateStep::updateCheckFinished, [this] { handleCheckResult(); });
+        connectWhileStepIsCurrent(&UpdateStep::updateCheckFailed, [this] {
             requiredUpdates[currentStepNumber] = false;
             startNextStep();
         });
-        connectToCurrent(&UpdateStep::updateProgress, [this](int percent, const QString &file) {
-            progress = percent;
+        connectWhileStepIsCurrent(&UpdateStep::updateProgressChanged, [this](int percent, const QString &file) {
+            currentProgressPercent = percent;
             currentFile = file;
             Q_EMIT progressChanged();
         });
-        const auto finishUpdate = [this] {
+        const auto finishCurrentStep = [this] {
             hasInstalledUpdate = true;
             // After the installer was started, nobody can log in until it is finished.
             requiredUpdates[currentStepNumber] = currentStepNumber == Installer;
@@ -45,9 +45,10 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
                 startNextStep();
             }
         };
-        connectToCurrent(&UpdateStep::updateResult, finishUpdate);
-        connectToCurrent(&UpdateStep::updateFault,
-                         [this, finishUpdate] { currentStepNumber == Installer ? setPhase(Failed) : finishUpdate(); });
+        connectWhileStepIsCurrent(&UpdateStep::updateSucceeded, finishCurrentStep);
+        connectWhileStepIsCurrent(&UpdateStep::updateFailed, [this, finishCurrentStep] {
+            currentStepNumber == Installer ? setPhase(Failed) : finishCurrentStep();
+        });
     }
 }
 
@@ -104,7 +105,7 @@ void UpdateChain::startNextStep()
     if (std::exchange(needsAnotherCheck, false))
         checkVersion(true);
     else
-        Q_EMIT checkFinished();
+        Q_EMIT allStepsFinished();
 }
 
 void UpdateChain::handleCheckResult()
@@ -123,7 +124,7 @@ void UpdateChain::handleCheckResult()
 
 void UpdateChain::startUpdate()
 {
-    progress = 0;
+    currentProgressPercent = 0;
     currentFile.clear();
     setPhase(Downloading);
     steps[currentStepNumber]->update();

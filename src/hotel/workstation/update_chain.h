@@ -11,7 +11,7 @@ class UpdateChain : public QObject
     Q_OBJECT
 
 public:
-    enum Step { Installer, Resources, HotelTexts, End };
+    enum Step { Installer, Resources, HotelTexts, StepCount };
     enum Phase {
         Idle,
         Checking,
@@ -20,7 +20,7 @@ public:
         Failed // the update has failed, acceptUpdate() continues with the next step
     };
 
-    explicit UpdateChain(std::array<UpdateStep *, End> steps);
+    explicit UpdateChain(std::array<UpdateStep *, StepCount> steps);
     static UpdateChain &getInstance();
 
     // Sets the URL from which the updates are downloaded. It depends on the server that the user has selected for the
@@ -38,7 +38,7 @@ public:
 
     Step step() const { return currentStepNumber; }
     Phase phase() const { return state; }
-    int progressPercent() const { return progress; }
+    int progressPercent() const { return currentProgressPercent; }
     QString currentFileName() const { return currentFile; }
     const UpdateStep &currentStep() const { return *steps[currentStepNumber]; }
 
@@ -52,7 +52,7 @@ public:
 
 Q_SIGNALS:
     void progressChanged();
-    void checkFinished();
+    void allStepsFinished();
 
 private:
     void startSteps(Step first, Step last);
@@ -61,12 +61,12 @@ private:
     void handleCheckResult();
     void setPhase(Phase phase);
 
-    std::array<UpdateStep *, End> steps;
-    std::array<bool, End> requiredUpdates{};
+    std::array<UpdateStep *, StepCount> steps;
+    std::array<bool, StepCount> requiredUpdates{};
     Step currentStepNumber = Installer, finalStepNumber = Installer;
     Phase state = Idle;
     bool hasInstalledUpdate = false;
     bool needsAnotherCheck = false; // the user has selected another server during a download
-    int progress = 0;
+    int currentProgressPercent = 0;
     QString currentFile;
 };

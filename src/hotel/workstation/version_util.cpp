@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <QXmlStreamReader>
 
-Q_LOGGING_CATEGORY(versionLog, "com.ostrel.VersionUtil", QtInfoMsg)
+Q_LOGGING_CATEGORY(programUpdateLogCategory, "com.ostrel.VersionUtil", QtInfoMsg)
 
 VersionUtil &VersionUtil::getInstance()
 {
@@ -16,21 +16,21 @@ VersionUtil &VersionUtil::getInstance()
     return util;
 }
 
-void VersionUtil::reportUpdateFailure(const QString &reason)
+void VersionUtil::logAndEmitUpdateFailure(const QString &reason)
 {
-    qCInfo(versionLog).noquote() << "Updating Fault" << reason;
-    Q_EMIT updateFault();
+    qCInfo(programUpdateLogCategory).noquote() << "Updating Fault" << reason;
+    Q_EMIT updateFailed();
 }
 
 void VersionUtil::check()
 {
     available = force = false;
     if (!system || updateURL.isEmpty()) {
-        qCInfo(versionLog) << "Checking Cancel: this system has its own way to update programs";
+        qCInfo(programUpdateLogCategory) << "Checking Cancel: this system has its own way to update programs";
         Q_EMIT updateCheckFinished();
         return;
     }
-    qCInfo(versionLog).noquote() << "Checking... URL:" << updateURL;
+    qCInfo(programUpdateLogCategory).noquote() << "Checking... URL:" << updateURL;
     const auto handleReply = [this](const Http::Response &answer) {
         QXmlStreamReader xml(answer.body);
         xml.readNextStartElement();
@@ -38,23 +38,23 @@ void VersionUtil::check()
         while (!xml.atEnd())
             xml.readNext();
         if (!answer || xml.hasError()) {
-            qCInfo(versionLog) << "Checking Fault";
-            Q_EMIT checkFault();
+            qCInfo(programUpdateLogCategory) << "Checking Fault";
+            Q_EMIT updateCheckFailed();
             return;
         }
         latestVersionNumber = texts["versionNumber"];
         description = texts["description"];
         installerName = texts["name"];
-        installerUrl = resolveUrl(texts["url"], updateURL);
-        versionUrl = resolveUrl(texts["versionUrl"], updateURL);
+        installerUrl = resolveUrlRelativeToFile(texts["url"], updateURL);
+        versionUrl = resolveUrlRelativeToFile(texts["versionUrl"], updateURL);
         if (versionUrl.isEmpty())
             versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
         // An update is available if the version is different, not only if it is newer, because a hotel may have to
         // return to an older version.
         available = latestVersionNumber != QLatin1String(MIVO_VERSION);
         force = texts["force"] == "true";
-        qCInfo(versionLog).noquote() << "Checking Result. Remote Version:" << latestVersionNumber
-                                     << "Local Version:" << MIVO_VERSION << "Force:" << force;
+        qCInfo(programUpdateLogCategory).noquote() << "Checking Result. Remote Version:" << latestVersionNumber
+                                                   << "Local Version:" << MIVO_VERSION << "Force:" << force;
         Q_EMIT updateCheckFinished();
     };
     Http::get(QUrl(updateURL), {this, latestRequest(handleReply)});
@@ -65,17 +65,17 @@ void VersionUtil::update()
     if (!available || !system)
         return;
     if (installerUrl.isEmpty()) {
-        reportUpdateFailure("no address");
+        logAndEmitUpdateFailure("no address");
         return;
     }
-    Q_EMIT updateProgress(0, {});
+    Q_EMIT updateProgressChanged(0, {});
     Http::get(QUrl(installerUrl),
               {this,
                [this](const Http::Response &answer) {
-                   answer ? verifyAndRunInstaller(answer.body) : reportUpdateFailure(answer.error);
+                   answer ? verifyAndRunInstaller(answer.body) : logAndEmitUpdateFailure(answer.error);
                }},
               {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
-                                                                    Q_EMIT updateProgress(
+                                                                    Q_EMIT updateProgressChanged(
                                                                         all > 0 ? int(bytes * 100 / all) : 0, {});
                                                                 }}});
 }
@@ -88,14 +88,14 @@ void VersionUtil::verifyAndRunInstaller(const QByteArray &content)
     const bool isWritten = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
     file.close();
     if (!isWritten || !system.hasValidSignature(file.fileName())) {
-        reportUpdateFailure(isWritten ? "the installer isn't ours" : file.errorString());
+        logAndEmitUpdateFailure(isWritten ? "the installer isn't ours" : file.errorString());
         return;
     }
     temporaryFolder.setAutoRemove(false);
     if (!system.start(file.fileName())) {
-        reportUpdateFailure("the installer doesn't start");
+        logAndEmitUpdateFailure("the installer doesn't start");
         return;
     }
-    qCInfo(versionLog).noquote() << "Install file nativePath:" << file.fileName();
-    Q_EMIT updateResult();
+    qCInfo(programUpdateLogCategory).noquote() << "Install file nativePath:" << file.fileName();
+    Q_EMIT updateSucceeded();
 }

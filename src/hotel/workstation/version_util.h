@@ -37,7 +37,7 @@ public:
     PlatformInstallFunctions system;
 
 private:
-    void reportUpdateFailure(const QString &reason);
+    void logAndEmitUpdateFailure(const QString &reason);
     void verifyAndRunInstaller(const QByteArray &content);
 
     QString installerUrl, installerName;

@@ -19,13 +19,14 @@ Number readLittleEndian(const QByteArray &archive, qsizetype offset)
 } // namespace
 
 ZipFile::ZipFile(const QByteArray &archive)
-    : archive(archive)
+    : archiveBytes(archive)
 {
     const auto end = archive.lastIndexOf("PK\5\6");
     if (end < 0 || end + endRecordSize > archive.size())
         return;
     qsizetype offset = readLittleEndian<quint32>(archive, end + 16);
-    for (int remaining = readLittleEndian<quint16>(archive, end + 10); remaining > 0; --remaining) {
+    for (int remainingEntryCount = readLittleEndian<quint16>(archive, end + 10); remainingEntryCount > 0;
+         --remainingEntryCount) {
         if (offset + directoryEntrySize > end || readLittleEndian<quint32>(archive, offset) != 0x02014B50) {
             entries.clear();
             return;
@@ -53,12 +54,12 @@ std::optional<QByteArray> ZipFile::content(const QString &name) const
 {
     const auto entry =
         std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) { return entry.name == name; });
-    if (entry == entries.end() || qsizetype(entry->fileHeaderOffset) + fileHeaderSize > archive.size())
+    if (entry == entries.end() || qsizetype(entry->fileHeaderOffset) + fileHeaderSize > archiveBytes.size())
         return {};
     const auto start = qsizetype(entry->fileHeaderOffset) + fileHeaderSize +
-                       readLittleEndian<quint16>(archive, entry->fileHeaderOffset + 26) +
-                       readLittleEndian<quint16>(archive, entry->fileHeaderOffset + 28);
-    const auto compressed = archive.mid(start, entry->compressedSize);
+                       readLittleEndian<quint16>(archiveBytes, entry->fileHeaderOffset + 26) +
+                       readLittleEndian<quint16>(archiveBytes, entry->fileHeaderOffset + 28);
+    const auto compressed = archiveBytes.mid(start, entry->compressedSize);
     const auto content =
         entry->compressionMethod == Z_DEFLATED ? SimpleBytesCompress::uncompressRaw(compressed) : compressed;
     const auto checksum = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));

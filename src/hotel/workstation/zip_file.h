@@ -21,6 +21,6 @@ private:
         int compressionMethod;
         quint32 checksum, compressedSize, size, fileHeaderOffset;
     };
-    QByteArray archive;
+    QByteArray archiveBytes;
     QList<Entry> entries;
 };

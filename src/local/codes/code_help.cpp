@@ -44,7 +44,7 @@ static std::optional<QList<QVariantMap>> fillPlaceholdersAndRun(const QString &s
 
 std::optional<SysHelp> getSysHelp(const QString &key, const HotelIds &hotel)
 {
-    return findCodeRow<SysHelp>("code = ? ORDER BY listOrder", {key}, hotel);
+    return findCodeRowByCondition<SysHelp>("code = ? ORDER BY listOrder", {key}, hotel);
 }
 
 std::optional<SysListMeta> getSysListMetaById(const QString &id)
@@ -55,7 +55,7 @@ std::optional<SysListMeta> getSysListMetaById(const QString &id)
 
 std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
 {
-    return findCodeRow<SysListMeta>("code = ?", {code});
+    return findCodeRowByCondition<SysListMeta>("code = ?", {code});
 }
 
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
@@ -73,7 +73,7 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
         answer.descriptEn = help->descriptEn;
         if (help->helpType == u"win")
             return answer;
-    } else if (const auto catalogue = findCodeRow<CodeBase>("code = ?", {key}, hotel)) {
+    } else if (const auto catalogue = findCodeRowByCondition<CodeBase>("code = ?", {key}, hotel)) {
         answer.descript = catalogue->descript;
         answer.descriptEn = catalogue->descriptEn;
     }

@@ -11,7 +11,7 @@ static const T *findByCode(const QList<T> &rows, const QString &code)
 
 static QString shiftName(const QString &code, const QString &fallback)
 {
-    for (const auto &shift : BasicLanguage::listItems(QStringLiteral("cashiers")))
+    for (const auto &shift : BasicLanguage::itemsOfListText(QStringLiteral("cashiers")))
         if (value(shift, "code").toString() == code)
             return value(shift, "label").toString();
     return fallback;
@@ -26,9 +26,9 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
 
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition)
 {
-    return findCodeRows<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + condition +
-                                      QLatin1String(" ORDER BY listOrder, id"),
-                                  {parentCode});
+    return findCodeRowsByCondition<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + condition +
+                                                 QLatin1String(" ORDER BY listOrder, id"),
+                                             {parentCode});
 }
 
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code)
@@ -54,22 +54,25 @@ QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QStr
 
 QList<CodeCountry> getCodeCountry(const QString &condition)
 {
-    return findCodeRows<CodeCountry>(QLatin1String("1 ") + condition);
+    return findCodeRowsByCondition<CodeCountry>(QLatin1String("1 ") + condition);
 }
 
 QString getLanguageByCountry(const QString &code)
 {
-    return findCodeRow<CodeCountry>("code = ?", {code}).value_or(CodeCountry()).language;
+    return findCodeRowByCondition<CodeCountry>("code = ?", {code}).value_or(CodeCountry()).language;
 }
 
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code)
 {
-    return findCodeRows<TranslateTable>("catalog = ? AND code = ?", {catalog, code});
+    return findCodeRowsByCondition<TranslateTable>("catalog = ? AND code = ?", {catalog, code});
 }
 
-std::optional<CodePackage> getCodePackage(const QString &code) { return findCodeRow<CodePackage>("code = ?", {code}); }
+std::optional<CodePackage> getCodePackage(const QString &code)
+{
+    return findCodeRowByCondition<CodePackage>("code = ?", {code});
+}
 
-QList<CodeArticle> getCodeArticle() { return findCodeRows<CodeArticle>("isHalt = 'F' ORDER BY code"); }
+QList<CodeArticle> getCodeArticle() { return findCodeRowsByCondition<CodeArticle>("isHalt = 'F' ORDER BY code"); }
 
 QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString &text)
 {
@@ -84,14 +87,17 @@ QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString
 
 std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
 {
-    return findCodeRow<CodeArticle>("code = ? AND isHalt = 'F'", {code});
+    return findCodeRowByCondition<CodeArticle>("code = ? AND isHalt = 'F'", {code});
 }
 
-QList<CodeReason> getCodeReason() { return findCodeRows<CodeReason>("isHalt = 'F'"); }
+QList<CodeReason> getCodeReason() { return findCodeRowsByCondition<CodeReason>("isHalt = 'F'"); }
 
-QList<RoomType> getRoomType() { return findCodeRows<RoomType>("isHalt = 'F' AND quantity <> 0"); }
+QList<RoomType> getRoomType() { return findCodeRowsByCondition<RoomType>("isHalt = 'F' AND quantity <> 0"); }
 
-QList<CodeBase> getRoomFeature() { return findCodeRows<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'"); }
+QList<CodeBase> getRoomFeature()
+{
+    return findCodeRowsByCondition<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'");
+}
 
 CardLevel getCardLevelExtraInfo(const QString &code)
 {

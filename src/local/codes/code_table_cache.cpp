@@ -14,7 +14,7 @@ void CodeTableCache::invalidate()
     Q_EMIT instance()->changed();
 }
 
-QByteArray CodeTableCache::cacheKey(const RecordType &type, const QString &condition, const QVariantList &values)
+QByteArray CodeTableCache::queryCacheKey(const RecordType &type, const QString &condition, const QVariantList &values)
 {
     QByteArray key = type.name + ' ' + condition.toUtf8();
     for (const auto &value : values) {

@@ -22,12 +22,12 @@ public:
     // Must be called after writing to the tables.
     static void invalidate();
 
-    // Returns the rows that match a condition: rows<CodeBase>("code = ? ORDER BY id", {code}). Without ORDER BY, they
-    // are in the order in which they were stored.
+    // Returns the rows that match a condition: findRows<CodeBase>("code = ? ORDER BY id", {code}). Without ORDER BY,
+    // they are in the order in which they were stored.
     template <IsRecord T>
     static QList<T> findRows(const QString &condition, const QVariantList &values)
     {
-        const QByteArray key = cacheKey(RecordType::of<T>(), condition, values);
+        const QByteArray key = queryCacheKey(RecordType::of<T>(), condition, values);
         if (const auto *known = instance()->cache.object(key))
             return *static_cast<const QList<T> *>(known->constData());
         const auto found = Database::getInstance().select<T>(whereAndOrderClause(condition), values);
@@ -39,23 +39,24 @@ Q_SIGNALS:
     void changed();
 
 private:
-    static QByteArray cacheKey(const RecordType &type, const QString &condition, const QVariantList &values);
+    static QByteArray queryCacheKey(const RecordType &type, const QString &condition, const QVariantList &values);
     static QString whereAndOrderClause(const QString &condition);
     QCache<QByteArray, QVariant> cache{20000};
 };
 
-// Returns the rows of a hotel, by default the logged-in one: codeRows<CodeReason>("isHalt = 'F'").
+// Returns the rows of a hotel, by default the logged-in one: findCodeRowsByCondition<CodeReason>("isHalt = 'F'").
 template <IsRecord T>
-QList<T> findCodeRows(const QString &condition = QStringLiteral("1"), const QVariantList &values = {},
-                      const HotelIds &hotel = {})
+QList<T> findCodeRowsByCondition(const QString &condition = QStringLiteral("1"), const QVariantList &values = {},
+                                 const HotelIds &hotel = {})
 {
     return CodeTableCache::findRows<T>(QLatin1String("hotelGroupId = ? AND hotelId = ? AND ") + condition,
                                        QVariantList{hotel.group.toDouble(), hotel.hotel.toDouble()} + values);
 }
 
 template <IsRecord T>
-std::optional<T> findCodeRow(const QString &condition, const QVariantList &values = {}, const HotelIds &hotel = {})
+std::optional<T> findCodeRowByCondition(const QString &condition, const QVariantList &values = {},
+                                        const HotelIds &hotel = {})
 {
-    const auto rows = findCodeRows<T>(condition, values, hotel);
+    const auto rows = findCodeRowsByCondition<T>(condition, values, hotel);
     return rows.isEmpty() ? std::nullopt : std::optional(rows.first());
 }

@@ -13,7 +13,7 @@ const QList<const RecordType *> &codeTableTypes()
     static const auto tables = registerTableTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage,
                                                   CodeReason, CodeTransaction, CardLevel, DoorcardDevice, PhoneExtno,
                                                   RoomType, SysHelp, SysListMeta, SysOption, TranslateTable>() +
-                               workSheetTableTypes() + unusedTableTypes();
+                               workSheetTableTypes() + downloadedButUnusedTableTypes();
     return tables;
 }
 

@@ -37,7 +37,7 @@
 // clang-format on
 
 template <IsRecord... T>
-QList<const RecordType *> recordTypes()
+QList<const RecordType *> recordTypesOf()
 {
     return {&RecordType::of<T>()...};
 }

@@ -19,9 +19,9 @@ struct CodeTagStageDigits
     int codeTagPosition;
     char digitBeforeArrival, digitDuringStay, digitAtDeparture;
 };
-constexpr CodeTagStageDigits cashCodeTagDigits{"cash", 0, '1', '2', '3'},
-    bankCardCodeTagDigits{"card", 1, '3', '4', '5'}, chequeCodeTagDigits{"cheque", 3, '6', '7', '8'},
-    transferCodeTagDigits{"transfer", 3, '1', 0, 0};
+constexpr CodeTagStageDigits cashTagDigitsByStage{"cash", 0, '1', '2', '3'},
+    bankCardTagDigitsByStage{"card", 1, '3', '4', '5'}, chequeTagDigitsByStage{"cheque", 3, '6', '7', '8'},
+    internalTransferTagDigitsByStage{"transfer", 3, '1', 0, 0};
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
 {
@@ -34,18 +34,19 @@ bool isTerminalPayment(const CodeTransaction &code)
 }
 bool isMemberCardPayment(const CodeTransaction &code)
 {
-    return QList{PaymentKind::StoredValue, PaymentKind::Points}.contains(paymentKindByCategory(code));
+    return QList{PaymentKind::StoredValue, PaymentKind::Points}.contains(paymentKindByPostingCategory(code));
 }
 bool isReceivablePayment(const CodeTransaction &code)
 {
-    return paymentKindByCategory(code) == PaymentKind::ReceivableAccount;
+    return paymentKindByPostingCategory(code) == PaymentKind::ReceivableAccount;
 }
 
 QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheckoutOnly = false)
 {
-    return findCodeRows<CodeTransaction>(QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
-                                         (beforeCheckoutOnly ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
-                                         QLatin1String("ORDER BY ") + order);
+    return findCodeRowsByCondition<CodeTransaction>(
+        QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
+        (beforeCheckoutOnly ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) + QLatin1String("ORDER BY ") +
+        order);
 }
 
 void setCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
@@ -114,7 +115,7 @@ bool allowsMemberCardPayments(const PaymentFilter &filter)
     return filter.includesMemberPayments && isVipSystemAvailable();
 }
 
-QList<CodeTransaction> findPaymentCodes(const PaymentFilter &filter, const QString &order)
+QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, const QString &order)
 {
     const bool allowsTerminal = allowsTerminalPayments(filter), allowsMemberCards = allowsMemberCardPayments(filter);
     const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
@@ -122,9 +123,9 @@ QList<CodeTransaction> findPaymentCodes(const PaymentFilter &filter, const QStri
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!allowsMemberCards && isMemberCardPayment(code)) ||
-               (!filter.includesReceivables &&
-                (isReceivablePayment(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
-               (!filter.includesTbaCategory && paymentKindByCategory(code) == PaymentKind::Tba) ||
+               (!filter.includesReceivables && (isReceivablePayment(code) || paymentKindByPostingCategory(code) ==
+                                                                                 PaymentKind::UnsupportedReceivable)) ||
+               (!filter.includesTbaCategory && paymentKindByPostingCategory(code) == PaymentKind::Tba) ||
                (!allowsTerminal && isTerminalPayment(code)) ||
                (!filter.includesPreAuthorisations ? codeTagDigit(code, 2) != u'0'
                                                   : !filter.includesOrdinaryPayments && code.catDept != u'T') ||
@@ -154,15 +155,15 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 
 } // namespace
 
-bool isImmediatePayment(const CodeTransaction &code)
+bool receivesMoneyImmediately(const CodeTransaction &code)
 {
     return !isPreAuthorisation(code) &&
-           codeTagDigit(code, cashCodeTagDigits.codeTagPosition) != cashCodeTagDigits.digitAtDeparture;
+           codeTagDigit(code, cashTagDigitsByStage.codeTagPosition) != cashTagDigitsByStage.digitAtDeparture;
 }
 
-QString cashOrChequeKind(const CodeTransaction &code)
+QString identifyCashOrCheque(const CodeTransaction &code)
 {
-    for (const auto &[name, position, pre, in, out] : {cashCodeTagDigits, chequeCodeTagDigits})
+    for (const auto &[name, position, pre, in, out] : {cashTagDigitsByStage, chequeTagDigitsByStage})
         if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(codeTagDigit(code, position)))
             return QLatin1String(name);
     return {};
@@ -188,21 +189,21 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
     };
 
-    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashCodeTagDigits));
-    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardCodeTagDigits));
+    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashTagDigitsByStage));
+    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardTagDigitsByStage));
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
             setCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
-    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeCodeTagDigits));
+    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeTagDigitsByStage));
     addMethod("fy_shua_card_pay", allowsTerminalPayments(filter), fillFirstMatch(isTerminalPayment));
     addMethod("vip_user_saving_card", allowsMemberCardPayments(filter), [&](PayWay &way) {
         setFirstMatchingCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
-    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(transferCodeTagDigits));
+    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(internalTransferTagDigitsByStage));
     return ways;
 }
 
@@ -210,12 +211,13 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
     const auto allCodes = activePaymentCodes("listOrder, id", filter.excludesCheckoutOnlyPayments),
-               offeredCodes = findPaymentCodes(filter, "listOrder, id");
+               offeredCodes = findAllowedPaymentCodes(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setCodesForStayStages(way, allCodes, category.flag == u'A' ? cashCodeTagDigits : chequeCodeTagDigits);
+                setCodesForStayStages(way, allCodes,
+                                      category.flag == u'A' ? cashTagDigitsByStage : chequeTagDigitsByStage);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
                 setFirstMatchingCode(way, allCodes, isReceivablePayment);
@@ -234,13 +236,13 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    for (const auto &code : findPaymentCodes(filter, "rowid"))
+    for (const auto &code : findAllowedPaymentCodes(filter, "rowid"))
         if (code.code.contains(text, Qt::CaseInsensitive))
             ways.append(toPayWay(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
 }
 
-QList<PayWay> findPayWays(const QString &input, const PaymentFilter &filter)
+QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
 {
     const auto tree = getPayWay2(filter);
     if (input.isEmpty())
@@ -258,7 +260,7 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
     // For this list, `includesReceivables` only excludes transfers to accounts receivable.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
-    for (const auto &code : findPaymentCodes(filter, "listOrder, code"))
+    for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code"))
         if (code.code.startsWith(text, Qt::CaseInsensitive) &&
             (requested.includesReceivables || !isReceivablePayment(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
@@ -270,8 +272,8 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
 QList<PayWay> getChargeTree(const QString &text)
 {
     QList<PayWay> tree;
-    const auto charges =
-        findCodeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
+    const auto charges = findCodeRowsByCondition<CodeTransaction>(
+        "isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
     for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
         auto node = toPayWay(category, {});
         for (const auto &code : charges)

@@ -23,10 +23,10 @@ struct PaymentFilter
 
 // Whether the hotel receives money at once. Returns false for pre-authorisations, and for the cash code that is used at
 // check-out, because this code is also used to pay money back to the guest.
-bool isImmediatePayment(const CodeTransaction &code);
+bool receivesMoneyImmediately(const CodeTransaction &code);
 // Hotels may have different codes for cash and cheques before arrival, during the stay and at departure. Returns "cash"
 // or "cheque" for such a code, otherwise an empty text.
-QString cashOrChequeKind(const CodeTransaction &code);
+QString identifyCashOrCheque(const CodeTransaction &code);
 // Returns one entry per payment method.
 QList<PayWay> getPayWay(const PaymentFilter &filter = {});
 // Returns a tree of the payment categories with their codes. Cash, cheque and receivable account are single entries
@@ -36,7 +36,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter = {});
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter = {});
 // Returns suggestions while the user enters a code. Also finds the entries of getPayWay2() if the whole code was
 // entered.
-QList<PayWay> findPayWays(const QString &input, const PaymentFilter &filter = {});
+QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter = {});
 // Returns the payments whose code begins with the text, without categories.
 QList<PayWay> getPayWayByOneLevel(const QString &text = {}, const PaymentFilter &filter = {});
 // Returns the revenue categories, each with the charges whose code begins with the text.

@@ -5,7 +5,7 @@
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 
-PaymentKind paymentKindByCategory(const CodeTransaction &code)
+PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
 {
     using enum PaymentKind;
     static const QHash<QString, PaymentKind> kinds{{"RCV", StoredValue},
@@ -15,7 +15,7 @@ PaymentKind paymentKindByCategory(const CodeTransaction &code)
                                                    {"LCP", UnsupportedMemberCard},
                                                    {"TA", ReceivableAccount},
                                                    {"TG", UnsupportedReceivable},
-                                                   {"TF", Folio},
+                                                   {"TF", TransferToOtherFolio},
                                                    {"TBA", Tba},
                                                    {"RF", Refund}};
     return kinds.value(code.catPosting, Other);
@@ -25,7 +25,7 @@ PaymentKind paymentKindOf(const CodeTransaction &code)
 {
     if (!code.code.isEmpty() && PosUtil::posCodeTransaction(code.code))
         return PaymentKind::CardTerminal;
-    return ScanPayUtils::isScanPay(code.code) ? PaymentKind::MobilePayment : paymentKindByCategory(code);
+    return ScanPayUtils::isScanPay(code.code) ? PaymentKind::MobilePayment : paymentKindByPostingCategory(code);
 }
 
 PaymentKind paymentKindOf(const QString &taCode)
@@ -58,7 +58,7 @@ QString getAlipayPayCode() { return SysOptionUtil::getSysOptionByCatalogItem("sc
 
 bool isAlipayPayCode(const QString &taCode) { return !taCode.isEmpty() && taCode == getAlipayPayCode(); }
 
-QString scanPayChannel(const QString &taCode)
+QString providerForTransactionCode(const QString &taCode)
 {
     for (const auto &[option, channel] : {std::pair("alipay", "ALIPAY"), {"union", "UNIONPAY"}})
         for (const auto *kind : {"_pay_code", "_pay_platForm"})
@@ -77,5 +77,5 @@ bool isScanPayRemarkEditable()
 
 std::optional<CodeBankcardLink> CodeBankLinkUtil::getCodeBankLinkByTaCode(const QString &taCode)
 {
-    return findCodeRow<CodeBankcardLink>("taCode = ?", {taCode});
+    return findCodeRowByCondition<CodeBankcardLink>("taCode = ?", {taCode});
 }

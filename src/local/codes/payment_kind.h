@@ -14,14 +14,14 @@ enum class PaymentKind {
     UnsupportedMemberCard,  // other payments with a member's card, which this program can't read
     ReceivableAccount,      // charged to a receivable account
     UnsupportedReceivable,  // other payment codes that charge a receivable account; this program doesn't offer them
-    Folio,                  // charged to another folio
+    TransferToOtherFolio,   // charged to another folio
     Tba,    // of the posting category "TBA", which is only offered if PaymentFilter::includesTbaCategory is set
     Refund, // posted as a negative amount
 };
 PaymentKind paymentKindOf(const CodeTransaction &code);
 PaymentKind paymentKindOf(const QString &taCode);
 // Determines the kind only from the code's posting category. Never returns CardTerminal or MobilePayment.
-PaymentKind paymentKindByCategory(const CodeTransaction &code);
+PaymentKind paymentKindByPostingCategory(const CodeTransaction &code);
 // Whether the payment uses a member's card. The cardholder must be verified then.
 bool isMemberPayment(PaymentKind kind);
 
@@ -31,7 +31,7 @@ QStringList getScanPayCodes();
 bool isScanPay(const QString &taCode);
 QString getAlipayPayCode();
 bool isAlipayPayCode(const QString &taCode);
-QString scanPayChannel(const QString &taCode); // "ALIPAY", "WEIXIN" or "UNIONPAY"
+QString providerForTransactionCode(const QString &taCode); // "ALIPAY", "WEIXIN" or "UNIONPAY"
 bool isScanPayRemarkEditable();
 } // namespace ScanPayUtils
 

@@ -16,7 +16,7 @@ namespace {
 const auto activeCondition = QStringLiteral("isHalt = 'F'");
 const auto activeAndShownCondition = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
 
-QList<CodeTransaction> filterByScope(QList<CodeTransaction> codes, const QString &scope)
+QList<CodeTransaction> filterByModule(QList<CodeTransaction> codes, const QString &scope)
 {
     if (scope.size() == 1)
         codes.removeIf([&](const auto &code) { return !code.appScope.contains(scope, Qt::CaseInsensitive); });
@@ -36,22 +36,23 @@ PayWay makePayWay(const QString &descript, const QString &descriptEn, const QStr
 
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
 {
-    return filterByScope(findCodeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
-                                                       " AND arrangeCode < '9' ORDER BY code"),
-                         scope);
+    return filterByModule(
+        findCodeRowsByCondition<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
+                                                 " AND arrangeCode < '9' ORDER BY code"),
+        scope);
 }
 
 QList<CodeTransaction> getCodeTransaction()
 {
-    return findCodeRows<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
+    return findCodeRowsByCondition<CodeTransaction>(activeAndShownCondition + " ORDER BY code");
 }
 
 QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool balance, const QString &scope)
 {
-    return filterByScope(findCodeRows<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) +
-                                                       (balance ? " AND catBal = 'F'" : "") +
-                                                       " AND arrangeCode > '9' ORDER BY listOrder, code"),
-                         scope);
+    return filterByModule(findCodeRowsByCondition<CodeTransaction>(
+                              (shownOnly ? activeAndShownCondition : activeCondition) +
+                              (balance ? " AND catBal = 'F'" : "") + " AND arrangeCode > '9' ORDER BY listOrder, code"),
+                          scope);
 }
 
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, bool members, bool receivables,
@@ -63,8 +64,8 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
         static const QList cards{StoredValue, Points, UnsupportedMemberCard},
             transfers{ReceivableAccount, UnsupportedReceivable};
         return (!preAuth && !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0') ||
-               (!members && cards.contains(paymentKindByCategory(code))) ||
-               (!receivables && transfers.contains(paymentKindByCategory(code))) ||
+               (!members && cards.contains(paymentKindByPostingCategory(code))) ||
+               (!receivables && transfers.contains(paymentKindByPostingCategory(code))) ||
                (shown ? !code.isShow.isEmpty() && code.isShow != u'T' : code.isShow != u'F');
     });
     return codes;
@@ -91,23 +92,24 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
 
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
 {
-    return findCodeRows<CodeTransaction>(activeAndShownCondition + " AND catPosting = ?", {catPosting});
+    return findCodeRowsByCondition<CodeTransaction>(activeAndShownCondition + " AND catPosting = ?", {catPosting});
 }
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)
 {
-    return findCodeRow<CodeTransaction>((shownOnly ? activeAndShownCondition : activeCondition) + " AND code = ?",
-                                        {code});
+    return findCodeRowByCondition<CodeTransaction>(
+        (shownOnly ? activeAndShownCondition : activeCondition) + " AND code = ?", {code});
 }
 
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
 {
-    return findCodeRow<CodeTransaction>("code = ?", {code});
+    return findCodeRowByCondition<CodeTransaction>("code = ?", {code});
 }
 
 QString getArCode()
 {
-    const auto code = findCodeRow<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
+    const auto code =
+        findCodeRowByCondition<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
     return code ? code->code : QString();
 }
 
@@ -121,8 +123,8 @@ QString getRMBWayItem(const QString &stage)
     static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
                                                     {"In", {"2000", "check_default_in_code"}},
                                                     {"Out", {"3000", "check_default_out_code"}}};
-    if (const auto code =
-            findCodeRow<CodeTransaction>(activeAndShownCondition + " AND codeTag = ?", {stages[stage].value(0)}))
+    if (const auto code = findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND codeTag = ?",
+                                                                  {stages[stage].value(0)}))
         return code->code;
     const QString defaultCode = getSysOptionByCatalogItem("account", stages[stage].value(1));
     return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode;
@@ -138,7 +140,7 @@ PayWay getRMBWayItem2()
 
 static std::optional<CodeTransaction> findPreAuthorisationCode()
 {
-    return findCodeRow<CodeTransaction>(activeAndShownCondition + " AND substr(codeTag, 3, 1) = '5'");
+    return findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND substr(codeTag, 3, 1) = '5'");
 }
 
 QString getCreditWayItem()

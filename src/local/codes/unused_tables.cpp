@@ -4,7 +4,7 @@
 
 #include "moc_unused_tables.cpp"
 
-QList<const RecordType *> unusedTableTypes()
+QList<const RecordType *> downloadedButUnusedTableTypes()
 {
     return registerTableTypes<CodeCurrency, CodeRentalShowPeriod, CodeRound, ShortcutKey, TabToolbar, Toolbar,
                               SysConstraint, SysConstraintRule, MrtReport, PhoneCallno, PhoneChargeCode, PhoneParams,

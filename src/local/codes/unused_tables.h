@@ -203,4 +203,4 @@ struct PosIp : OperationInfo
     FIELDS(QString, , code, descript, serverIp)
 };
 
-QList<const RecordType *> unusedTableTypes();
+QList<const RecordType *> downloadedButUnusedTableTypes();

@@ -15,8 +15,9 @@ QList<const RecordType *> workSheetTableTypes()
 // Returns the statuses or buttons that are assigned to a sheet. If there are none, returns
 // `topSheetRows`.
 template <class Row, class Choice>
-static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &topSheetRows, Num Choice::*rowId,
-                               const std::function<void(Row &, const Choice &)> &applyChoice)
+static QList<Row> findStatusesOrButtonsOfSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
+                                               Num Choice::*rowId,
+                                               const std::function<void(Row &, const Choice &)> &applyChoice)
 {
     const auto choices = CodeTableCache::findRows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
     if (choices.isEmpty())
@@ -36,10 +37,11 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
     if (getLoggedInUser().isGroupLogin)
         return {};
     const bool isKnownModule =
-        findCodeRow<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode}).has_value();
-    const auto topSheet =
-        findCodeRow<WorkSheet>("parentId IS NULL AND moduCode = ? AND winName = ?",
-                               {isKnownModule ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
+        findCodeRowByCondition<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode})
+            .has_value();
+    const auto topSheet = findCodeRowByCondition<WorkSheet>(
+        "parentId IS NULL AND moduCode = ? AND winName = ?",
+        {isKnownModule ? moduleCode.trimmed() : QStringLiteral("00"), winName.trimmed()});
     if (!topSheet)
         return QList<WorkSheetDto>();
 
@@ -54,11 +56,11 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         if (!(sheet.sysListMetaIdShow > 0))
             dto.sysListMetaIdShow = topSheet->sysListMetaIdShow.toString();
         dto.workStatuses = subSheets.isEmpty() ? statuses
-                                               : assignedRows<WorkStatus, WorkSheetStatusCfg>(
+                                               : findStatusesOrButtonsOfSheet<WorkStatus, WorkSheetStatusCfg>(
                                                      sheet, statuses, &WorkSheetStatusCfg::workStatusId,
                                                      [](auto &row, auto &choice) { row.isDefault = choice.isDefault; });
         dto.workBtns = subSheets.isEmpty() ? buttons
-                                           : assignedRows<WorkBtn, WorkSheetBtnCfg>(
+                                           : findStatusesOrButtonsOfSheet<WorkBtn, WorkSheetBtnCfg>(
                                                  sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
     }
     return sheets;

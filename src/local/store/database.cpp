@@ -69,11 +69,11 @@ void Database::close()
     file = nullptr;
 }
 
-static QString mainFile = QStringLiteral("Ostrel.db");
+static QString mainDatabaseFileName = QStringLiteral("Ostrel.db");
 
-Database &Database::getInstance() { return of(mainFile); }
+Database &Database::getInstance() { return of(mainDatabaseFileName); }
 
-void Database::setMainFile(const QString &file) { mainFile = file; }
+void Database::setMainFile(const QString &file) { mainDatabaseFileName = file; }
 
 Database &Database::of(const QString &name)
 {
@@ -84,19 +84,19 @@ Database &Database::of(const QString &name)
     return databasesByPath.try_emplace(path, path).first->second;
 }
 
-void Database::storeOrReportError(const QString &error)
+void Database::handleStatementError(const QString &error)
 {
-    if (!firstErrorOutput)
+    if (!firstStatementError)
         runCatchingErrors([&] { throw std::runtime_error(error.toStdString()); });
-    else if (firstErrorOutput->isEmpty())
-        *firstErrorOutput = error;
+    else if (firstStatementError->isEmpty())
+        *firstStatementError = error;
 }
 
 QString Database::runStatementsUntilError(const std::function<void()> &work)
 {
     QString error;
     const auto restore =
-        qScopeGuard([this, outer = std::exchange(firstErrorOutput, &error)] { firstErrorOutput = outer; });
+        qScopeGuard([this, outer = std::exchange(firstStatementError, &error)] { firstStatementError = outer; });
     work();
     return error;
 }
@@ -112,31 +112,31 @@ QString Database::runInTransaction(const std::function<void()> &work)
     });
     return runStatementsUntilError([&] {
         execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
-        hasBegun = firstErrorOutput->isEmpty();
+        hasBegun = firstStatementError->isEmpty();
         if (!hasBegun)
             return;
         work();
         execute(isNested ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        hasBegun = !firstErrorOutput->isEmpty();
+        hasBegun = !firstStatementError->isEmpty();
     });
 }
 
 sqlite3_stmt *Database::prepare(const QString &sql)
 {
-    if (firstErrorOutput && !firstErrorOutput->isEmpty())
+    if (firstStatementError && !firstStatementError->isEmpty())
         return nullptr;
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        if (firstErrorOutput || !std::exchange(isOpenErrorReported, true)) // report it only once
-            storeOrReportError(openError);
+        if (firstStatementError || !std::exchange(isOpenErrorReported, true)) // report it only once
+            handleStatementError(openError);
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();
     sqlite3_stmt *handle = nullptr;
     if (sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr) !=
         SQLITE_OK)
-        storeOrReportError(QString::fromUtf8(sqlite3_errmsg(file)));
+        handleStatementError(QString::fromUtf8(sqlite3_errmsg(file)));
     else if (handle)
         statements.insert(sql, new Statement(handle));
     return handle;
@@ -148,11 +148,11 @@ sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, 
     if (!statement)
         return nullptr;
     if (query && !sqlite3_stmt_readonly(statement)) {
-        storeOrReportError(QStringLiteral("a query must not change anything"));
+        handleStatementError(QStringLiteral("a query must not change anything"));
         return nullptr;
     }
     if (sqlite3_bind_parameter_count(statement) != values.size()) {
-        storeOrReportError(
+        handleStatementError(
             QStringLiteral("%1 values for %2 places").arg(values.size()).arg(sqlite3_bind_parameter_count(statement)));
         return nullptr;
     }
@@ -170,7 +170,7 @@ bool Database::step(sqlite3_stmt *statement)
     if (code == SQLITE_ROW)
         return true;
     if (code != SQLITE_DONE)
-        storeOrReportError(QString::fromUtf8(sqlite3_errmsg(file)));
+        handleStatementError(QString::fromUtf8(sqlite3_errmsg(file)));
     sqlite3_reset(statement);
     return false;
 }
@@ -240,7 +240,7 @@ const Database::Table *Database::table(const RecordType &type)
         const bool isId = field.name == "id";
         if (isId) {
             table.id = &field;
-            table.hasAutoId = type.classInfo("id") == "auto";
+            table.hasAutoId = type.qtClassInfoValue("id") == "auto";
             definitions.append(column + (table.hasAutoId ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
                                                          : QLatin1String(" NUMERIC PRIMARY KEY")));
         } else {
@@ -251,7 +251,7 @@ const Database::Table *Database::table(const RecordType &type)
             inserted.append(column);
     }
     if (!table.id) {
-        storeOrReportError(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
+        handleStatementError(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
         return nullptr;
     }
     // Returns the statements that create missing tables, columns and indexes.
@@ -292,7 +292,7 @@ const Database::Table *Database::table(const RecordType &type)
         // was created.
         const auto remainingStatements = findMissingSchemaStatements();
         if (attempts > 2 || remainingStatements == statements) {
-            storeOrReportError(error);
+            handleStatementError(error);
             return nullptr;
         }
         statements = remainingStatements;
@@ -350,7 +350,7 @@ int Database::saveOrUpdate(const RecordType &type, void *record)
     if (!table)
         return 0;
     if (!table->hasAutoId) {
-        storeOrReportError(QStringLiteral("can't distinguish  save or update "));
+        handleStatementError(QStringLiteral("can't distinguish  save or update "));
         return 0;
     }
     return table->id->value(record).toLongLong() > 0 ? update(type, record) : insert(type, record);

@@ -32,7 +32,7 @@ public:
     template <IsRecord T>
     static Database &of()
     {
-        const auto file = RecordType::of<T>().classInfo("file");
+        const auto file = RecordType::of<T>().qtClassInfoValue("file");
         return file.isEmpty() ? getInstance() : of(QString::fromLatin1(file));
     }
     const QString path;
@@ -126,11 +126,11 @@ private:
     bool isOpenErrorReported = false;
     QCache<QString, Statement> statements{300};
     std::map<const RecordType *, Table> tables;
-    QString *firstErrorOutput = nullptr; // receives the first error during runStatementsUntilError()
+    QString *firstStatementError = nullptr; // receives the first error during runStatementsUntilError()
 
     void open();
     void close();
-    void storeOrReportError(const QString &error);
+    void handleStatementError(const QString &error);
     const Table *table(const RecordType &type);
     sqlite3_stmt *prepare(const QString &sql);
     sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, bool query);

@@ -23,14 +23,14 @@ struct KeptWork : Record
     FIELD(QString, key)
     FIELD(QByteArray, content)
     FIELD(bool, isLost)     // the content can't be decrypted, and the user was informed
-    FIELD(qint64, program)  // the id of the process that has reserved the value with a Claim
+    FIELD(qint64, program)  // the id of the process that has reserved the value with a ValueLock
     FIELD(QDateTime, until) // when the value expires
 };
 RECORDS(KeptWork)
 
 namespace {
 
-Database &sealedDatabase()
+Database &encryptedValuesDatabase()
 {
     auto &database = Database::of<KeptWork>();
     database.loadClass<KeptWork>();
@@ -40,35 +40,36 @@ Database &sealedDatabase()
 using OwnerAndKey = std::pair<QString, QString>;
 
 // A change that couldn't be written to the file yet. If `value` is invalid, the stored value will be deleted.
-struct PendingWrite
+struct PendingFileWrite
 {
     QVariant value;
-    QDateTime expiryTime;
+    QDateTime valueExpiryTime;
     int version;
     int replacedId; // the id of the row that this change replaces
 };
-QHash<QString, QHash<QString, PendingWrite>> pendingWrites;
+QHash<QString, QHash<QString, PendingFileWrite>> pendingWrites;
 // The first attempt to write this value failed. The retry gave it a new version number, but versions() still returns
 // the old one, so that callers see no change.
 struct VersionBeforeRetry
 {
     int id, version;
 };
-QHash<OwnerAndKey, VersionBeforeRetry> reportedVersionsOfRetriedWrites;
+QHash<OwnerAndKey, VersionBeforeRetry> versionsBeforeRetry;
 
 QSet<OwnerAndKey> valuesLockedHere; // values that this instance has reserved
 
 // Stores the process id in the row, so that other instances know that the value is reserved.
-void storeLockingProcessId(const QString &owner, const QString &key, qint64 pid)
+void writeLockingProcessIdToRow(const QString &owner, const QString &key, qint64 pid)
 {
-    sealedDatabase().runStatementsUntilError([&] {
-        sealedDatabase().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
+    encryptedValuesDatabase().runStatementsUntilError([&] {
+        encryptedValuesDatabase().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?",
+                                          {pid, owner, key});
     });
 }
 
 int findRowId(const QString &owner, const QString &key)
 {
-    return sealedDatabase().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
+    return encryptedValuesDatabase().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
 }
 
 // Replaces the stored value, or deletes it if `content` is empty. Returns an error text, which is empty on success.
@@ -83,18 +84,18 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
     row.content = content.isEmpty() ? content : Encryption::encrypt(content);
     if (row.content.isEmpty() != content.isEmpty())
         return QStringLiteral("no key to seal with");
-    const auto error = sealedDatabase().runInTransaction([&] {
-        sealedDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+    const auto error = encryptedValuesDatabase().runInTransaction([&] {
+        encryptedValuesDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
         // Pending changes refer to the rows that they replace, so these must not be deleted.
         if (pendingWrites[owner].isEmpty())
-            sealedDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
-                                     {owner, QDateTime::currentDateTime()});
+            encryptedValuesDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
+                                              {owner, QDateTime::currentDateTime()});
         if (!content.isEmpty())
-            sealedDatabase().save(row);
+            encryptedValuesDatabase().save(row);
     });
     if (error.isEmpty()) {
         pendingWrites[owner].remove(key);
-        reportedVersionsOfRetriedWrites.remove({owner, key});
+        versionsBeforeRetry.remove({owner, key});
     }
     return error;
 }
@@ -113,7 +114,7 @@ void retryPendingWrites()
         else if (writeEncryptedValue(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until)
                      .isEmpty() &&
                  value.isValid())
-            reportedVersionsOfRetriedWrites.insert(ownerAndKey, {findRowId(owner, key), version});
+            versionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
 
@@ -140,11 +141,11 @@ QVariantList decryptRows(const QList<KeptWork> &rows)
         } else if (!row.isLost) {
             isDamaged = true;
             row.isLost = true;
-            sealedDatabase().update(row);
+            encryptedValuesDatabase().update(row);
         }
     }
     if (isDamaged)
-        reportDataLoss(sealedDatabase().path, sealedDatabase().path);
+        reportDataLoss(encryptedValuesDatabase().path, encryptedValuesDatabase().path);
     return values;
 }
 
@@ -178,10 +179,10 @@ void SealedStore::removeAll(const QString &owner)
         remove(owner, key);
 }
 
-void SealedStore::moveValuesToOwner(const QString &owner, const QString &newOwner)
+void SealedStore::changeOwnerOfValues(const QString &owner, const QString &newOwner)
 {
-    sealedDatabase().runStatementsUntilError([&] {
-        sealedDatabase().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner});
+    encryptedValuesDatabase().runStatementsUntilError([&] {
+        encryptedValuesDatabase().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner});
     });
 }
 
@@ -189,9 +190,10 @@ QVariantList SealedStore::loadValuesOfOwner(const QString &owner)
 {
     QVariantList values;
     for (const auto &pending : std::as_const(pendingWrites[owner]))
-        if (pending.value.isValid() && !pending.expiryTime.isValid())
+        if (pending.value.isValid() && !pending.valueExpiryTime.isValid())
             values << pending.value;
-    auto rows = sealedDatabase().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
+    auto rows =
+        encryptedValuesDatabase().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
     rows.removeIf([&](const KeptWork &row) { return pendingWrites[owner].contains(row.key); });
     return values + decryptRows(rows);
 }
@@ -200,16 +202,18 @@ QVariant SealedStore::load(const QString &owner, const QString &key)
 {
     if (const auto pending = pendingWrites[owner].constFind(key); pending != pendingWrites[owner].constEnd())
         return pending->value;
-    return decryptRows(sealedDatabase().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
+    return decryptRows(encryptedValuesDatabase().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key}))
+        .value(0);
 }
 
 QHash<QString, int> SealedStore::valueVersions(const QString &owner)
 {
     QHash<QString, int> versions;
-    for (const auto &row : sealedDatabase().queryRows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
+    for (const auto &row :
+         encryptedValuesDatabase().queryRows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto delayed = reportedVersionsOfRetriedWrites.value({owner, key});
+        const auto delayed = versionsBeforeRetry.value({owner, key});
         versions.insert(key, delayed.id == id ? delayed.version : id);
     }
     const auto &pending = pendingWrites[owner];
@@ -222,13 +226,13 @@ QHash<QString, int> SealedStore::valueVersions(const QString &owner)
 bool SealedStore::isValueLocked(const QString &owner, const QString &key)
 {
     const auto claimingProcessId =
-        sealedDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+        encryptedValuesDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
     return valuesLockedHere.contains({owner, key}) ||
            (claimingProcessId.toLongLong() != QCoreApplication::applicationPid() &&
             isMivoProcess(claimingProcessId.toLongLong()));
 }
 
-std::shared_ptr<SealedStore::ValueLock> SealedStore::tryLockValue(const QString &owner, const QString &key)
+std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const QString &owner, const QString &key)
 {
     return isValueLocked(owner, key) ? nullptr : std::make_shared<ValueLock>(owner, key);
 }
@@ -238,7 +242,7 @@ SealedStore::ValueLock::ValueLock(const QString &owner, const QString &key)
     , key(key)
 {
     valuesLockedHere.insert({owner, key});
-    storeLockingProcessId(owner, key, QCoreApplication::applicationPid());
+    writeLockingProcessIdToRow(owner, key, QCoreApplication::applicationPid());
 }
 
 void SealedStore::ValueLock::release()
@@ -247,7 +251,7 @@ void SealedStore::ValueLock::release()
     if (std::exchange(isReleased, true) || !QCoreApplication::instance())
         return;
     valuesLockedHere.remove({owner, key});
-    storeLockingProcessId(owner, key, 0);
+    writeLockingProcessIdToRow(owner, key, 0);
 }
 
 #include "sealed_store.moc"

@@ -18,7 +18,7 @@ void save(const QString &owner, const QString &key, const QVariant &value, const
 inline std::chrono::milliseconds writeRetryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
-void moveValuesToOwner(const QString &owner, const QString &newOwner);
+void changeOwnerOfValues(const QString &owner, const QString &newOwner);
 // Returns the values of an owner, the latest first.
 QVariantList loadValuesOfOwner(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
@@ -41,7 +41,7 @@ private:
     bool isReleased = false;
 };
 // Returns nullptr if the value is already reserved.
-std::shared_ptr<ValueLock> tryLockValue(const QString &owner, const QString &key);
+std::shared_ptr<ValueLock> tryAcquireValueLock(const QString &owner, const QString &key);
 bool isValueLocked(const QString &owner, const QString &key);
 
 } // namespace SealedStore

@@ -16,7 +16,7 @@ SQLHelper &SQLHelper::insertValue(const QVariant &value)
 
 SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &list)
 {
-    isConditionOmitted |= list.isEmpty();
+    wasConditionOmitted |= list.isEmpty();
     if (!list.isEmpty())
         text += column + QLatin1String(" IN(") + QStringList(list.size(), QStringLiteral("?")).join(u',') +
                 QLatin1String(") ");
@@ -26,7 +26,7 @@ SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &lis
 
 SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &list)
 {
-    isConditionOmitted |= list.isEmpty();
+    wasConditionOmitted |= list.isEmpty();
     if (!list.isEmpty())
         text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
     boundValues += list;
@@ -37,7 +37,7 @@ void SQLHelper::setSql(const QString &sql)
 {
     text = sql;
     boundValues.clear();
-    isConditionOmitted = false;
+    wasConditionOmitted = false;
 }
 
 QString SQLHelper::getSQL() const

@@ -24,7 +24,7 @@ public:
     const QString &sql() const { return text; }
     void setSql(const QString &sql);
     const QVariantList &values() const { return boundValues; }
-    bool hasOmittedCondition() const { return isConditionOmitted; }
+    bool hasOmittedCondition() const { return wasConditionOmitted; }
 
     // -1 means no limit or no offset.
     int maxResults() const { return count; }
@@ -41,7 +41,7 @@ private:
     QString text;
     QVariantList boundValues;
     int first = -1, count = -1;
-    bool isConditionOmitted = false;
+    bool wasConditionOmitted = false;
 };
 
 // These functions run statements on the main database.

@@ -29,19 +29,19 @@ void bindBytes(sqlite3_stmt *statement, int parameterIndex, const QByteArray &by
         sqlite3_bind_blob64(statement, parameterIndex, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
 }
 
-QString readText(sqlite3_stmt *statement, int column)
+QString readTextColumn(sqlite3_stmt *statement, int column)
 {
     const auto *utf8 = reinterpret_cast<const char *>(sqlite3_column_text(statement, column));
     return QString::fromUtf8(utf8, sqlite3_column_bytes(statement, column));
 }
 
-QByteArray readBytes(sqlite3_stmt *statement, int column)
+QByteArray readBlobColumn(sqlite3_stmt *statement, int column)
 {
     const auto *data = static_cast<const char *>(sqlite3_column_blob(statement, column));
     return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray("");
 }
 
-QDateTime readDate(sqlite3_stmt *statement, int column)
+QDateTime readDateColumn(sqlite3_stmt *statement, int column)
 {
     return QDateTime::fromMSecsSinceEpoch(sqlite3_column_int64(statement, column));
 }
@@ -118,14 +118,14 @@ QVariant SqlValues::readColumn(sqlite3_stmt *statement, int column)
     switch (sqlite3_column_type(statement, column)) {
     case SQLITE_INTEGER:
         if (qstrcmp(sqlite3_column_decltype(statement, column), "DATETIME") == 0)
-            return readDate(statement, column);
+            return readDateColumn(statement, column);
         return sqlite3_column_int64(statement, column);
     case SQLITE_FLOAT:
         return sqlite3_column_double(statement, column);
     case SQLITE_TEXT:
-        return readText(statement, column);
+        return readTextColumn(statement, column);
     case SQLITE_BLOB:
-        return readBytes(statement, column);
+        return readBlobColumn(statement, column);
     default:
         return {};
     }
@@ -141,7 +141,7 @@ void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordFiel
     };
     switch (field.kind) {
     case RecordField::Text:
-        return write(readText(statement, column));
+        return write(readTextColumn(statement, column));
     case RecordField::Number:
         return write(Num(sqlite3_column_double(statement, column)));
     case RecordField::Amount:
@@ -153,9 +153,9 @@ void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordFiel
     case RecordField::Flag:
         return write(sqlite3_column_int(statement, column) != 0);
     case RecordField::Date:
-        return write(isNull ? QDateTime() : readDate(statement, column));
+        return write(isNull ? QDateTime() : readDateColumn(statement, column));
     case RecordField::Bytes:
-        return write(isNull ? QByteArray() : readBytes(statement, column));
+        return write(isNull ? QByteArray() : readBlobColumn(statement, column));
     default:
         field.setValue(record, readColumn(statement, column));
     }

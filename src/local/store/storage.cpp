@@ -12,14 +12,14 @@ static std::function<void(const QString &, const QString &)> dataLossHandler;
 namespace {
 
 // The free disk space that the program needs, in bytes. It is enough for all code tables of a large hotel.
-constexpr qint64 requiredDiskSpace = 64 << 20;
+constexpr qint64 requiredDatabaseDiskSpace = 64 << 20;
 
 bool canWriteDatabases(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
     QTemporaryFile testFile(databases.filePath("room"));
     if (!QDir().mkpath(databases.path()) || !testFile.open() ||
-        posix_fallocate(testFile.handle(), 0, requiredDiskSpace) != 0)
+        posix_fallocate(testFile.handle(), 0, requiredDatabaseDiskSpace) != 0)
         return false;
     const auto files = databases.entryInfoList({"*.db"}, QDir::Files);
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });

@@ -41,7 +41,7 @@ QString joinFieldValues(const Rows &rows, const char *fields)
                                : rowTexts.join(", ");
 }
 
-ActionText<Rows> createQuestionFormatter(const char *text, const char *fields)
+ConstantOrComputedText<Rows> createQuestionFormatter(const char *text, const char *fields)
 {
     return
         [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), joinFieldValues(rows, fields)); };
@@ -91,7 +91,7 @@ const QList<GridColumn> stayColumns{{"rmno", "rmno_gridColumn_vy_now_arrive", 60
                                     {"realRate", "price", 80},
                                     balanceColumn};
 
-Action<Rows> openStayAction()
+Action<Rows> createOpenStayAction()
 {
     return {.caption = "front_query_open",
             .icon = "edit",
@@ -127,11 +127,13 @@ QList<AuditStepDefinition> auditStepDefinitions()
                                dateTimeColumn("keepTime", "remain_datetime"),
                                {"mobile", "phone_no", 110},
                                balanceColumn}),
-         {openStayAction(),
+         {createOpenStayAction(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
            .isEnabled =
-               [](const Rows &rows) { return hasSelection(rows) && !BusinessDay::isBeforeNoonOf(DateUtils::bizDate); },
+               [](const Rows &rows) {
+                   return hasSelection(rows) && !BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate);
+               },
            .prepare = confirmNoShows,
            .execute =
                [](const Rows &rows, const CompletionHandler &done) {
@@ -141,15 +143,21 @@ QList<AuditStepDefinition> auditStepDefinitions()
                    noshowAndSettleNoArrCredit({}, ids, done);
                }}},
          "front_query_open"},
-        {"departures", guestTableDefinition(findMasterNoLeave, stayColumns), {openStayAction()}, "front_query_open"},
-        {"prices", guestTableDefinition(findMasterInfoMissing, stayColumns), {openStayAction()}, "front_query_open"},
+        {"departures",
+         guestTableDefinition(findMasterNoLeave, stayColumns),
+         {createOpenStayAction()},
+         "front_query_open"},
+        {"prices",
+         guestTableDefinition(findMasterInfoMissing, stayColumns),
+         {createOpenStayAction()},
+         "front_query_open"},
         {"shifts",
          {.source = "list_open_cashier_f",
           .columns = {{"userCode", "code", 80},
                       {"name|nameEn", "name", 130},
-                      amountColumn("cash", "account_view_cash", 90),
-                      amountColumn("card", "credit_card", 90),
-                      amountColumn("other", "other_lable", 90)},
+                      createAmountColumn("cash", "account_view_cash", 90),
+                      createAmountColumn("card", "credit_card", 90),
+                      createAmountColumn("other", "other_lable", 90)},
           .identity = "userCode",
           .loadsWhenOpened = true,
           .allowsMultiSelection = true},

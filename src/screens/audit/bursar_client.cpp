@@ -25,7 +25,7 @@ const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay
 QVariant voucherClassName(const QVariant &row)
 {
     const auto code = value(row, "bsClass");
-    for (const auto &voucherClass : Language::listItems("bursar_class_arr"))
+    for (const auto &voucherClass : Language::itemsOfListText("bursar_class_arr"))
         if (value(voucherClass, "code") == code)
             return localizedValue(voucherClass, "descript|descriptEn");
     return code;
@@ -34,12 +34,12 @@ QVariant voucherClassName(const QVariant &row)
 SuggestDataInput *createVoucherClassInput()
 {
     return new SuggestDataInput(SuggestCodeDescript,
-                                [] { return SuggestedRecords(Language::listItems("bursar_class_arr")); });
+                                [] { return SuggestedRecords(Language::itemsOfListText("bursar_class_arr")); });
 }
 
 SuggestDataInput *createAccountingItemInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestCallback &answer) {
+    return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestedRecordsCallback &answer) {
         Vouchers::fetchAccountingItems(
             {answer, [typed, answer](QVariantList rows) {
                  rows.removeIf([&](const QVariant &row) {
@@ -51,7 +51,7 @@ SuggestDataInput *createAccountingItemInput()
     });
 }
 
-const QList<GridColumn> codeColumns{
+const QList<GridColumn> voucherColumns{
     {"code", "code", 70},
     {"descript|descriptEn", "descript", 130},
     {.field = "bsClass", .title = "bursar_class", .width = 90, .text = voucherClassName},
@@ -59,9 +59,10 @@ const QList<GridColumn> codeColumns{
 
 QList<FormField> createCodeAndNameFields()
 {
-    return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
-            {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
-            {"descriptEn", "descript_en", new QLineEdit}};
+    return {
+        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
+        {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
+        {"descriptEn", "descript_en", new QLineEdit}};
 }
 
 QList<FormField> createSortOrderAndHaltFields()
@@ -70,7 +71,7 @@ QList<FormField> createSortOrderAndHaltFields()
 }
 
 template <class T>
-T withHotelIds(T record)
+T recordWithHotelIds(T record)
 {
     const HotelIds hotel;
     record.hotelGroupId = hotel.group;
@@ -79,11 +80,11 @@ T withHotelIds(T record)
 }
 
 template <class T>
-T createVoucherRecord()
+T createVoucherDefinitionRecord()
 {
     T record;
     record.isHalt = "F";
-    return withHotelIds(record);
+    return recordWithHotelIds(record);
 }
 
 template <class T>
@@ -93,10 +94,10 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
                                           const Remote<void(T)> &add, const Remote<void(T)> &change,
                                           const Remote<void(QString)> &remove)
 {
-    const RecordStore<T> store{.find = findInList<T>(list),
+    const RecordStore<T> store{.find = createFindRecordInListCallback<T>(list),
                                .add = add,
-                               .change = [change](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
-                                   change(withHotelIds(record), saved); // the rows don't contain the hotel
+                               .update = [change](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
+                                   change(recordWithHotelIds(record), saved); // the rows don't contain the hotel
                                }};
     const auto edit = [=](const T &record, const CompletionHandler &done) {
         auto *dialog = new FormDialog(title, record, fields(), store);
@@ -112,7 +113,7 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
              .isEnabled = &QVariant::isValid,
              .permission = "int!fin!def",
              .execute = [=](const QVariant &row,
-                            const CompletionHandler &done) { edit(withHotelIds(toRecord<T>(row)), done); }},
+                            const CompletionHandler &done) { edit(recordWithHotelIds(toRecord<T>(row)), done); }},
             {.caption = "delete_label",
              .icon = "delete",
              .isEnabled = &QVariant::isValid,
@@ -130,7 +131,7 @@ struct EditBurSarOut : HistroyClient
         : voucherListView(
               new ListView({.source = [](const ListQuery &,
                                          const ListCallback &answer) { Vouchers::fetchVoucherKinds(true, answer); },
-                            .columns = codeColumns,
+                            .columns = voucherColumns,
                             .identity = "code",
                             .loadsWhenOpened = true}))
     {
@@ -142,16 +143,16 @@ struct EditBurSarOut : HistroyClient
                                   const auto voucher = voucherListView->grid->selectedItem();
                                   if (!voucher.isValid())
                                       return answer(QVariantList());
-                                  Vouchers::fetchPostedAmounts(voucher, query.fields["from"].toDateTime(),
-                                                               query.fields["to"].toDateTime(), answer);
+                                  Vouchers::fetchVoucherEntries(voucher, query.fields["from"].toDateTime(),
+                                                                query.fields["to"].toDateTime(), answer);
                               },
                           .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, isoDateFormat},
                                       {"remark", "remark", 120},
                                       {"kind", "bursar_kind", 55},
                                       {"item", "code", 70},
                                       {"descript|descriptEn", "descript", 110},
-                                      amountColumn("charge", "bursar_debit", 85),
-                                      amountColumn("pay", "bursar_credit", 85)},
+                                      createAmountColumn("charge", "bursar_debit", 85),
+                                      createAmountColumn("pay", "bursar_credit", 85)},
                           .search = {{.caption = "biz_date",
                                       .field = new DateField,
                                       .conditionTemplate = "from",
@@ -166,11 +167,11 @@ struct EditBurSarOut : HistroyClient
                           .rowCountTextKey = "bursar_counted",
                           .summaries = {createSumSummary("bursar_debit", amountIfOnSide("J")),
                                         createSumSummary("bursar_credit", amountIfOnSide("D"))}});
-        connect(voucherListView->grid, &Grid::rowsSelected, this, [this] {
+        connect(voucherListView->grid, &Grid::rowSelectionChanged, this, [this] {
             voucherEntryListView->clear();
             voucherEntryListView->search();
         });
-        connect(voucherListView, &ListView::visibleRowsChanged, this, [this] {
+        connect(voucherListView, &ListView::displayedRowsChanged, this, [this] {
             if (!voucherListView->grid->selectedItem().isValid() && voucherListView->grid->model()->rowCount() > 0)
                 voucherListView->grid->selectRow(0);
         });
@@ -182,7 +183,7 @@ struct EditBurSarOut : HistroyClient
               .permission = "int!fin!out",
               .execute = [this](const QVariant &, const CompletionHandler &) { sure(); }},
              createReturnHomeAction()});
-        connect(voucherEntryListView, &ListView::visibleRowsChanged, actions, &ActionList::refresh);
+        connect(voucherEntryListView, &ListView::displayedRowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {voucherListView, 2}, {voucherEntryListView, 3}}, 1}, new ActionBar(actions)}
             .attachTo(this);
     }
@@ -225,7 +226,7 @@ struct ListBursarItemWnd : AbstractWnd
         auto *actions = new SelectedRowActions<>(
             accountingItemList,
             createEditActions<BursarItem>(
-                "bursar_item", fields, createVoucherRecord<BursarItem>,
+                "bursar_item", fields, createVoucherDefinitionRecord<BursarItem>,
                 [](const BursarItem &, const ListCallback &all) { Vouchers::fetchAccountingItems(all); },
                 saveBursarItem, updateBursarItem, deleteBursarItem),
             "modify_label");
@@ -245,7 +246,7 @@ struct EditBurSarDefine : HistroyClient
         : voucherListView(new ListView(
               {.source = [](const ListQuery &,
                             const ListCallback &answer) { Vouchers::fetchVoucherKinds(false, answer); },
-               .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
+               .columns = voucherColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .rowNameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
         , voucherLineListView(new ListView(
@@ -262,14 +263,14 @@ struct EditBurSarDefine : HistroyClient
                .rowNameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
-        voucherLineListView->showDetailsOfSelectionIn(voucherListView, "code", "code");
-        const auto selectedVoucher = [] {
+        voucherLineListView->bindToSelection(voucherListView, "code", "code");
+        const auto createVoucherFields = [] {
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
                                     {"bsNo", "bursar_number", new QLineEdit}} +
                    createSortOrderAndHaltFields();
         };
-        const auto selectedLine = [] {
+        const auto createVoucherLineFields = [] {
             return QList<FormField>{{"remark", "remark", new QLineEdit},
                                     {"bsItem", "bursar_item", createAccountingItemInput(),
                                      FieldRules{.check = required("bursar_no_item")}},
@@ -278,39 +279,40 @@ struct EditBurSarDefine : HistroyClient
                                     {"dataClesses", "bursar_classes", new QLineEdit}} +
                    createSortOrderAndHaltFields();
         };
-        const auto createLine = [this] {
-            auto record = createVoucherRecord<BursarDef>();
+        const auto createVoucherLineRecord = [this] {
+            auto record = createVoucherDefinitionRecord<BursarDef>();
             record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString();
             record.dc = "借";
             record.dataSrc = "charge";
             return record;
         };
-        auto codeActions = createEditActions<BursarCode>(
-            "bursar_voucher", selectedVoucher, createVoucherRecord<BursarCode>,
+        auto voucherActions = createEditActions<BursarCode>(
+            "bursar_voucher", createVoucherFields, createVoucherDefinitionRecord<BursarCode>,
             [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(false, all); },
             saveBursarCode, updateBursarCode, deleteBursarCode);
-        codeActions << Action<QVariant>{
+        voucherActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .execute = [](const QVariant &, const CompletionHandler &) {
                 (new ListBursarItemWnd)->open();
             }};
-        auto lineActions = createEditActions<BursarDef>(
-            "bursar_line", selectedLine, createLine,
+        auto voucherLineActions = createEditActions<BursarDef>(
+            "bursar_line", createVoucherLineFields, createVoucherLineRecord,
             [](const BursarDef &line, const ListCallback &all) {
                 Vouchers::fetchVoucherLineDefinitions(line.bsCode, all);
             },
             saveBursarDef, updateBursarDef, deleteBursarDef);
-        lineActions[0].refusalReason = [this](const QVariant &) {
+        voucherLineActions[0].refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(voucherListView->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
         Column{noMargin,
                {Row{noMargin,
                     {Column{noMargin,
                             {voucherListView, 1},
-                            new ActionBar(new SelectedRowActions<>(voucherListView, codeActions, "modify_label"))},
+                            new ActionBar(new SelectedRowActions<>(voucherListView, voucherActions, "modify_label"))},
                      9},
                     {Column{noMargin,
                             {voucherLineListView, 1},
-                            new ActionBar(new SelectedRowActions<>(voucherLineListView, lineActions, "modify_label"))},
+                            new ActionBar(
+                                new SelectedRowActions<>(voucherLineListView, voucherLineActions, "modify_label"))},
                      10}},
                 1}}
             .attachTo(this);
@@ -337,6 +339,6 @@ private:
 } // namespace
 
 BurSarClient::BurSarClient()
-    : TabScreen(
+    : TabbedScreen(
           {{"bursar_export", [] { return new EditBurSarOut; }}, {"bursar_define", [] { return new EditBurSarDefine; }}})
 {}

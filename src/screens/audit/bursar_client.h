@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Exports the vouchers for the hotel's accounting system, and defines the rules by which they are generated.
-class BurSarClient : public TabScreen
+class BurSarClient : public TabbedScreen
 {
     Q_OBJECT
 

@@ -34,8 +34,8 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
 }
 
 // Shows each value as the text of its choice, and all other values as `defaultText`.
-GridColumn choiceTextColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
-                            const char *defaultText)
+GridColumn createChoiceTextColumn(const QByteArray &field, const char *title, int width,
+                                  const ChoiceBox::Choices &choices, const char *defaultText)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 for (const auto &[code, text] : choices)
@@ -64,12 +64,12 @@ struct PosDishDetailWnd : AbstractWnd
                                            .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
                                                        {"pos_descript|pos_descript_en", "sale_project", 120},
                                                        {"biz_date", "biz_date", 90, GridColumn::Text, isoDateFormat},
-                                                       amountColumn("fee", "amount", 80)},
+                                                       createAmountColumn("fee", "amount", 80)},
                                            .loadsWhenOpened = true});
         billLineList->addDetailsPane(new ListView({.source = "posDishQueryList",
                                                    .columns = {{"descript|descript_en", "goods", 130},
                                                                {"num", "count_gridColumn_vy_now_pay_acc", 50},
-                                                               amountColumn("fee", "amount", 80)}}),
+                                                               createAmountColumn("fee", "amount", 80)}}),
                                      "pd.menu_id = ?");
         billLineList->setMinimumSize(Theme::size(720), Theme::size(240));
         quitBtn = createPushButton("close_label", this, [this] { close(false); });
@@ -130,13 +130,13 @@ void sendAuditState(const Rows &rows, const QString &state, const QString &kind,
 }
 
 // Returns the number of the account that was changed. If an outlet has changed a bill, returns the number of the bill.
-QString changedAccountNumber(const QVariant &row)
+QString numberOfChangedAccount(const QVariant &row)
 {
     return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
 }
 
 // Returns fields that describe the record. If several records are selected, only shows how many.
-QList<FormField> createSummaryFields(const Rows &rows)
+QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
 {
     const auto createLabelField = [](const char *caption, const QString &text) {
         auto *label = new QLabel(text);
@@ -146,7 +146,7 @@ QList<FormField> createSummaryFields(const Rows &rows)
     if (rows.size() > 1)
         return {createLabelField("deal_record_chosen", QString::number(rows.size()))};
     const auto fieldText = [&](const char *field) { return value(rows[0], field).toString(); };
-    QList<FormField> fields{createLabelField("accnt_gridColumn", changedAccountNumber(rows[0]))};
+    QList<FormField> fields{createLabelField("accnt_gridColumn", numberOfChangedAccount(rows[0]))};
     const auto changedValues =
         fieldText("valueAfter").isEmpty() ? QString() : fieldText("valueBefore") + " → " + fieldText("valueAfter");
     for (const auto &[caption, detail] : {std::pair("name", fieldText("name")),
@@ -158,10 +158,10 @@ QList<FormField> createSummaryFields(const Rows &rows)
     return fields;
 }
 
-void openApprovalDialog(const Rows &rows, const CompletionHandler &done)
+void openAccountChangeApproval(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
-                    createSummaryFields(rows) +
+                    createAccountChangeSummaryFields(rows) +
                         QList<FormField>{{"state", "status", new ChoiceBox(auditStateChoices.mid(1))},
                                          {"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
@@ -170,10 +170,11 @@ void openApprovalDialog(const Rows &rows, const CompletionHandler &done)
         ->open(done);
 }
 
-void openResubmitDialog(const Rows &rows, const CompletionHandler &done)
+void openAccountChangeResubmission(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
-                    createSummaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
+                    createAccountChangeSummaryFields(rows) +
+                        QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
                         sendAuditState(rows, "R", "2", typed["remark"].toString(), saved);
                     }))
@@ -195,10 +196,10 @@ ListView::Table accountChangesTableDefinition()
                                                           conditionText("by"), conditionText("auditUser"),
                                                           conditionText("accntType"), conditionText("type"), answer);
             },
-        .columns = {choiceTextColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
-                    codeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
-                    choiceTextColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
-                    {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
+        .columns = {createChoiceTextColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
+                    createCodeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
+                    createChoiceTextColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
+                    {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = numberOfChangedAccount},
                     {"name", "name", 120},
                     {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
                     {"valueBefore", "deal_record_before", 75},
@@ -234,7 +235,7 @@ AccountDealRecordClient::AccountDealRecordClient()
                                              : !allRowsHaveState(rows, "R") ? "deal_record_decided"
                                                                             : "");
               },
-          .execute = openApprovalDialog},
+          .execute = openAccountChangeApproval},
          {.caption = "deal_record_again",
           .icon = "refresh",
           .refusalReason =
@@ -243,7 +244,7 @@ AccountDealRecordClient::AccountDealRecordClient()
                                              : !allRowsHaveState(rows, "F") ? "deal_record_choose_refused"
                                                                             : "");
               },
-          .execute = openResubmitDialog},
+          .execute = openAccountChangeResubmission},
          {.caption = "account_handle",
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },

@@ -90,10 +90,10 @@ SubNightAuditStep::SubNightAuditStep()
         [this] {
             return ClosingState{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
         });
-    connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
+    connect(dg, &Grid::rowSelectionChanged, this, &SubNightAuditStep::changed);
     // A click on a blocked step fetches the steps again, because the earlier steps may be complete by now.
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
-        if (blockedReason(step.row()).isEmpty())
+        if (stepBlockedReason(step.row()).isEmpty())
             return;
         initSelectIndex = step.row();
         fetchSteps();
@@ -106,7 +106,7 @@ SubNightAuditStep::SubNightAuditStep()
 
 void SubNightAuditStep::fetchSteps(const Callback<> &next)
 {
-    const auto handleFault = showFault(contextWhileOpen());
+    const auto handleFault = createFaultMessageCallback(contextWhileOpen());
     const auto handleSteps = latestStepsRequest([this, handleFault, next](const AuditResultDto &result) {
         FAuditFacadeService::findAuditReportStatus({contextWhileOpen(),
                                                     [this, result, next](const QString &status) {
@@ -142,7 +142,7 @@ void SubNightAuditStep::updateMessageLabel()
     auditMessageLabel->setHidden(text.isEmpty());
 }
 
-QString SubNightAuditStep::blockedReason(int stepIndex) const
+QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
 {
     const auto step = firstBlockingStep(steps(), stepIndex);
     return step ? translateWithArgument("night_audit_held", stepName(*step)) : QString();
@@ -153,7 +153,7 @@ void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Cal
 {
     initSelectIndex = dg->currentIndex().row();
     fetchSteps({this, [this, day, proceed] {
-                    if (const auto reason = blockedReason(int(steps().size())); !reason.isEmpty())
+                    if (const auto reason = stepBlockedReason(int(steps().size())); !reason.isEmpty())
                         TheAlert::show(reason);
                     else if (!isClosingStartedOnServer && auditState.flag == AuditResultDto::OWNER)
                         confirmClosing(day, proceed);
@@ -166,7 +166,7 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
-    BusinessDay::isBeforeNoonOf(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
+    BusinessDay::isNowBeforeNoonOf(day) ? TheAlert::confirmDefaultNo(text, proceed) : TheAlert::confirm(text, proceed);
 }
 
 NightAuditView::NightAuditView()
@@ -190,7 +190,8 @@ void NightAuditView::opened()
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, isoDateFormat));
     // The closing of the day continues in the background. Each login has its own instance of DayClose.
     const auto *dayClose = DayClose::instance();
-    connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
+    connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
+            Qt::UniqueConnection);
     connect(dayClose, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
     if (std::exchange(isOpenOver, true)) {
         if (!std::exchange(sna->isNewDayStarted, false))
@@ -209,7 +210,7 @@ void NightAuditView::showSelectedStep()
     QWidget *page = messageLabel;
     if (stepIndex < 0 || stepIndex >= sna->steps().size()) {
         messageLabel->clear();
-    } else if (const auto reason = sna->blockedReason(stepIndex); !reason.isEmpty()) {
+    } else if (const auto reason = sna->stepBlockedReason(stepIndex); !reason.isEmpty()) {
         messageLabel->setText(reason);
     } else {
         const auto name = sna->steps()[stepIndex].winName;
@@ -264,7 +265,7 @@ void NightAuditView::showClosingProgress()
     rightContainer->setCurrentWidget(progressPage);
 }
 
-void NightAuditView::handleClosingChange()
+void NightAuditView::handleClosingProgressChange()
 {
     Q_EMIT sna->changed();
     if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)

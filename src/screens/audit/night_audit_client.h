@@ -28,7 +28,7 @@ public:
     bool hasClosingStarted() const { return isClosingStartedOnServer || dayClose()->isInProgress(); }
     // Returns a text if the user can't open this step yet, because earlier steps are incomplete. If `stepIndex` is
     // after the last step, the text says which step still prevents the closing of the day.
-    QString blockedReason(int stepIndex) const;
+    QString stepBlockedReason(int stepIndex) const;
 
 Q_SIGNALS:
     void changed();
@@ -64,7 +64,7 @@ private:
     QWidget *createProgressPage();
     void showSelectedStep();
     void showClosingProgress();
-    void handleClosingChange();
+    void handleClosingProgressChange();
     void handleClosingFinished();
 
     bool isOpenOver = false;

@@ -23,7 +23,7 @@ public:
               {{"isRebuild", "", 50, GridColumn::CheckBox}, {"descript|descriptEn", "night_audit_report", 300}}))
     {
         dg->setMinimumSize(Theme::size(420), Theme::size(260));
-        const auto selectRows = [this](auto isSelected) {
+        const auto createSelectRowsHandler = [this](auto isSelected) {
             return [this, isSelected] {
                 auto rows = dg->rows<AuditProcess>();
                 for (auto &row : rows)
@@ -32,9 +32,11 @@ public:
             };
         };
         Column{dg,
-               Row{noMargin, createPushButton("all_choose", this, selectRows([](const QString &) { return true; })),
-                   createPushButton("inverse_choose", this,
-                                    selectRows([](const QString &isRebuild) { return isRebuild != u"T"; })),
+               Row{noMargin,
+                   createPushButton("all_choose", this, createSelectRowsHandler([](const QString &) { return true; })),
+                   createPushButton("inverse_choose", this, createSelectRowsHandler([](const QString &isRebuild) {
+                                        return isRebuild != u"T";
+                                    })),
                    stretch},
                createOkCancelButtons([this] { save(); })}
             .attachTo(content());
@@ -118,7 +120,8 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     connect(rebuild, &ReportRebuild::progressChanged, this,
             &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);
-    connect(rebuild, &ReportRebuild::finished, this, &NightAuditReBuildReportFlowProcessWnd::handleRebuildResult);
+    connect(rebuild, &ReportRebuild::finishedWithResult, this,
+            &NightAuditReBuildReportFlowProcessWnd::handleRebuildResult);
 }
 
 void NightAuditReBuildReportFlowProcessWnd::opened() { rebuild->start(); }
@@ -157,11 +160,11 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         TheAlert::show(Language::text(text));
     };
     switch (result) {
-    case ReportRebuild::NotAllowed:
+    case ReportRebuild::RefusedByServer:
         return closeWithMessage("unlawfulness_and_close");
     case ReportRebuild::AuditInProgress:
         return closeWithMessage("night_auditing_canot_handle_report");
-    case ReportRebuild::NothingDue:
+    case ReportRebuild::NothingToRebuild:
         close(false);
         if (chooseFlag)
             (new NightAuditReBuildReportChooseWnd)->AbstractWnd::open();

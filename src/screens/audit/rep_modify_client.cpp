@@ -33,9 +33,9 @@ void fetchReportRows(const QDateTime &day, const ListCallback &rows)
 }
 
 const RecordStore<RepJourHistoryCustom> reportRowStore{
-    .find = findInList<RepJourHistoryCustom>(
+    .find = createFindRecordInListCallback<RepJourHistoryCustom>(
         [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchReportRows(record.bizDate, rows); }),
-    .change = saveOrUpdateRepJourHistoryCustom};
+    .update = saveOrUpdateRepJourHistoryCustom};
 
 const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_custom_day"),
                                            createAmountColumn("month", "rep_jour_custom_month"),
@@ -85,10 +85,11 @@ RepModifyClient::RepModifyClient()
         refresh();
         reDate->setSelectedDate(selectedDate->selectedDate());
     });
-    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showCorrectedAmounts);
-    callNowAndOnLanguageChange(this, [this] { showCorrectedAmounts(); });
-    Column{Row{noMargin, "biz_date", selectedDate, spacing(Theme::size(3 * Theme::Gap)), "rep_jour_custom_rebuild_day",
-               reDate, createPushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
+    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showAmountChanges);
+    callNowAndOnLanguageChange(this, [this] { showAmountChanges(); });
+    Column{Row{noMargin, "biz_date", selectedDate, fixedSpace(Theme::size(3 * Theme::Gap)),
+               "rep_jour_custom_rebuild_day", reDate,
+               createPushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
                createPushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            {dg, 1},
            changesLabel}
@@ -109,7 +110,7 @@ void RepModifyClient::refresh()
     dg->load(DateUtils::format(selectedDate->selectedDate(), isoDateFormat));
 }
 
-void RepModifyClient::showCorrectedAmounts()
+void RepModifyClient::showAmountChanges()
 {
     QStringList corrections;
     for (const auto &row : dg->rows()) {

@@ -17,7 +17,7 @@ public:
     void refresh() override;
 
 private:
-    void showCorrectedAmounts();
+    void showAmountChanges();
     void rebuildReportsOfDay();
 
     DateField *const selectedDate, *const reDate;

@@ -15,7 +15,8 @@
 namespace {
 
 // Calls `handleUnknownResult` if the server may have saved the input although an error occurred.
-void openCancellableDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<> &handleUnknownResult = {})
+void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelled,
+                                  const Callback<> &handleUnknownResult = {})
 {
     QObject::connect(dialog, &FormDialog::cancelled, UserManager::sessionContext(), [cancelled] { cancelled(); });
     const CompletionHandler done(
@@ -35,7 +36,7 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         savedStation && !savedStation->taCode.isEmpty() ? saved(*savedStation) : cancelled();
     };
     const auto refetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
-    openCancellableDialog(
+    openDialogWithCancelCallback(
         new FormDialog(
             "vuz_change_operatingpoint", station,
             {{"taCode", "article_fee_code", chargeCodeInput,
@@ -60,7 +61,8 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         cancelled, {session, refetchSavedStation});
 }
 
-void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled)
+void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToConsume>> &consume,
+                    const Callback<> &cancelled)
 {
     QList<FormField> fields;
     QVariantMap initialPortions;
@@ -75,13 +77,13 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> 
         initialPortions[fieldName] = availableMeals.isEmpty() ? 1 : 0;
         availableMeals << meal;
     }
-    openCancellableDialog(
+    openDialogWithCancelCallback(
         new FormDialog("meal_choose", initialPortions, fields,
                        [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
-                           QList<MealPortions> consumedPortions;
+                           QList<MealPortionsToConsume> consumedPortions;
                            for (int i = 0; i < availableMeals.size(); ++i)
                                if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                   consumedPortions << MealPortions{availableMeals[i], count};
+                                   consumedPortions << MealPortionsToConsume{availableMeals[i], count};
                            done();
                            consume(consumedPortions);
                        }),
@@ -117,6 +119,6 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
          {"card", "card_no", new CardNumberInput, FieldRules{.check = validateCard}}},
         sendPayment);
     if (offersRoom)
-        dialog->addLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
-    openCancellableDialog(dialog, cancelled);
+        dialog->addCloseLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
+    openDialogWithCancelCallback(dialog, cancelled);
 }

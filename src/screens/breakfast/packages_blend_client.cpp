@@ -7,7 +7,7 @@
 #include "local/language_util.h"
 #include "local/options.h"
 #include "remote/call_context.h"
-#include "screens/breakfast/meal_card_reader.h"
+#include "screens/breakfast/guest_door_card_reader.h"
 #include "screens/breakfast/meal_lists.h"
 #include "ui/fields/inputs.h"
 
@@ -42,7 +42,7 @@ PackagesBlendClient::PackagesBlendClient()
     , sign(new QLabel)
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
-    , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomPage(); }},
+    , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomMealsPage(); }},
                      {"vuz_available_andused", createAllMealsPage},
                      {"vuz_todayused_and_detail",
                       [this] {
@@ -51,7 +51,8 @@ PackagesBlendClient::PackagesBlendClient()
                       }},
                      {"vuz_revocation_details",
                       [] { return new ListView(tableLoadedWhenOpened(consumedMealTableDefinition(true))); }}}))
-    , cardReader(new MealCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
+    , cardReader(
+          new GuestDoorCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
@@ -59,8 +60,9 @@ PackagesBlendClient::PackagesBlendClient()
     setStyleClass(roomNumberInput, "figure");
     roomNumberInput->setFixedWidth(Theme::size(110));
     setStyleClass(readerStatusLabel, "muted");
-    if (const int seconds = optionValue("package", "auto_read_second").toInt(); seconds != 1)
-        timeTi->setValue(seconds > 0 ? seconds : 3);
+    if (const int cardReadIntervalSeconds = optionValue("package", "auto_read_second").toInt();
+        cardReadIntervalSeconds != 1)
+        timeTi->setValue(cardReadIntervalSeconds > 0 ? cardReadIntervalSeconds : 3);
     sign->setAlignment(Qt::AlignCenter);
     sign->setMinimumHeight(Theme::size(124));
     sign->setWordWrap(true);
@@ -71,17 +73,17 @@ PackagesBlendClient::PackagesBlendClient()
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
             [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentMealCheck->rmno)); });
-    connect(cardReader, &MealCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
-    connect(cardReader, &MealCardReader::noCardFound, this, [this] {
+    connect(cardReader, &GuestDoorCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
+    connect(cardReader, &GuestDoorCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
             roomNumberInput->setText({});
     });
-    connect(cardReader, &MealCardReader::guestIdentified, this,
+    connect(cardReader, &GuestDoorCardReader::guestIdentified, this,
             [this](const QString &rmno, const QString &accnt) { startMealCheck({.rmno = rmno, .accnt = accnt}); });
-    connect(cardReader, &MealCardReader::cardRejected, this, [this](const QString &text) {
+    connect(cardReader, &GuestDoorCardReader::cardRejected, this, [this](const QString &text) {
         if (currentMealCheck)
             return showToast(text, ToastKind::Error);
-        showRoomNumber({});
+        setShownRoom({});
         loadRoomData();
         showCheckResult(Refused, text);
         playResultSound(Refused);
@@ -102,12 +104,12 @@ PackagesBlendClient::PackagesBlendClient()
 }
 
 // Shows everything about the last room that was checked.
-QWidget *PackagesBlendClient::createRoomPage()
+QWidget *PackagesBlendClient::createRoomMealsPage()
 {
     mealListView = new ListView(
         mealTableDefinition([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
     connect(mealListView->grid, &Grid::rowActivated, this, [this] {
-        if (!mealRules.usesPortionWithoutAsking && !currentMealCheck)
+        if (!mealCheckSettings.usesPortionWithoutAsking && !currentMealCheck)
             startMealCheck({.rmno = shownRoom});
     });
     guests = new ListView(
@@ -116,7 +118,7 @@ QWidget *PackagesBlendClient::createRoomPage()
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
                      {"dep", "dep_date", 100, GridColumn::Text, isoDateFormat},
-                     choiceTextColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
+                     createChoiceTextColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
     auto *consumedMealsPage =
@@ -129,14 +131,14 @@ QWidget *PackagesBlendClient::createRoomPage()
 
 void PackagesBlendClient::opened()
 {
-    mealRules = MealCheckSettings::load();
+    mealCheckSettings = MealCheckSettings::load();
     packagesSearchMode->setChecked(true);
     tabs->open(0);
-    if (std::exchange(sessionOfShownData, UserManager::sessionContext()) != UserManager::sessionContext()) {
+    if (std::exchange(loginSessionOfShownData, UserManager::sessionContext()) != UserManager::sessionContext()) {
         stationSettings.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint"));
         roomNumberInput->clear();
-        showRoomNumber({});
+        setShownRoom({});
         loadRoomData();
     }
     cardReader->connectEncoder(contextWhileOpen());
@@ -163,7 +165,7 @@ void PackagesBlendClient::closed()
     setContinuousReading(false);
     soundPlayer.stop();
     serverTimeoutTimer.stop();
-    ++mealCheckNumber;
+    ++currentMealCheckId;
     currentMealCheck.reset();
     waitingMealChecks.clear();
 }
@@ -186,7 +188,7 @@ bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
     stationSettings = newStation;
     stationBtn->setText(LanguageUtil::localizedName(newStation.taDescript, newStation.taDescriptEn));
     if (servesOtherMeals) {
-        showRoomNumber({});
+        setShownRoom({});
         rebuildMealsOfToday();
     }
     return servesOtherMeals;
@@ -224,7 +226,7 @@ void PackagesBlendClient::checkFirst(bool byCard)
     if (isSecondEnter && !roomNumberInput->isModified())
         return;
     const auto roomNumber = roomNumberInput->text().trimmed();
-    if (roomNumber.isEmpty() && !mealRules.checksSingleGuest) {
+    if (roomNumber.isEmpty() && !mealCheckSettings.checksSingleGuest) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {contextWhileOpen(), [this](TheAlert::Button) { roomNumberInput->setFocus(); }});
         return;
@@ -241,18 +243,18 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
 {
     if (!stationSettings)
         return showCheckResult(Unknown, Language::text("meal_no_station"));
-    if (mealRules.checksSingleGuest && guest.accnt.isEmpty())
+    if (mealCheckSettings.checksSingleGuest && guest.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
     if (currentMealCheck)
         return waitingMealChecks.append(guest);
     currentMealCheck = guest;
-    currentMealCheck->isInfoOnly = !packagesSearchMode->isChecked();
-    showRoomNumber(guest.rmno, guest.accnt);
+    currentMealCheck->onlyShowsMeals = !packagesSearchMode->isChecked();
+    setShownRoom(guest.rmno, guest.accnt);
     tabs->open(0); // opens the tab with the data of the room that the sign displays
     showCheckResult(InfoOnly, guest.rmno);
     fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
                     currentMealCheck->meals = shownMeals = meals;
-                    if (currentMealCheck->isInfoOnly)
+                    if (currentMealCheck->onlyShowsMeals)
                         return continueMealCheck();
                     const auto handleEarlierPortions = [this](int portions) {
                         // An earlier request whose reply was lost has already consumed these portions.
@@ -261,9 +263,9 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
                                                                          currentMealCheck->remainingPortions()))
                             : continueMealCheck();
                     };
-                    countUnconfirmedPortions(meals,
-                                             {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
-                                             makeMealErrorHandler());
+                    countPortionsWithLostReply(meals,
+                                               {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
+                                               makeMealErrorHandler());
                 })},
                makeMealErrorHandler());
 }
@@ -277,7 +279,7 @@ void PackagesBlendClient::continueMealCheck()
                                                             formatRoomMessage("meal_shown", currentMealCheck->rmno,
                                                                               currentMealCheck->remainingPortions()));
                                         }};
-    const auto step = currentMealCheck->nextStep(mealRules);
+    const auto step = currentMealCheck->nextStep(mealCheckSettings);
     if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
     switch (step) {
@@ -297,7 +299,7 @@ void PackagesBlendClient::continueMealCheck()
     case MealCheck::ChoosePortions:
         return promptPortions(*currentMealCheck,
                               {contextWhileOpen(),
-                               [=, this](const QList<MealPortions> &meals) {
+                               [=, this](const QList<MealPortionsToConsume> &meals) {
                                    meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
                                }},
                               showRemainingMeals);
@@ -318,15 +320,15 @@ void PackagesBlendClient::continueMealCheck()
     }
 }
 
-void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int earlierPortions)
+void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions)
 {
-    const int totalPortions = earlierPortions + meals.first().portions;
+    const int totalPortions = earlierPortions + meals.first().portionCount;
     const auto resultText = formatRoomMessage("meal_eaten", currentMealCheck->rmno, totalPortions,
                                               currentMealCheck->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
-    useMeal(meals.first().meal, meals.first().portions, *stationSettings,
+    useMeal(meals.first().meal, meals.first().portionCount, *stationSettings,
             {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, makeMealErrorHandler());
 }
 
@@ -335,7 +337,7 @@ void PackagesBlendClient::offerMealPayment()
     const bool hasNoMeals = currentMealCheck->meals.isEmpty();
     const auto refusalText = formatRoomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
     const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
-    const auto paymentOptions = mealRules.allowedPayment();
+    const auto paymentOptions = mealCheckSettings.allowedPayment();
     const auto paymentQuestionKey = paymentOptions == MealCheckSettings::Room     ? "meal_offer_room"
                                     : paymentOptions == MealCheckSettings::Points ? "meal_offer_points"
                                                                                   : "meal_offer_both";
@@ -392,7 +394,7 @@ void PackagesBlendClient::finishMealCheck(MealCheckResult state, const QString &
     loadRoomData();
     loadDayTotals();
     currentMealCheck.reset();
-    ++mealCheckNumber;
+    ++currentMealCheckId;
     if (!cardReader->isReadingContinuously() && !Popup::isCoveredByModalPopup(this))
         roomNumberInput->setFocus();
     if (!waitingMealChecks.isEmpty())
@@ -425,7 +427,7 @@ void PackagesBlendClient::playResultSound(MealCheckResult state, const QString &
 {
     const auto soundMode = stationSettings ? stationSettings->isSound : QString();
     if (soundMode == u"1" && state != InfoOnly)
-        soundPlayer.play(
+        soundPlayer.playFiles(
             {SoundPlayer::filePath(
                 optionValue("package", "package_sound_file").section(u';', state != Allowed, state != Allowed))},
             {});
@@ -466,7 +468,7 @@ bool PackagesBlendClient::isTypingRoomNumber() const
     return roomNumberInput->isModified() && !roomNumberInput->text().trimmed().isEmpty();
 }
 
-void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &accnt)
+void PackagesBlendClient::setShownRoom(const QString &rmno, const QString &accnt)
 {
     shownRoom = rmno;
     shownAccnt = accnt;
@@ -478,7 +480,7 @@ void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &acc
 
 void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed) const
 {
-    if (mealRules.checksSingleGuest)
+    if (mealCheckSettings.checksSingleGuest)
         breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, failed);
     else
         breakFastInfo(shownRoom, found, failed);

@@ -11,7 +11,7 @@ class QCheckBox;
 class QLabel;
 class QLineEdit;
 class QSpinBox;
-class MealCardReader;
+class GuestDoorCardReader;
 
 // Checks at the entrance of the restaurant which guests may have breakfast. Guests put a door card on the reader or
 // tell their room number, and a large sign shows the result. Guests are served one after the other.
@@ -34,7 +34,7 @@ public:
 
 private:
     enum MealCheckResult { InfoOnly, Allowed, Refused, Unknown };
-    QWidget *createRoomPage();
+    QWidget *createRoomMealsPage();
 
     void loadStationSettings();
     // Returns true if the station now serves other breakfasts than before.
@@ -44,7 +44,7 @@ private:
 
     void startMealCheck(const MealCheck &guest);
     void continueMealCheck();
-    void consumeMeals(const QList<MealPortions> &meals, int earlierPortions = 0);
+    void consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions = 0);
     void offerMealPayment();
     void chargeCurrentMealToRoom();
     void payCurrentMealWithPoints(const MealPayment &payment);
@@ -54,10 +54,10 @@ private:
     auto makeCurrentGuestHandler(F handleReply, const QString &lateText = {})
     {
         serverTimeoutTimer.start(serverTimeout);
-        return [this, requestedGuest = mealCheckNumber, lateText,
+        return [this, requestedGuest = currentMealCheckId, lateText,
                 handleReply = std::move(handleReply)](const auto &...reply) {
-            if (requestedGuest != mealCheckNumber)
-                return showLateReply(lateText, mealCheckNumber == requestedGuest + 1);
+            if (requestedGuest != currentMealCheckId)
+                return showLateReply(lateText, currentMealCheckId == requestedGuest + 1);
             serverTimeoutTimer.stop();
             handleReply(reply...);
         };
@@ -70,17 +70,17 @@ private:
     Callback<Fault> makeMealErrorHandler();
     void showCheckResult(MealCheckResult state, const QString &text);
     bool isTypingRoomNumber() const;
-    void showRoomNumber(const QString &rmno, const QString &accnt = {});
+    void setShownRoom(const QString &rmno, const QString &accnt = {});
     void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
     void loadRoomData();
     void loadDayTotals();
     void setContinuousReading(bool on);
 
-    MealCheckSettings mealRules;
-    QPointer<QObject> sessionOfShownData; // the login session in which the shown room and the station were loaded
+    MealCheckSettings mealCheckSettings;
+    QPointer<QObject> loginSessionOfShownData; // the login session in which the shown room and the station were loaded
     std::optional<PosBfStation> stationSettings;
     std::optional<MealCheck> currentMealCheck;
-    int mealCheckNumber = 0;
+    int currentMealCheckId = 0;
     QElapsedTimer timeSinceLastCheck;
     QTimer serverTimeoutTimer; // runs while a request is pending
     QList<MealCheck> waitingMealChecks;
@@ -95,7 +95,7 @@ private:
     ListView *mealListView, *guests, *consumedMealListView;
     Tabs *const tabs;
 
-    MealCardReader *const cardReader;
+    GuestDoorCardReader *const cardReader;
     StaleReplyFilter latestRoomDataRequest;
     SoundPlayer soundPlayer;
 };

@@ -72,12 +72,12 @@ CardAccountClient::CardAccountClient()
                      createEntryAmountColumn("card_paid_out", "charge", "times_charge"),
                      {"ta_remark", "remark", 110},
                      {"create_user", "user", 60}});
-    connect(accountListView->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedCardAccount);
+    connect(accountListView->grid, &Grid::rowSelectionChanged, this, &CardAccountClient::loadSelectedCardAccount);
     auto *unitPriceRow = new QWidget;
-    auto *unitPriceLabel = new QLabel;
-    Row{noMargin, "price_unin_gridColumn", unitPriceLabel, stretch}.attachTo(unitPriceRow);
+    auto *pricePerUseLabel = new QLabel;
+    Row{noMargin, "price_unin_gridColumn", pricePerUseLabel, stretch}.attachTo(unitPriceRow);
     connect(actions, &ActionList::statesUpdated, unitPriceRow, [=, this] {
-        unitPriceLabel->setText(shownCard.selectedAccount.chargePt);
+        pricePerUseLabel->setText(shownCard.selectedAccount.chargePt);
         unitPriceRow->setVisible(shownCard.selectedAccount.countsUses());
     });
     Column{header,
@@ -105,7 +105,7 @@ void CardAccountClient::loadSelectedCardAccount()
         CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
 }
 
-void CardAccountClient::showDataOfNewCard()
+void CardAccountClient::showCardData()
 {
     if (shownCard.isLoaded())
         return accountListView->reload();

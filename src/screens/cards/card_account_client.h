@@ -12,7 +12,7 @@ public:
     CardAccountClient();
 
 protected:
-    void showDataOfNewCard() override;
+    void showCardData() override;
 
 private:
     void loadSelectedCardAccount();

@@ -31,8 +31,8 @@ using SuccessCallback = Callback<>;
 using FailureCallback = Callback<Fault>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
-QString cardIdText(const ShownCard &view) { return view.card.cardBase.id.toString(); }
-QString accountIdText(const ShownCard &view) { return view.selectedAccount.id.toString(); }
+QString cardRecordId(const ShownCard &view) { return view.card.cardBase.id.toString(); }
+QString accountRecordId(const ShownCard &view) { return view.selectedAccount.id.toString(); }
 
 constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
 
@@ -44,7 +44,7 @@ QString defaultCashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
     for (const auto &code : topUpPaymentCodes())
-        if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::isImmediatePayment(code))
+        if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::receivesMoneyImmediately(code))
             return code.code;
     return {};
 }
@@ -59,14 +59,14 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
         auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            CardFacadeService::saveAccountPay(cardIdText(view), accountIdText(view), amountText,
+            CardFacadeService::saveAccountPay(cardRecordId(view), accountRecordId(view), amountText,
                                               formValues["code"].toString(), "", "", "", "",
                                               formValues["remark"].toString(), done, failed);
         };
         change(paid, paid);
     };
     (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
-                    {view.createCardLabelField(),
+                    {view.createReadOnlyCardField(),
                      {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
                      {"code", "payment_colon", paymentCodeInput, createTopUpPaymentRules()},
                      {"remark", "remark", new QLineEdit}},
@@ -99,7 +99,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeOwn(
-                view.card.cardBase.innerCardNo, accountIdText(view), view.card.cardBase.password, amountText,
+                view.card.cardBase.innerCardNo, accountRecordId(view), view.card.cardBase.password, amountText,
                 formValues["code"].toString(), {}, "", {}, {}, startedAt, "", formValues["remark"].toString(),
                 {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
         };
@@ -111,7 +111,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
     };
     auto *dialog =
         new FormDialog("card_charge_tile", QVariantMap(),
-                       {view.createCardLabelField(),
+                       {view.createReadOnlyCardField(),
                         {"code", "charge_code_colon", chargeCodeInput,
                          FieldRules{.check = validateChargeCode, .unknownCodeError = "select_codeTransaction"}},
                         {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
@@ -136,7 +136,7 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeTimes(
-                view.selectedAccount.cardId, accountIdText(view), "OWN", amountText, "",
+                view.selectedAccount.cardId, accountRecordId(view), "OWN", amountText, "",
                 formValues["remark"].toString(),
                 {sessionContext(),
                  [done](Num remaining) {
@@ -148,7 +148,7 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
         change(charged, charged);
     };
     (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
-                    {view.createCardLabelField(),
+                    {view.createReadOnlyCardField(),
                      {{}, "price_unin_gridColumn", new QLabel(view.selectedAccount.chargePt)},
                      {{}, "card_availBalance_times", new QLabel(QString::number(view.selectedAccount.remainingUses()))},
                      {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
@@ -172,16 +172,16 @@ void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &d
             view.selectedAccount, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             if (countsUses)
-                CardFacadeService::adjustAccountTimes(cardIdText(view), accountIdText(view), amountText, "", "", "", "",
-                                                      reason, done, failed);
+                CardFacadeService::adjustAccountTimes(cardRecordId(view), accountRecordId(view), amountText, "", "", "",
+                                                      "", reason, done, failed);
             else
-                CardFacadeService::adjustAccount(cardIdText(view), accountIdText(view), amountText, "",
+                CardFacadeService::adjustAccount(cardRecordId(view), accountRecordId(view), amountText, "",
                                                  UserManager::getHotelId(), "", "", reason, done, failed);
         };
         change(adjusted, adjusted);
     };
     (new FormDialog("folio_adjust", QVariantMap(),
-                    {view.createCardLabelField(),
+                    {view.createReadOnlyCardField(),
                      {"by", countsUses ? "card_uses" : "money_colon", differenceInput,
                       requireNonZero(differenceInput, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
                      {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
@@ -211,8 +211,8 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
             auto change = view.makeChangeRequest("card_transfer_of", amountText, startedAt, formValues);
             change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
             change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-                CardFacadeService::transferAccount(cardIdText(view), accountIdText(view), account->cardId.toString(),
-                                                   account->id.toString(), amountText, "",
+                CardFacadeService::transferAccount(cardRecordId(view), accountRecordId(view),
+                                                   account->cardId.toString(), account->id.toString(), amountText, "",
                                                    formValues["remark"].toString(), startedAt, done, failed);
             };
             change(transferred, transferred);
@@ -221,7 +221,7 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
                                                              transferred.failureCallback());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
-                    {view.createCardLabelField(),
+                    {view.createReadOnlyCardField(),
                      createTargetCardField(targetCardInput, view),
                      {"amount", "money_colon", amount, FieldRules{.check = validateTransferAmount}},
                      {"remark", "remark", new QLineEdit}},
@@ -250,14 +250,14 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
         auto change = view.makeChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
         change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            CardFacadeService::strikeAccount(cardIdText(view), accountIdText(view), "", entry, "",
+            CardFacadeService::strikeAccount(cardRecordId(view), accountRecordId(view), "", entry, "",
                                              formValues["remark"].toString(), done, failed);
         };
         change(reversed, reversed);
     };
     const auto entryDescription = localizedValue(view.selectedEntry, "ta_descript|ta_descript_en").toString();
     (new FormDialog("card_reverse", QVariantMap(),
-                    {view.createCardLabelField(),
+                    {view.createReadOnlyCardField(),
                      {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                      {"remark", "folio_reason", new QLineEdit}},
                     sendReversal))
@@ -274,7 +274,7 @@ void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done
                                                               CardFacadeService::findCardAccountMasterById(
                                                                   record.id.toString(), current);
                                                           },
-                                                      .change = CardFacadeService::updateCardAccountMaster};
+                                                      .update = CardFacadeService::updateCardAccountMaster};
     const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limit = new NumericTextinput;
         const auto validateLimit = [limit](const QVariant &) {
@@ -282,7 +282,7 @@ void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done
         };
         (new FormDialog(
              "credit_label", account,
-             {view.createCardLabelField(),
+             {view.createReadOnlyCardField(),
               {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
              accountStore))
             ->open(done);
@@ -319,13 +319,13 @@ void openEntryPrintForm(const CardEntryPrintDefinition &definition, const ShownC
         const bool printsAllEntries = formValues["what"] == "allBill";
         ReportUtil::previewReportByCode(
             definition.report,
-            {.paramMap = QVariantMap{{definition.cardParameterName, definition.cardParameterValue(view)},
+            {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.cardReportParameterValue(view)},
                                      {"BEGIN_DATE", printsAllEntries ? QVariant() : formValues["begin"]},
                                      {"END_DATE", printsAllEntries ? QVariant() : formValues["end"]}}});
     };
     (new FormDialog(
          "print_label", QVariantMap{{"what", "selBill"}},
-         {view.createCardLabelField(),
+         {view.createReadOnlyCardField(),
           {"what", "print_label",
            new ChoiceBox({{"selBill", "card_print_cur_label"},
                           {"allBill", "card_print_all_label"},
@@ -398,8 +398,8 @@ FieldRules createTopUpPaymentRules()
         for (const auto &code : topUpPaymentCodes())
             if (code.code == selectedCode.toString())
                 return QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
-                           paymentKindByCategory(code)) ||
-                               !LocalDBUtil::isImmediatePayment(code)
+                           paymentKindByPostingCategory(code)) ||
+                               !LocalDBUtil::receivesMoneyImmediately(code)
                            ? QStringLiteral("mem_cant_allow_pay_ment")
                            : QString();
         return QStringLiteral("mem_pay_code_not_exist");
@@ -421,7 +421,7 @@ QList<Action<ShownCard>> cardMoneyActions()
              .isEnabled =
                  [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
              .execute = openPhonePaymentTopUp}),
-        addCardPermissionChecks(Charge, "member!allowCharge",
+        addCardPermissionChecks(PayWithCard, "member!allowCharge",
                                 {.caption = "card_charge_tile",
                                  .icon = "cash",
                                  .isEnabled = isAccountOpen,
@@ -431,12 +431,12 @@ QList<Action<ShownCard>> cardMoneyActions()
                                          (view.selectedAccount.countsUses() ? openPrepaidUseDeductionForm
                                                                             : openBalanceDeductionForm)(view, done);
                                      }}),
-        addCardPermissionChecks(Adjust, "member!accountadjust",
+        addCardPermissionChecks(AdjustBalance, "member!accountadjust",
                                 {.caption = "folio_adjust",
                                  .icon = "edit",
                                  .isEnabled = isAccountOpen,
                                  .execute = openBalanceAdjustmentForm}),
-        addCardPermissionChecks(Transfer, "member!accountTrans",
+        addCardPermissionChecks(TransferBalance, "member!accountTrans",
                                 {.caption = "trans_account_lable",
                                  .icon = "move",
                                  .isEnabled = isOpenMoneyAccount,
@@ -459,7 +459,7 @@ QList<Action<ShownCard>> cardMoneyActions()
         addCardPermissionChecks(ManageAccounts, "member!accountNew",
                                 {.caption = "card_new_accnt",
                                  .icon = "add",
-                                 .execute = openNewAccountForm,
+                                 .execute = openNewCardAccountForm,
                                  .successMessage = "mem_reCharge_success"}),
         addCardPermissionChecks(
             ManageAccounts, "member!accountClose",
@@ -476,13 +476,13 @@ QList<Action<ShownCard>> cardMoneyActions()
                  [](const ShownCard &view, const CompletionHandler &done) {
                      CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
-        addCardPermissionChecks(Adjust, "member!accountadjust",
+        addCardPermissionChecks(AdjustBalance, "member!accountadjust",
                                 {.caption = "credit_label",
                                  .icon = "wallet",
                                  .isEnabled = isOpenMoneyAccount,
                                  .execute = openOverdraftLimitForm}),
         createPrintEntriesAction(
-            {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
+            {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountRecordId}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         createReturnHomeAction<ShownCard>(),
     };

@@ -17,8 +17,8 @@ struct CardEntryPrintDefinition
 {
     const char *creditAmountField, *debitAmountField; // the fields of an entry that contain its amount
     const char *creditBillName, *debitBillName;       // the bill that is printed if this amount isn't zero
-    const char *report, *cardParameterName; // the report that lists all entries, and its parameter for the card
-    QString (*cardParameterValue)(const ShownCard &view);
+    const char *report, *cardReportParameterName; // the report that lists all entries, and its parameter for the card
+    QString (*cardReportParameterValue)(const ShownCard &view);
 };
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 

@@ -18,7 +18,7 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
-    const auto isAmountShown = [money] { return money.isSet(); };
+    const auto isAmountShown = [money] { return money.hasValue(); };
     auto *secretInput = new PasswordInput;
     secretInput->setMinimumWidth(Theme::size(180));
     auto *dialog = new FormDialog(title, QVariantMap(),
@@ -33,7 +33,7 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
                                                                        rejectField(secretInput, "password_error");
                                                                    }});
                                   });
-    dialog->addLink("supervisor_title", [=] {
+    dialog->addCloseLink("supervisor_title", [=] {
         CheckUserAuth::check("member!chargeNoPwd", {QStringList{card}, QStringList{name}}, passed);
     });
     dialog->open(passed);

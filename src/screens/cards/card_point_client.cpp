@@ -28,8 +28,8 @@ CardPointClient::CardPointClient()
                     },
                     {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
                      {"descript|descript_en", "descript", 150},
-                     amountColumn("produce", "prod_jifen", 100),
-                     amountColumn("apply", "card_point_comsume", 100),
+                     createAmountColumn("produce", "prod_jifen", 100),
+                     createAmountColumn("apply", "card_point_comsume", 100),
                      {"exchange_no", "card_exchange_no", 100},
                      {"remark", "remark", 200},
                      {"create_user", "user", 80}},
@@ -48,7 +48,7 @@ CardPointClient::CardPointClient()
     Column{header, new ActionBar(actions), {entryListView, 1}}.attachTo(this);
 }
 
-void CardPointClient::showDataOfNewCard()
+void CardPointClient::showCardData()
 {
     if (shownCard.isLoaded())
         entryListView->search();

@@ -11,5 +11,5 @@ public:
     CardPointClient();
 
 protected:
-    void showDataOfNewCard() override;
+    void showCardData() override;
 };

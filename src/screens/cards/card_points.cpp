@@ -29,7 +29,7 @@ void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, b
         change(entered, entered);
     };
     (new FormDialog(isAdjustment ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-                    {view.createCardLabelField(),
+                    {view.createReadOnlyCardField(),
                      {"points", "mem_point_amount", pointsInput,
                       isAdjustment ? requireNonZero(pointsInput, "adjust_point_entry")
                                    : requireAboveZero(pointsInput, "mem_point_entry_amount")},
@@ -63,7 +63,7 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "jifen_move", QVariantMap(),
-         {view.createCardLabelField(),
+         {view.createReadOnlyCardField(),
           createTargetCardField(targetCardInput, view),
           {"points", "trans_point_amount_label", pointsInput, FieldRules{.check = validateTransferredPoints}},
           {"remark", "remark", new QLineEdit}},
@@ -114,7 +114,7 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "jifeng_exchange", QVariantMap{{"count", 1}},
-         {view.createCardLabelField(),
+         {view.createReadOnlyCardField(),
           {"article", "exchange_article_label", articleInput,
            FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),

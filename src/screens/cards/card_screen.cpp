@@ -21,7 +21,7 @@ constexpr CodeListDefinition hotelCodeListDefinition{.acceptsMultipleCodes = tru
 QString cardStateName(const CardInfoDto &card)
 {
     const auto &sta = card.cardBase.sta;
-    for (const auto &state : Language::listItems("code_u_desc_res_2161_arr"))
+    for (const auto &state : Language::itemsOfListText("code_u_desc_res_2161_arr"))
         if (value(state, "code") == sta)
             return value(state, "descript").toString();
     return sta;
@@ -34,15 +34,15 @@ QString codeWithDescription(const QString &code, const QVariant &record)
 
 } // namespace
 
-QString ShownCard::displayName() const
+QString ShownCard::cardDescription() const
 {
     return QStringList{card.cardBase.cardNo, card.cardBase.cardName, selectedAccount.name}.join("  ").trimmed();
 }
 
-FormField ShownCard::createCardLabelField() const { return {{}, "card_no", new QLabel(displayName())}; }
+FormField ShownCard::createReadOnlyCardField() const { return {{}, "card_no", new QLabel(cardDescription())}; }
 
-CardChangeRequest ShownCard::makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
-                                               const QVariantMap &formValues) const
+CardBalanceChangeRequest ShownCard::makeChangeRequest(const char *text, const QString &amount,
+                                                      const QDateTime &startedAt, const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
             .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
@@ -86,18 +86,18 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const Q
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     constexpr int columns = 5;
     for (int i = 0; i < headerFields.size(); ++i) {
-        auto *caption = new ElidedLabel;
-        setText(caption, headerFields[i].caption);
-        setStyleClass(caption, "muted");
+        auto *fieldCaptionLabel = new ElidedLabel;
+        setText(fieldCaptionLabel, headerFields[i].caption);
+        setStyleClass(fieldCaptionLabel, "muted");
         headerFieldLabels << new ElidedLabel;
         // Each text is as wide as necessary; the remaining space separates the columns.
         const int column = i % columns * 3;
-        grid->addWidget(caption, i / columns, column);
+        grid->addWidget(fieldCaptionLabel, i / columns, column);
         grid->addWidget(headerFieldLabels.last(), i / columns, column + 1);
         grid->setColumnStretch(column + 2, 1);
     }
     connect(actions, &ActionList::actionFinished, this, &CardScreen::refresh);
-    connect(actions, &ActionList::outcomeUnknown, this, &CardScreen::refresh);
+    connect(actions, &ActionList::finishedWithUnknownOutcome, this, &CardScreen::refresh);
     callNowAndOnLanguageChange(this, [this] { showCardHeader(); });
 }
 
@@ -119,7 +119,7 @@ void CardScreen::closed()
     entryListView->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow};
     showCardHeader();
-    showDataOfNewCard();
+    showCardData();
 }
 
 void CardScreen::refresh()
@@ -129,7 +129,7 @@ void CardScreen::refresh()
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
         shownCard.card = card && card->hasNumberTypeAndLevel() ? *card : CardInfoDto();
         showCardHeader();
-        showDataOfNewCard();
+        showCardData();
     });
     if (!innerCardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});
@@ -176,7 +176,7 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
                     {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
          .startsUnselected = true,
          .summaries = totals});
-    connect(entryListView->grid, &Grid::rowsSelected, this, [this] {
+    connect(entryListView->grid, &Grid::rowSelectionChanged, this, [this] {
         shownCard.selectedEntry = entryListView->selected().value(0);
         actions->refresh();
     });

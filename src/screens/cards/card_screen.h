@@ -18,13 +18,13 @@ struct ShownCard
     QVariant cardListRow;              // the row of the list from which the card was opened
 
     bool isLoaded() const { return card.hasNumberTypeAndLevel(); }
-    QString displayName() const;
-    QStringList names() const { return {displayName()}; }
-    FormField createCardLabelField() const;
+    QString cardDescription() const;
+    QStringList names() const { return {cardDescription()}; }
+    FormField createReadOnlyCardField() const;
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
-    CardChangeRequest makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
-                                        const QVariantMap &formValues = {}) const;
+    CardBalanceChangeRequest makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
+                                               const QVariantMap &formValues = {}) const;
 };
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
@@ -51,7 +51,7 @@ protected:
     };
     CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table);
     // Called after the card was loaded or cleared.
-    virtual void showDataOfNewCard() = 0;
+    virtual void showCardData() = 0;
     void showCardHeader();
     // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
     // an SQL condition that finds the entries of the current card, or an empty text if no card is open.

@@ -22,15 +22,16 @@
 namespace {
 
 // Returns the lowest payment for an account of this type.
-Money minimumFirstPayment(const QVariant &type)
+Money minimumNewAccountPayment(const QVariant &type)
 {
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
-CardChangeRequest makeFirstPaymentRequest(const ShownCard &view, const CardAccountMaster &account, const QVariant &type,
-                                          const QVariantMap &formValues, const QDateTime &startedAt)
+CardBalanceChangeRequest makeNewAccountPaymentRequest(const ShownCard &view, const CardAccountMaster &account,
+                                                      const QVariant &type, const QVariantMap &formValues,
+                                                      const QDateTime &startedAt)
 {
-    const auto amountText = minimumFirstPayment(type).toString(), code = formValues["code"].toString(),
+    const auto amountText = minimumNewAccountPayment(type).toString(), code = formValues["code"].toString(),
                remark = formValues["remark"].toString();
     const auto cardId = account.cardId.toString(), accountId = account.id.toString();
     const auto sendFirstPayment = [=, countsUses = account.countsUses()](const Callback<> &done,
@@ -100,7 +101,7 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
-         {view.createCardLabelField(),
+         {view.createReadOnlyCardField(),
           {"amount", "money_colon", amount,
            FieldRules{.check = required("card_entry_amount", [amount] { return amount->value() > 0; })}},
           {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
@@ -112,7 +113,7 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
 
 } // namespace
 
-void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
+void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *accountTypeInput =
         new SuggestDataInput(CodeListDefinition{}, createServerListSource("list_card_account_type_f"));
@@ -122,7 +123,7 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
     const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
         return selectedCode.toString().isEmpty()                           ? QStringLiteral("card_type_missing")
                : value(accountTypeInput->selectedItem(), "tag") == "TREAT" ? QStringLiteral("card_treat_new")
-               : minimumFirstPayment(accountTypeInput->selectedItem()) == Money(0)
+               : minimumNewAccountPayment(accountTypeInput->selectedItem()) == Money(0)
                    ? QStringLiteral("mem_entry_amont_not_allow")
                    : QString();
     };
@@ -136,7 +137,7 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
             *createdAccount = account;
             setLocked(accountTypeInput, "created");
             setLocked(accountNameInput, "created");
-            makeFirstPaymentRequest(view, account, selectedType, formValues, startedAt)(opened, opened);
+            makeNewAccountPaymentRequest(view, account, selectedType, formValues, startedAt)(opened, opened);
         };
         if (*createdAccount)
             return sendFirstPayment(**createdAccount);
@@ -156,7 +157,8 @@ void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
     QObject::connect(accountTypeInput, &SuggestDataInput::selectedItemChanged, dialog, [=] {
         const auto selectedType = accountTypeInput->selectedItem();
         dialog->fields->set("name", localizedValue(selectedType, "descript|descriptEn"));
-        firstPaymentLabel->setText(selectedType.isValid() ? minimumFirstPayment(selectedType).toString() : QString());
+        firstPaymentLabel->setText(selectedType.isValid() ? minimumNewAccountPayment(selectedType).toString()
+                                                          : QString());
     });
     dialog->open(done);
 }
@@ -171,7 +173,7 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
         }};
     auto *listActions = new SelectedRowActions<>(list, actions + QList{closeAction});
     QObject::connect(listActions, &ActionList::actionFinished, window, [done] { done(); }); // not emitted after Esc
-    Column{new QLabel(view.displayName()), list, new ActionBar(listActions)}.attachTo(window->content());
+    Column{new QLabel(view.cardDescription()), list, new ActionBar(listActions)}.attachTo(window->content());
     window->open();
 }
 
@@ -181,7 +183,7 @@ void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
         bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});
     auto *list =
         new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
-                      .columns = {amountColumn("amount", "amount", 90),
+                      .columns = {createAmountColumn("amount", "amount", 90),
                                   {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
                                   {"bill_no", "ta_no_gridColumn", 100},
                                   {"remark", "remark", 130},

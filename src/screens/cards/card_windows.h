@@ -7,6 +7,6 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
                            const QList<Action<QVariant>> &actions, const CompletionHandler &done);
 
 // Creates a new account on the card, and posts the guest's first payment into it.
-void openNewAccountForm(const ShownCard &view, const CompletionHandler &done);
+void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done);
 // Lists the amounts on the card that can't be spent before a certain date.
 void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done);

@@ -21,19 +21,21 @@ struct MemberSearchWnd : AbstractWnd
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
         auto *cancelButton = createPushButton("cancelLabel", this, [this] { handleCloseRequest(); });
         if (wndType == u"list") {
-            auto *cardScreenActions = new SelectedRowActions<>(
-                memberList, createCardScreenActions([this] { closeWithResult("close"); }), "list_mem_account_label");
-            Column{memberList, Row{noMargin, {new ActionBar(cardScreenActions), 1}, cancelButton}}.attachTo(content());
+            auto *openCardScreenActions =
+                new SelectedRowActions<>(memberList, createOpenCardScreenActions([this] { closeWithResult("close"); }),
+                                         "list_mem_account_label");
+            Column{memberList, Row{noMargin, {new ActionBar(openCardScreenActions), 1}, cancelButton}}.attachTo(
+                content());
             return;
         }
         // For a payment, only the number of the card is necessary. The window doesn't ask then whether the guest is
         // the card's holder.
-        const bool asksForHolder = wndType.isEmpty() || wndType == u"use";
-        auto *holderButton = createPushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this,
-                                              [this] { acceptSelectedCard("self"); });
-        setDefaultButton(holderButton);
-        Row buttons{stretch, holderButton};
-        if (asksForHolder)
+        const bool asksIfGuestIsHolder = wndType.isEmpty() || wndType == u"use";
+        auto *acceptCardButton = createPushButton(asksIfGuestIsHolder ? "list_mem_charge_self_label" : "okLabel", this,
+                                                  [this] { acceptSelectedCard("self"); });
+        setDefaultButton(acceptCardButton);
+        Row buttons{stretch, acceptCardButton};
+        if (asksIfGuestIsHolder)
             buttons->addWidget(
                 createPushButton("list_mem_charge_not_self_label", this, [this] { acceptSelectedCard("notSelf"); }));
         buttons->addWidget(cancelButton);
@@ -53,7 +55,7 @@ struct MemberSearchWnd : AbstractWnd
         if (error.isEmpty())
             closeWithResult(action, selectedCard);
         else
-            memberList->showStatus(error);
+            memberList->showStatusText(error);
     }
     void closeWithResult(const QString &action, const QVariant &card = {})
     {

@@ -17,14 +17,14 @@ namespace {
 
 QString memberCardStateText(const QVariant &card)
 {
-    const auto states = Language::listItems("cardSta_arr");
+    const auto states = Language::itemsOfListText("cardSta_arr");
     for (const auto &state : states)
         if (value(state, "code") == value(card, "sta"))
             return localizedValue(state, "descript|descriptEn").toString();
     return value(card, "sta").toString();
 }
 
-QVariant maskedIdNo(const QVariant &card) { return maskNumbers(value(card, "id_no").toString()); }
+QVariant maskedIdNo(const QVariant &card) { return maskCardAndIdNumbers(value(card, "id_no").toString()); }
 
 QString missingCardAccountError(const QVariant &card)
 {
@@ -124,10 +124,11 @@ ListView::Table memberCardTableDefinition(QLineEdit *searchInput)
             .emptyText = "member_notfind"};
 }
 
-QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &closeWindow)
+QList<Action<QVariant>> createOpenCardScreenActions(const std::function<void()> &closeWindow)
 {
     const auto createScreenAction = [closeWindow](const char *caption, const char *icon, const QString &screen,
-                                                  const char *right = "", ActionText<QVariant> refusal = {}) {
+                                                  const char *right = "",
+                                                  ConstantOrComputedText<QVariant> refusal = {}) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
                                 .isEnabled = &QVariant::isValid,
@@ -154,7 +155,7 @@ HistroyClient *createCardListScreen()
     rows.requiresCondition = false;
     rows.pageSize = 50;
     auto *cards =
-        new ListScreen<>(rows, createCardScreenActions() << createReturnHomeAction(), "list_mem_account_label");
+        new ListScreen<>(rows, createOpenCardScreenActions() << createReturnHomeAction(), "list_mem_account_label");
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
     return cards;
 }

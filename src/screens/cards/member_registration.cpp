@@ -66,9 +66,10 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
 {
     auto *idNoInput = makeIdNumberLineEdit();
     auto *cardTypeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource("card_type_f"));
-    auto *cardLevelInput = new SuggestDataInput(SuggestCodeDescript, [cardTypeInput](const SuggestCallback &answer) {
-        SuggestLists::fetchCardLevels(cardTypeInput->text(), answer);
-    });
+    auto *cardLevelInput =
+        new SuggestDataInput(SuggestCodeDescript, [cardTypeInput](const SuggestedRecordsCallback &answer) {
+            SuggestLists::fetchCardLevels(cardTypeInput->text(), answer);
+        });
     auto typeRules = requiredCodeRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
     typeRules.onEdited = [cardLevelInput] {
         cardLevelInput->setText({});

@@ -60,7 +60,7 @@ QString phonePaymentCondition(const ShownCard &view, const QString &channel = {}
 
 // Handles the server's reply to a payment by phone. If the guest still has to confirm the payment, reports a timeout,
 // because the outcome is unknown.
-void handlePaymentResult(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
+void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = serverReply.section(u',', 0, 0);
     if (status == u"SUCCESS")
@@ -95,7 +95,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
             change(refunded, refunded);
         };
         (new FormDialog("card_refund", QVariantMap(),
-                        {view.createCardLabelField(),
+                        {view.createReadOnlyCardField(),
                          {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
                          {"amount", "money_colon", amount, FieldRules{.check = validateRefundAmount}}},
                         sendRefund))
@@ -112,7 +112,7 @@ void showPhonePayments(const ShownCard &view, const CompletionHandler &done)
                       .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
                                   {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"ta_descript|ta_descript_en", "descript", 150},
-                                  amountColumn("pay", "pay_label", 90)},
+                                  createAmountColumn("pay", "pay_label", 90)},
                       .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(510), Theme::size(240));
     openListWindowForCard(
@@ -137,7 +137,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
     auto *guestCodeInput = new QLineEdit;
     guestCodeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
     guestCodeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
-    TypeAhead::acceptScannedCodes(guestCodeInput);
+    TypeAhead::registerScannedCodeField(guestCodeInput);
     const auto validateChannel = [](const QVariant &channel) {
         const auto code = findChannelPayCode(channel.toString());
         return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
@@ -169,7 +169,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
             CardFacadeService::saveScanAccountForCard(
                 entry, channel, {}, code, paymentDescription, "", entry.cardId, amountText,
                 {UserManager::sessionContext(),
-                 [=](const QString &answer) { handlePaymentResult(answer, done, failed); }},
+                 [=](const QString &answer) { handlePhonePaymentReply(answer, done, failed); }},
                 failed);
         };
         guestCodeInput->clear(); // each code is valid for one payment only
@@ -182,7 +182,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", phonePaymentChannels[0].name}},
-        {view.createCardLabelField(),
+        {view.createReadOnlyCardField(),
          {"way", "payment_colon", channelBox, FieldRules{.check = validateChannel}},
          {"amount", "money_colon", amount,
           FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
@@ -190,7 +190,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
           FieldRules{.check = required("card_phone_scan",
                                        [guestCodeInput] { return !guestCodeInput->text().trimmed().isEmpty(); })}}},
         sendPhonePayment);
-    dialog->addLink("card_phone_payments", [=] { showPhonePayments(view, done); });
+    dialog->addCloseLink("card_phone_payments", [=] { showPhonePayments(view, done); });
     dialog->open(done);
     ScanPayFacadeService::isConfigured({}, {dialog, [](bool isConfigured) {
                                                 if (!isConfigured)
@@ -218,8 +218,9 @@ void openPhonePaymentTopUp(const ShownCard &view, const CompletionHandler &done)
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
-    CardChangeRequest::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
-                                                  {openNewPayment, {login, showPaymentArrived}, showFault(login)});
+    CardBalanceChangeRequest::resolveEarlierPhonePayment(
+        view.card.cardBase.innerCardNo,
+        {openNewPayment, {login, showPaymentArrived}, createFaultMessageCallback(login)});
 }
 
 void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed)

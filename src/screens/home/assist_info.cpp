@@ -15,7 +15,8 @@
 AssistInfo::AssistInfo()
     : times(new QLabel)
     , map(createPushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
-    , contactsButton(createPushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
+    , phoneDirectoryButton(
+          createPushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
     , periodicTimeUpdate(61, [this] { timeRefresh(); })
 {
     setStyleClass(times, "muted");
@@ -26,22 +27,23 @@ AssistInfo::AssistInfo()
             (*label)->hide();
         }
         td[i]->setFont(Theme::font(Theme::Secondary));
-        Column dayColumn{noMargin, weatherIcons[i], td[i], stretch};
-        dayColumn->setSpacing(0);
-        weatherRow->addLayout(dayColumn, 1);
+        Column forecastDayLayout{noMargin, weatherIcons[i], td[i], stretch};
+        forecastDayLayout->setSpacing(0);
+        weatherRow->addLayout(forecastDayLayout, 1);
     }
     auto *messagesButton = createPushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
-    for (auto *link : {messagesButton, contactsButton, map})
+    for (auto *link : {messagesButton, phoneDirectoryButton, map})
         setStyleClass(link, "link");
-    Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, contactsButton, map, stretch}}.attachTo(this);
+    Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, phoneDirectoryButton, map, stretch}}.attachTo(
+        this);
     callNowAndOnLanguageChange(this, [this] { timeRefresh(); });
 }
 
 void AssistInfo::opened()
 {
     const auto &hotel = UserManager::instance().hotel;
-    map->setVisible(hotel && parseWebAddress(hotel->address2).isValid());
-    contactsButton->setVisible(Views::hasScreen(StaticConst::CLIENT_CONTACT));
+    map->setVisible(hotel && parseHttpUrl(hotel->address2).isValid());
+    phoneDirectoryButton->setVisible(Views::hasScreen(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     periodicTimeUpdate.start();
     WeatherWeb::getWeatherByName(

@@ -23,6 +23,6 @@ private:
 
     QLabel *times;
     std::array<QLabel *, 3> td, weatherIcons;
-    QPushButton *map, *contactsButton;
+    QPushButton *map, *phoneDirectoryButton;
     PeriodicTask periodicTimeUpdate;
 };

@@ -133,7 +133,7 @@ CashInfo::CashInfo()
         .attachTo(takingsPanel);
     takingsPanel->hide();
     auto *body = new QWidget;
-    Column{noMargin, takingsPanel, Row{noMargin, cashierBtn, imgBtn, stretch}, spacing(Theme::size(Theme::Gap)),
+    Column{noMargin, takingsPanel, Row{noMargin, cashierBtn, imgBtn, stretch}, fixedSpace(Theme::size(Theme::Gap)),
            Row{noMargin, {label_infoHotelName, 1}, btnSwitch, hotel_logo}}
         .attachTo(body);
     body->setFixedWidth(Theme::size(224));
@@ -171,10 +171,10 @@ void CashInfo::init()
     if (hasLoadedShiftReports)
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    ShiftReports::fetchShiftReports({contextWhileOpen(), [this](const QVariantList &reports) {
-                                         hasLoadedShiftReports = true;
-                                         callout->setReports(reports);
-                                     }});
+    ShiftReports::fetchShiftReportList({contextWhileOpen(), [this](const QVariantList &reports) {
+                                            hasLoadedShiftReports = true;
+                                            callout->setReports(reports);
+                                        }});
 }
 
 void CashInfo::refresh()

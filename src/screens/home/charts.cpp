@@ -97,32 +97,32 @@ void clearLayout(QLayout *layout)
 } // namespace
 
 DrawPieGraph::DrawPieGraph(int legendRows)
-    : legendRows(legendRows)
-    , pieWidget(new QWidget)
-    , legend(new QGridLayout)
+    : maxLegendRows(legendRows)
+    , piePlaceholder(new QWidget)
+    , legendLayout(new QGridLayout)
 {
-    pieWidget->setFixedWidth(Theme::size(pieWidth));
-    pieWidget->setAttribute(Qt::WA_TransparentForMouseEvents);
-    legend->setSpacing(0);
-    Row{noMargin, pieWidget, Column{noMargin, stretch, legend, stretch}, stretch}.attachTo(this);
+    piePlaceholder->setFixedWidth(Theme::size(pieWidth));
+    piePlaceholder->setAttribute(Qt::WA_TransparentForMouseEvents);
+    legendLayout->setSpacing(0);
+    Row{noMargin, piePlaceholder, Column{noMargin, stretch, legendLayout, stretch}, stretch}.attachTo(this);
 }
 
 void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)
 {
     slices = newSlices;
     colours = newColours;
-    while (legend->count() > slices.size()) {
-        auto *item = legend->takeAt(legend->count() - 1);
+    while (legendLayout->count() > slices.size()) {
+        auto *item = legendLayout->takeAt(legendLayout->count() - 1);
         delete item->widget();
         delete item;
     }
     for (int i = 0; i < slices.size(); ++i) {
-        if (i == legend->count()) {
+        if (i == legendLayout->count()) {
             auto *entry = new LegendEntry;
             connect(entry, &QPushButton::clicked, this, [this, i] { toggleSliceSelection(i); });
-            legend->addWidget(entry, i % legendRows, i / legendRows);
+            legendLayout->addWidget(entry, i % maxLegendRows, i / maxLegendRows);
         }
-        auto *entry = static_cast<LegendEntry *>(legend->itemAt(i)->widget());
+        auto *entry = static_cast<LegendEntry *>(legendLayout->itemAt(i)->widget());
         entry->setSlice(slices[i], colours.value(i));
         entry->setChecked(i == selectedSliceIndex);
     }
@@ -143,9 +143,9 @@ bool DrawPieGraph::event(QEvent *event)
 
 QRectF DrawPieGraph::circleArea() const
 {
-    const double size = std::min(pieWidget->width(), pieWidget->height()) - Theme::size(Theme::Gap);
+    const double size = std::min(piePlaceholder->width(), piePlaceholder->height()) - Theme::size(Theme::Gap);
     QRectF area(0, 0, size, size);
-    area.moveCenter(QRectF(pieWidget->geometry()).center());
+    area.moveCenter(QRectF(piePlaceholder->geometry()).center());
     return area;
 }
 

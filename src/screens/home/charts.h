@@ -36,9 +36,9 @@ private:
     int sliceAt(QPointF position) const;
     void toggleSliceSelection(int slice);
 
-    const int legendRows;
-    QWidget *pieWidget;
-    QGridLayout *legend;
+    const int maxLegendRows;
+    QWidget *piePlaceholder;
+    QGridLayout *legendLayout;
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;
     int selectedSliceIndex = -1;

@@ -38,7 +38,7 @@ public:
     explicit CodeTableDownloadNotice(std::function<void()> onRetry)
         : warningIcon(new QLabel)
         , messageLabel(new QLabel)
-        , reasonLabel(new QLabel)
+        , downloadProblemLabel(new QLabel)
         , progressBar(new QProgressBar)
         , retryButton(new QPushButton)
     {
@@ -48,17 +48,17 @@ public:
         warningIcon->setPixmap(icon("warning", Theme::Warning).pixmap(Theme::size(32)));
         setStyleClass(messageLabel, "title");
         messageLabel->setWordWrap(true);
-        setStyleClass(reasonLabel, "muted");
-        reasonLabel->setWordWrap(true);
+        setStyleClass(downloadProblemLabel, "muted");
+        downloadProblemLabel->setWordWrap(true);
         progressBar->setRange(0, 100);
         setStyleClass(retryButton, "primary");
         setText(retryButton, "try_again");
         connect(retryButton, &QPushButton::clicked, this, onRetry);
-        Column noticeContent{Row{noMargin, warningIcon, {Column{noMargin, messageLabel, reasonLabel}, 1}}, progressBar,
-                             Row{noMargin, stretch, retryButton}};
+        Column noticeLayout{Row{noMargin, warningIcon, {Column{noMargin, messageLabel, downloadProblemLabel}, 1}},
+                            progressBar, Row{noMargin, stretch, retryButton}};
         const int margin = Theme::size(2 * Theme::Gap);
-        noticeContent->setContentsMargins(margin, margin, margin, margin);
-        noticeContent.attachTo(noticeFrame);
+        noticeLayout->setContentsMargins(margin, margin, margin, margin);
+        noticeLayout.attachTo(noticeFrame);
         Column{stretch, Row{stretch, noticeFrame, stretch}, stretch}.attachTo(this);
     }
 
@@ -74,17 +74,17 @@ private:
     void showMessage(const QString &key, const QString &details)
     {
         setText(messageLabel, key);
-        reasonLabel->setText(details);
+        downloadProblemLabel->setText(details);
         const bool failed = !details.isNull();
         progressBar->setHidden(failed);
-        for (auto *part : std::initializer_list<QWidget *>{warningIcon, reasonLabel, retryButton})
+        for (auto *part : std::initializer_list<QWidget *>{warningIcon, downloadProblemLabel, retryButton})
             part->setVisible(failed);
         show();
         if (failed)
             retryButton->setFocus();
     }
 
-    QLabel *warningIcon, *messageLabel, *reasonLabel;
+    QLabel *warningIcon, *messageLabel, *downloadProblemLabel;
     QProgressBar *progressBar;
     QPushButton *retryButton;
 };
@@ -135,11 +135,11 @@ void HomeClient::downloadCodeTables()
     connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
     // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
     // arrive.
-    if (findCodeRows<SysOption>().isEmpty()) {
-        typeAheadPauseHandle = TypeAhead::pauseInput(this);
+    if (findCodeRowsByCondition<SysOption>().isEmpty()) {
+        inputPauseToken = TypeAhead::pauseInput(this);
         menu->setEnabled(false);
         connect(codeTableDownload, &QObject::destroyed, this, [this] {
-            typeAheadPauseHandle.reset();
+            inputPauseToken.reset();
             menu->setEnabled(true);
         });
     }
@@ -148,7 +148,7 @@ void HomeClient::downloadCodeTables()
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
     QTimer::singleShot(10'000, codeTableDownload, [this] {
-        if (std::exchange(typeAheadPauseHandle, nullptr))
+        if (std::exchange(inputPauseToken, nullptr))
             TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
         downloadNotice->showSlowDownload();
     });

@@ -31,5 +31,5 @@ private:
     TwoChart *twoChart;
     CashInfo *cashInfo;
     QPointer<SyncDBUtil> codeTableDownload; // downloads the code tables; null if no download is running
-    std::shared_ptr<void> typeAheadPauseHandle;
+    std::shared_ptr<void> inputPauseToken;
 };

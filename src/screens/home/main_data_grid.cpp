@@ -49,7 +49,7 @@ const struct
       {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
       computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
       {"rsvNo", "res_mark_vy_today_no_arrive", 118},
-      computedColumn("contact_way_cmp_vy_today_no_arrive", 130, contactText)}},
+      computedColumn("contact_way_cmp_vy_today_no_arrive", 130, phoneAndCompanyText)}},
     {"today_no_leave",
      "luggage",
      {{"rmno", "rmno_gridColumn_vy_today_no_leave", 78},
@@ -59,7 +59,7 @@ const struct
       computedColumn("balance_gridColumn_vy_today_no_leave", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_no_leave", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_no_leave", 88, stayTypeText),
-      computedColumn("contact_way_cmp_vy_today_no_leave", 130, contactText)}},
+      computedColumn("contact_way_cmp_vy_today_no_leave", 130, phoneAndCompanyText)}},
     {"today_arriving",
      "bed",
      {{"rmno", "rmno_gridColumn_vy_today_arriving", 78},
@@ -70,7 +70,7 @@ const struct
       computedColumn("balance_gridColumn_vy_today_arriving", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_arriving", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_arriving", 88, stayTypeText),
-      computedColumn("contact_way_cmp_vy_today_arriving", 130, contactText)}},
+      computedColumn("contact_way_cmp_vy_today_arriving", 130, phoneAndCompanyText)}},
     {"today_leaved",
      "departure",
      {{"rmno", "rmno_gridColumn_vy_today_leaved", 78},
@@ -80,7 +80,7 @@ const struct
       dateTimeColumn("dep", "dep_time_gridColumn_vy_today_leaved"),
       {"realRate", "real_rate_gridColumn_vy_today_leaved", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_leaved", 88, stayTypeText),
-      computedColumn("contact_way_cmp_vy_today_leaved", 130, contactText)}},
+      computedColumn("contact_way_cmp_vy_today_leaved", 130, phoneAndCompanyText)}},
 };
 
 QLabel *createListTabContent(CompositeButton *tab, const char *caption, const char *iconName)
@@ -106,13 +106,13 @@ QLabel *createListTabContent(CompositeButton *tab, const char *caption, const ch
 
 MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
-    , allListsButton(createScreenMenuButton("home_all_lists", icon("list", Theme::Accent)))
+    , allListsButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new YesterdayArrivalsButton)
     , periodicRefresh(301, [this] { init(); })
 {
     Row tabRow{noMargin};
     for (int i = 0; i < dailyListCount; ++i) {
-        auto *dailyList = new ListView({
+        auto *dailyStaysList = new ListView({
             .source =
                 [i](const ListQuery &, const Callback<Container> &show) {
                     FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
@@ -121,16 +121,16 @@ MainDataGrid::MainDataGrid()
             .identity = "accnt",
             .filterOrSortRows =
                 [this, i](const QVariantList &rows) {
-                    return filterDailyListRows(DailyList(i), rows, CalendarAndBusinessDate::current(),
-                                               lastDayTips->includesYesterday());
+                    return selectRowsForDailyList(DailyList(i), rows, CalendarAndBusinessDate::current(),
+                                                  lastDayTips->includesYesterday());
                 },
         });
         if (i == DueToArrive)
-            dailyList->grid->setRowColour([](const QVariant &row, const QColor &plain) {
+            dailyStaysList->grid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
                 return isArrivalOverdue(row, CalendarAndBusinessDate::current()) ? Theme::colour(Theme::Overdue)
                                                                                  : plain;
             });
-        connect(dailyList->grid, &Grid::rowActivated, this, [i](const QVariant &row) {
+        connect(dailyStaysList->grid, &Grid::rowActivated, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(),
                      i == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic);
         });
@@ -143,20 +143,20 @@ MainDataGrid::MainDataGrid()
             if (isOtherListSelected)
                 init();
         });
-        connect(dailyList, &ListView::visibleRowsChanged, this, [this, i, countLabel, dailyList] {
-            countLabel->setText(QString::number(countRoomsOrStays(DailyList(i), dailyList->grid->rows())));
+        connect(dailyStaysList, &ListView::displayedRowsChanged, this, [this, i, countLabel, dailyStaysList] {
+            countLabel->setText(QString::number(countRoomsOrStaysInList(DailyList(i), dailyStaysList->grid->rows())));
             updateYesterdayArrivalsButton();
         });
         tabRow->addWidget(tab, 1);
-        stack->addWidget(dailyList);
-        pages[i] = {tab, countLabel, dailyList};
+        stack->addWidget(dailyStaysList);
+        pages[i] = {tab, countLabel, dailyStaysList};
     }
     connect(allListsButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenDailyList)); });
     tabRow->addWidget(allListsButton);
 
     connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
-            [this] { pages[DueToArrive].listView->updateVisibleRows(); });
+            [this] { pages[DueToArrive].listView->refilterLoadedRows(); });
 
     Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
@@ -179,7 +179,7 @@ void MainDataGrid::selectDailyListTab(int list)
     setFocusProxy(pages[list].listView);
     // Filters the rows again, because the date may have changed since they were loaded.
     if (pages[list].listView->isLoaded())
-        pages[list].listView->updateVisibleRows();
+        pages[list].listView->refilterLoadedRows();
     updateYesterdayArrivalsButton();
 }
 
@@ -199,8 +199,8 @@ void MainDataGrid::init()
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
     lastDayTips->updateVisibilityFromArrivals(homeScreenDailyList == DueToArrive
-                                                  ? filterDailyListRows(DueToArrive,
-                                                                        pages[DueToArrive].listView->fetchedRows(),
-                                                                        CalendarAndBusinessDate::current())
+                                                  ? selectRowsForDailyList(DueToArrive,
+                                                                           pages[DueToArrive].listView->fetchedRows(),
+                                                                           CalendarAndBusinessDate::current())
                                                   : QVariantList());
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum MessageListPage { Pending, Done };
+enum PendingOrDonePage { Pending, Done };
 
 // Returns the time when a wake-up call is due. For another message, returns the time when it was written.
 QString messageTime(const QVariant &row)

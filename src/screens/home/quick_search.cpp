@@ -29,7 +29,7 @@ QString shortDateText(const QVariant &row, const char *field)
 }
 
 // Returns the colour of guests who want to stay anonymous. It reminds the user not to call them by name.
-std::optional<QColor> anonymousGuestColour()
+std::optional<QColor> confidentialGuestColour()
 {
     auto colour = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
     if (colour.isEmpty())
@@ -81,7 +81,7 @@ void QuickSearch::search()
     searchDelay.stop();
     const BackgroundCallScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
         // The queued keys are discarded, because it is unknown whether the guest exists.
-        if (std::exchange(typeAheadPauseHandle, {}))
+        if (std::exchange(keyPressQueueHandle, {}))
             TypeAhead::ignoreKeysUntilPause(faultText(fault));
     }));
     SystemFacadeService::findSearchCondition(
@@ -90,16 +90,16 @@ void QuickSearch::search()
                      isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
                      const auto foundStays = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
                      showResults(foundStays);
-                     handleQueuedKeys(foundStays);
+                     replayOrDiscardQueuedKeys(foundStays);
                  })});
 }
 
 // If the user pressed Enter before the search ended, Enter and the following keys are in the queue. They open a single
 // result. Several results are only shown. Without a result, the keys are discarded, because they must not apply to the
 // previous guest.
-void QuickSearch::handleQueuedKeys(const QVariantList &found)
+void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
-    const auto keys = std::exchange(typeAheadPauseHandle, {});
+    const auto keys = std::exchange(keyPressQueueHandle, {});
     if (!keys)
         return;
     if (found.isEmpty())
@@ -134,9 +134,10 @@ void QuickSearch::showResults(const QVariantList &found)
         showFieldHint(this, Language::text("list_nothing_found"));
     if (found.isEmpty() || !hasFocus())
         return;
-    resultGrid->setRowColour([anonymousColour = anonymousGuestColour()](const QVariant &row, const QColor &plain) {
-        return anonymousColour && value(row, "isSecret").toString() == u"T" ? *anonymousColour : plain;
-    });
+    resultGrid->setRowColourFunction(
+        [anonymousColour = confidentialGuestColour()](const QVariant &row, const QColor &plain) {
+            return anonymousColour && value(row, "isSecret").toString() == u"T" ? *anonymousColour : plain;
+        });
     resultGrid->setRows(found);
     resultGrid->selectRow(0);
     const int visibleRowCount = std::min<int>(maxVisibleRows, int(found.size()));
@@ -183,7 +184,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
             return openResult(resultGrid->selectedItem());
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
-            typeAheadPauseHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
+            keyPressQueueHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
             search();
         }
         return;
@@ -208,7 +209,7 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     searchDelay.stop();
     if (event->reason() == Qt::MouseFocusReason)
-        typeAheadPauseHandle.reset(); // the user has clicked elsewhere and isn't waiting for the result any longer
+        keyPressQueueHandle.reset(); // the user has clicked elsewhere and isn't waiting for the result any longer
     SelectAllInput::focusOutEvent(event);
 }
 

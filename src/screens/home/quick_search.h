@@ -26,7 +26,7 @@ protected:
 
 private:
     void search();
-    void handleQueuedKeys(const QVariantList &found);
+    void replayOrDiscardQueuedKeys(const QVariantList &found);
     void showResults(const QVariantList &found);
     void openResult(const QVariant &row);
     void cancelSearch();
@@ -36,7 +36,7 @@ private:
     bool isSearchPending = false;
     StaleReplyFilter latestSearch;
     QString shownSearchText; // the search text of the shown results
-    std::shared_ptr<void> typeAheadPauseHandle;
+    std::shared_ptr<void> keyPressQueueHandle;
     DropDown *dropDown;
     Grid *resultGrid;
 };

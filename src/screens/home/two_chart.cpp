@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int defaultRefreshInterval = 600, maxRoomTypes = 8, maxRoomTypesPerRate = 10, maxRateCategories = 9;
+constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBarsPerRate = 10, maxRateCategories = 9;
 constexpr auto rateCategoryParentCode = "ratecode_categroy";
 
 QList<QColor> rateCategoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
@@ -60,7 +60,7 @@ TwoChart::TwoChart()
                            numberColumn("value3", "room_charge")}))
     , selDate(new DateField)
     , periodicRefresh(defaultRefreshInterval + 1, [this] {
-        if (tab->selectedIndex() != Rates)
+        if (tab->selectedIndex() != RoomsByRate)
             scheduleChartRequest();
     })
 {
@@ -91,16 +91,16 @@ TwoChart::TwoChart()
         // The user isn't waiting for this, so failures are ignored. The next reload tries again.
         const IgnoreFailuresScope backgroundCallScope;
         const int view = tab->selectedIndex();
-        view == Rooms ? getHousePre() : view == Rates ? fetchRateCategoryChart() : getHouseStatus();
+        view == RoomsByStatus ? getHousePre() : view == RoomsByRate ? fetchRateCategoryChart() : getHouseStatus();
     });
     connect(tab, &ButtonBar::changed, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("rsv!map"))
-            showView(tab->selectedIndex() == HouseStatus ? Rooms : HouseStatus);
+            showView(tab->selectedIndex() == HouseStatus ? RoomsByStatus : HouseStatus);
     });
     connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::scheduleChartRequest);
-    connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypeChart);
-    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypesOfRateCategory);
+    connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypeChartForStatus);
+    connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::fetchRoomTypeChartForRateCategory);
     connect(Language::instance(), &Language::textsChanged, this, &TwoChart::scheduleChartRequest);
 }
 
@@ -109,7 +109,7 @@ void TwoChart::opened()
     const auto today = DateUtils::bizDate.value();
     selDate->selectableRange.rangeStart = today.date();
     selDate->setSelectedDate(today);
-    showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : HouseStatus);
+    showView(optionValue("house", "list_or_pie").toInt() == 1 ? RoomsByStatus : HouseStatus);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
     periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultRefreshInterval) + 1);
@@ -132,7 +132,7 @@ void TwoChart::init()
                                                                   showRoomStatusChart();
                                                               }});
     }
-    showView(tab->selectedIndex() == HouseStatus ? HouseStatus : Rooms);
+    showView(tab->selectedIndex() == HouseStatus ? HouseStatus : RoomsByStatus);
 }
 
 void TwoChart::showView(View view)
@@ -156,7 +156,7 @@ void TwoChart::getHousePre()
                                                  showRoomStatusChart();
                                                  showBody();
                                              })});
-    fetchRoomTypeChart();
+    fetchRoomTypeChartForStatus();
 }
 
 void TwoChart::showRoomStatusChart()
@@ -172,14 +172,14 @@ void TwoChart::showRoomStatusChart()
     pie->setSlices(slices, colours);
 }
 
-void TwoChart::fetchRoomTypeChart()
+void TwoChart::fetchRoomTypeChartForStatus()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->selectedIndex(),
         {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
              pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
-                           RoomChart::createBars(rows, maxRoomTypes, Language::text("other_lable")));
+                           RoomChart::createRoomCountBars(rows, maxRoomTypeBars, Language::text("other_lable")));
          })});
 }
 
@@ -191,21 +191,22 @@ void TwoChart::fetchRateCategoryChart()
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
         {}, {contextWhileOpen(), latestRatesRequest([this, categoryName](const QVariantList &rows) {
-                 ratecodecategory->setSlices(
-                     RoomChart::createSlices(rows, maxRateCategories, categoryName, Language::text("other_lable")),
-                     rateCategoryColours());
+                 ratecodecategory->setSlices(RoomChart::createPieChartSlices(rows, maxRateCategories, categoryName,
+                                                                             Language::text("other_lable")),
+                                             rateCategoryColours());
              })});
-    fetchRoomTypesOfRateCategory();
+    fetchRoomTypeChartForRateCategory();
 }
 
-void TwoChart::fetchRoomTypesOfRateCategory()
+void TwoChart::fetchRoomTypeChartForRateCategory()
 {
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->selectedIndex(),
-        {contextWhileOpen(), latestRateTypesRequest([this](const QVariantList &rows) {
-             ratecodepand->setBars(roomTypeChartTitle(ratecodecategory, "home_rates"),
-                                   RoomChart::createBars(rows, maxRoomTypesPerRate, Language::text("other_lable")));
+        {contextWhileOpen(), latestRateRoomTypesRequest([this](const QVariantList &rows) {
+             ratecodepand->setBars(
+                 roomTypeChartTitle(ratecodecategory, "home_rates"),
+                 RoomChart::createRoomCountBars(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
          })});
 }
 

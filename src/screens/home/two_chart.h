@@ -28,15 +28,15 @@ public:
     void init();
 
 private:
-    enum View { Rooms, Rates, HouseStatus };
+    enum View { RoomsByStatus, RoomsByRate, HouseStatus };
 
     void showView(View view);
     void scheduleChartRequest();
     void getHousePre();
     void getHouseStatus();
     void fetchRateCategoryChart();
-    void fetchRoomTypeChart();
-    void fetchRoomTypesOfRateCategory();
+    void fetchRoomTypeChartForStatus();
+    void fetchRoomTypeChartForRateCategory();
     void showRoomStatusChart();
     void showBody();
 
@@ -51,7 +51,7 @@ private:
     QVariantList roomStatusCounts; // the number of rooms of each status
     RoomStaClass roomTileStyle;
     std::optional<SysOption> roomStaClassLast;
-    StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateTypesRequest,
+    StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateRoomTypesRequest,
         latestHouseStatusRequest;
     QTimer chartRequestTimer; // combines several changes of the selection into one request
     PeriodicTask periodicRefresh;

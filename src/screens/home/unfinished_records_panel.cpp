@@ -32,7 +32,7 @@ const struct
     {CLIENT_ROOM_INFO, "house_situation_model", "bed"},
 };
 
-QString firstFilledField(const QVariant &row, std::initializer_list<const char *> fields)
+QString firstNonEmptyFieldText(const QVariant &row, std::initializer_list<const char *> fields)
 {
     for (const auto *field : fields)
         if (const auto text = value(row, field).toString(); !text.isEmpty())
@@ -53,34 +53,36 @@ public:
 
         const auto &stay = item.data;
         const auto createLabel = [](const QString &text) { return new ElidedLabel(text); };
-        const auto dateText = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
-        const auto roomNumber = firstFilledField(stay, {"masterBase.rmno"});
+        const auto formatDateField = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
+        const auto roomNumberText = firstNonEmptyFieldText(stay, {"masterBase.rmno"});
         auto *title = createLabel(item.label);
-        auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedText = new QLabel;
+        auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedLabel = new QLabel;
         setStyleClass(title, "title");
-        ::setText(unsavedText, "tray_guest_notSave");
-        setStyleClass(unsavedText, "error");
+        ::setText(unsavedLabel, "tray_guest_notSave");
+        setStyleClass(unsavedLabel, "error");
         unsavedMark->setFont(Theme::font(Theme::LargeTitle, true));
         setStyleClass(unsavedMark, "error");
-        auto *roomLine = createLabel(
-            roomNumber.isEmpty() ? roomNumber : roomNumber + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
+        auto *roomLine = createLabel(roomNumberText.isEmpty()
+                                         ? roomNumberText
+                                         : roomNumberText + u' ' + firstNonEmptyFieldText(stay, {"masterBase.rmtype"}));
 
         Form details{"tray_guest_name",
-                     createLabel(firstFilledField(stay, {"masterGuest.name"})),
+                     createLabel(firstNonEmptyFieldText(stay, {"masterGuest.name"})),
                      "tray_guest_arr",
-                     createLabel(dateText("masterBase.arr")),
+                     createLabel(formatDateField("masterBase.arr")),
                      lineBreak,
                      "tray_guest_mobile",
-                     createLabel(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
+                     createLabel(firstNonEmptyFieldText(stay, {"masterGuest.mobile", "masterBase.mobile"})),
                      "tray_guest_dep",
-                     createLabel(dateText("masterBase.dep"))};
+                     createLabel(formatDateField("masterBase.dep"))};
         details->measures.paddingRight = 5; // aligns the columns of all cards
-        Column cardContent{Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedText, spacing(Theme::IconButton)},
-                           details};
-        cardContent->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
-        setContent(cardContent);
-        for (auto *mark : {unsavedMark, unsavedText})
-            mark->setHidden(item.isSaved);
+        Column cardContentLayout{
+            Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedLabel, fixedSpace(Theme::IconButton)}, details};
+        cardContentLayout->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6),
+                                              Theme::size(6));
+        setContent(cardContentLayout);
+        for (auto *unsavedIndicator : {unsavedMark, unsavedLabel})
+            unsavedIndicator->setHidden(item.isSaved);
         roomLine->setHidden(item.isResrv);
 
         discardButton = new QToolButton(this);
@@ -138,14 +140,14 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
     scrollArea->setMinimumWidth(Theme::size(440)); // the buttons below need this width in some languages
 
     Row buttonRow{noMargin};
-    for (const auto &screen : screenButtonDefinitions) {
-        auto *button = createScreenMenuButton(screen.caption, icon(screen.icon, Theme::Accent));
-        connect(button, &QPushButton::clicked, this, [this, &screen] {
-            if (openScreen(screen.screenName))
+    for (const auto &buttonDefinition : screenButtonDefinitions) {
+        auto *button = createOpenScreenButton(buttonDefinition.caption, icon(buttonDefinition.icon, Theme::Accent));
+        connect(button, &QPushButton::clicked, this, [this, &buttonDefinition] {
+            if (openScreen(buttonDefinition.screenName))
                 close(false);
         });
         buttonRow->addWidget(button, 1);
-        screenButtons.append({screen.screenName, button});
+        buttonsByScreenName.append({buttonDefinition.screenName, button});
     }
     Column{scrollArea, buttonRow}.attachTo(content());
     connect(&TrayManager::getInstance(), &TrayManager::itemsChanged, this, [this] {
@@ -156,7 +158,7 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
 
 void UnfinishedRecordsPanel::opened()
 {
-    for (const auto &[screenKey, button] : std::as_const(screenButtons))
+    for (const auto &[screenKey, button] : std::as_const(buttonsByScreenName))
         button->setVisible(Views::hasScreen(screenKey));
     showRecordCards();
 }

@@ -20,40 +20,41 @@
 EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
-    , databaseButtons(new ButtonBar({"basic:official", "basic:training"}))
-    , exportableListGrid(new Grid({{"name", "basic:emergency_treatment", 320}}))
+    , databaseSwitchButtons(new ButtonBar({"basic:official", "basic:training"}))
+    , exportableListsGrid(new Grid({{"name", "basic:emergency_treatment", 320}}))
     , backButton(createBackButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
-    exportableListGrid->setRowIdentity("entry");
-    exportableListGrid->horizontalHeader()->hide();
-    auto *saveAs = createPushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
-    setStyleClass(saveAs, "primary");
-    connect(exportableListGrid, &Grid::rowActivated, this, &EmergencyView::saveSelectedList);
-    connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
-    const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {backButton, 1}};
-    Column{noMargin, head, status, {exportableListGrid, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
+    exportableListsGrid->setRowIdentity("entry");
+    exportableListsGrid->horizontalHeader()->hide();
+    auto *saveAsButton = createPushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
+    setStyleClass(saveAsButton, "primary");
+    connect(exportableListsGrid, &Grid::rowActivated, this, &EmergencyView::saveSelectedList);
+    connect(databaseSwitchButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
+    const Row titleRow{noMargin, {title, 1}, databaseSwitchButtons}, buttonRow{{saveAsButton, 2}, {backButton, 1}};
+    Column{noMargin, titleRow, status, {exportableListsGrid, 1}, buttonRow, fixedSpace(Theme::size(Theme::Gap))}
+        .attachTo(this);
 }
 
 void EmergencyView::opened()
 {
-    hotel = hotelCodeForServer(currentHotelCode());
-    databaseButtons->setSelectedIndex(0);
+    hotel = hotelCodeWithoutSuffix(currentHotelCode());
+    databaseSwitchButtons->setSelectedIndex(0);
     showDownloadedLists();
-    if (!exportableListGrid->isEnabled()) // otherwise the focus would stay in the login form
+    if (!exportableListsGrid->isEnabled()) // otherwise the focus would stay in the login form
         backButton->setFocus();
 }
 
 void EmergencyView::closed()
 {
     listArchive = ZipFile();
-    exportableListGrid->setRows(QVariantList());
+    exportableListsGrid->setRows(QVariantList());
 }
 
 void EmergencyView::showDownloadedLists()
 {
-    const bool isTraining = databaseButtons->selectedIndex() == 1;
+    const bool isTraining = databaseSwitchButtons->selectedIndex() == 1;
     const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);
     const QFileInfo archiveFile(archiveFilePath);
     const bool isDownloadEnabled = EmergencyPlanUtil::downloadIntervalMinutes(hotel, isTraining) > 0;
@@ -67,23 +68,24 @@ void EmergencyView::showDownloadedLists()
     QVariantList rows;
     for (const auto &entry : listArchive.names())
         rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::titleOfListFile(entry)}};
-    exportableListGrid->setRows(rows);
-    exportableListGrid->setEnabled(!rows.isEmpty());
+    exportableListsGrid->setRows(rows);
+    exportableListsGrid->setEnabled(!rows.isEmpty());
     if (!rows.isEmpty()) {
-        exportableListGrid->select(rows.first());
-        exportableListGrid->setFocus();
+        exportableListsGrid->select(rows.first());
+        exportableListsGrid->setFocus();
     }
 }
 
 void EmergencyView::saveSelectedList()
 {
-    const auto selectedList = exportableListGrid->selectedItem();
+    const auto selectedList = exportableListsGrid->selectedItem();
     if (!selectedList.isValid())
         return;
     const QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     auto *dialog = new QFileDialog(
         this, BasicLanguage::text("synchronous_data_save_as"),
-        documentsFolder.filePath(FileUtil::safeFileName(value(selectedList, "name").toString()) + ".csv"), "*.csv");
+        documentsFolder.filePath(FileUtil::fileNameWithoutFolders(value(selectedList, "name").toString()) + ".csv"),
+        "*.csv");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("csv");

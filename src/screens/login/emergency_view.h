@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/workstation/zip_file.h"
-#include "screens/login/login_page.h"
+#include "screens/login/login_window_page.h"
 
 class ButtonBar;
 class Grid;
@@ -9,7 +9,7 @@ class QLabel;
 
 // The lists that the program has stored in case the hotel's server is down. The user can save them as files for other
 // programs.
-class EmergencyView : public LoginPage
+class EmergencyView : public LoginWindowPage
 {
     Q_OBJECT
 
@@ -25,7 +25,7 @@ private:
     QString hotel;
     ZipFile listArchive;
     QLabel *title, *status;
-    ButtonBar *databaseButtons;
-    Grid *exportableListGrid;
+    ButtonBar *databaseSwitchButtons;
+    Grid *exportableListsGrid;
     QPushButton *backButton;
 };

@@ -45,7 +45,7 @@ LoginForm::LoginForm()
     , cashier(new QComboBox)
     , loginButton(new QPushButton)
     , trainingButton(new QPushButton)
-    , passwordFields(new QWidget)
+    , passwordLoginPanel(new QWidget)
     , tabBtn(new QToolButton)
     , qrCode(new QrPane(
           [this](const auto &code, const auto &failure) {
@@ -54,8 +54,9 @@ LoginForm::LoginForm()
               Service::clearChannelSet();
               ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
               const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
-              VyFansMainFacadeService::generateQRCode(hotelCodeForServer(hotel->code), "1-早班,2-中班,3-晚班,4-夜班",
-                                                      QString::number(shift), MachineManager::getIp(), code, failure);
+              VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code),
+                                                      "1-早班,2-中班,3-晚班,4-夜班", QString::number(shift),
+                                                      MachineManager::getIp(), code, failure);
           },
           QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
@@ -90,17 +91,17 @@ LoginForm::LoginForm()
     // Typing cancels a login that is still waiting.
     for (auto *field : {userCode, password})
         connect(field, &QLineEdit::textEdited, this, [this] {
-            if (std::exchange(pendingLogin, {})) {
+            if (std::exchange(postponedLogin, {})) {
                 message->clear();
                 sendLoginResultToPhone("-1"); // a login by phone is cancelled, too
             }
-            updateLoginButtons();
+            updateLoginButtonTexts();
         });
     connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
     selectShiftByTimeTimer.setObjectName("shiftClock");
     selectShiftByTimeTimer.setInterval(5000);
     connect(&selectShiftByTimeTimer, &QTimer::timeout, this, [this] {
-        if (!isShiftChosen && !pendingLogin && !busyToken && !cashier->view()->isVisible())
+        if (!isShiftChosen && !postponedLogin && !busyToken && !cashier->view()->isVisible())
             selectShiftByTime();
     });
     connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::startPendingLoginIfReady);
@@ -112,7 +113,7 @@ LoginForm::LoginForm()
     };
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
-    connect(tabBtn, &QToolButton::clicked, this, [this] { showLoginMethod(!passwordFields->isHidden()); });
+    connect(tabBtn, &QToolButton::clicked, this, [this] { showLoginMethod(!passwordLoginPanel->isHidden()); });
     connect(qrCode, &QrPane::codeRequestFailed, this, [this] {
         showLoginMethod(false);
         message->setText(Language::text("get_qrCode_error"));
@@ -121,15 +122,15 @@ LoginForm::LoginForm()
     qrCode->fetchStatus = [this](const QRCodeRSDto &code) { fetchScanStatus(code); };
     Column{noMargin, createCaptionedColumn("basic:username", userCode),
            createCaptionedColumn("basic:password", password), createCaptionedColumn("basic:cashier", cashier)}
-        .attachTo(passwordFields);
-    Row hotelLinks{noMargin, switchHotelButton, registerHotelButton, switchServerAddressButton, stretch};
-    hotelLinks->setSpacing(Theme::size(2 * Theme::Gap));
-    Column linkRows{noMargin, hotelLinks, Row{noMargin, emergencyButton, stretch}};
+        .attachTo(passwordLoginPanel);
+    Row hotelLinkRow{noMargin, switchHotelButton, registerHotelButton, switchServerAddressButton, stretch};
+    hotelLinkRow->setSpacing(Theme::size(2 * Theme::Gap));
+    Column linkRows{noMargin, hotelLinkRow, Row{noMargin, emergencyButton, stretch}};
     linkRows->setSpacing(0);
     Column{noMargin,
            Row{{hotelNameLabel, 1}, createLanguagePicker(), tabBtn},
-           spacing(Theme::size(Theme::Gap)),
-           passwordFields,
+           fixedSpace(Theme::size(Theme::Gap)),
+           passwordLoginPanel,
            Row{noMargin, stretch, qrCode, stretch},
            scanHint,
            message,
@@ -145,7 +146,7 @@ LoginForm::LoginForm()
             cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
         cashier->setCurrentIndex(shift);
     });
-    updateLoginButtons();
+    updateLoginButtonTexts();
 }
 
 void LoginForm::opened()
@@ -156,7 +157,7 @@ void LoginForm::opened()
     userCode->setText(autoLogin.isAuto ? autoLogin.username : getItem(lastUserCodeKey));
     // The program was started with a hotel that isn't registered here, so the user logs in manually.
     if (autoLogin.isAuto && (!hotel || hotel->url.isEmpty())) {
-        autoLogin.disableAutoLogin();
+        autoLogin.switchToManualLogin();
         hotel = currentHotel();
     }
     showHotelName();
@@ -180,12 +181,12 @@ void LoginForm::closed()
 {
     selectShiftByTimeTimer.stop();
     busyToken.reset();
-    pendingLogin.reset();
+    postponedLogin.reset();
     scannedQrCode.reset();
     qrCode->stopPolling();
     message->clear();
     password->clear();
-    updateLoginButtons();
+    updateLoginButtonTexts();
 }
 
 void LoginForm::showHotelName()
@@ -229,17 +230,17 @@ void LoginForm::selectServerAddress()
     else if (!storedServerLine.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedServerLine)))
         setServerAddress(storedServerLine);
     else
-        testServerAddresses(true);
+        selectFastestServerAddress(true);
 }
 
-void LoginForm::testServerAddresses(bool hotelPrior)
+void LoginForm::selectFastestServerAddress(bool hotelPrior)
 {
     hasServerAddress = false;
     ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
                                    {contextWhileOpen(), [this](const QString &address, double speed) {
                                         setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
                                         if (hasTriedOtherAddress && speed < LoadConfig::defaultMinSpeed) {
-                                            pendingLogin.reset();
+                                            postponedLogin.reset();
                                             endLoginAttempt(lastFailureText);
                                         }
                                         setServerAddress(address);
@@ -261,14 +262,14 @@ void LoginForm::setServerAddress(const QString &address)
     } else {
         updateChain.offerPostponedUpdates();
     }
-    if (passwordFields->isHidden())
+    if (passwordLoginPanel->isHidden())
         showLoginMethod(true);
     startPendingLoginIfReady();
 }
 
 void LoginForm::doLoginClick(bool isTraining)
 {
-    if (busyToken || pendingLogin)
+    if (busyToken || postponedLogin)
         return;
     message->clear();
     if (!validateInput())
@@ -276,8 +277,8 @@ void LoginForm::doLoginClick(bool isTraining)
     hasTriedOtherAddress = false;
     lastFailureText.clear();
     shouldOfferUpdateAgain = true;
-    pendingLogin = isTraining;
-    loginUserAction = UserAction::current();
+    postponedLogin = isTraining;
+    loginTriggerAction = UserAction::current();
     startPendingLoginIfReady();
 }
 
@@ -301,7 +302,7 @@ bool LoginForm::validateInput()
 // to wait.
 void LoginForm::startPendingLoginIfReady()
 {
-    if (!pendingLogin)
+    if (!postponedLogin)
         return;
     auto &updateChain = UpdateChain::getInstance();
     const bool isUpdateChainIdle = updateChain.phase() == UpdateChain::Idle;
@@ -310,10 +311,10 @@ void LoginForm::startPendingLoginIfReady()
         // Once more offers an update that the user has declined.
         QTimer::singleShot(0, &updateChain, &UpdateChain::offerPostponedUpdates);
     } else if (hasServerAddress && updateChain.isUpdateRequired() && isUpdateChainIdle) {
-        pendingLogin.reset();
+        postponedLogin.reset();
         endLoginAttempt(BasicLanguage::text("update_owed"));
     } else if (hasServerAddress && updateChain.mayLogIn()) {
-        startLogin(*std::exchange(pendingLogin, {}));
+        startLogin(*std::exchange(postponedLogin, {}));
     } else {
         const char *waitingReasonKey = !hasServerAddress && hasTriedOtherAddress ? "login_try_other_line"
                                        : !hasServerAddress                       ? "basic:check_server_url"
@@ -322,14 +323,14 @@ void LoginForm::startPendingLoginIfReady()
                                        : updateChain.step() == UpdateChain::Installer ? "basic:check_version"
                                                                                       : "basic:check_resource";
         message->setText(lastFailureText + Language::text(waitingReasonKey));
-        updateLoginButtons();
+        updateLoginButtonTexts();
     }
 }
 
 void LoginForm::startLogin(bool isTraining)
 {
     // The login results from the user's click, not from the test of the lines.
-    const UserActionScope loginActionScope(loginUserAction);
+    const UserActionScope loginActionScope(loginTriggerAction);
     message->clear();
     LoadConfig::isTrain = isTraining;
     if (isTraining)
@@ -338,14 +339,14 @@ void LoginForm::startLogin(bool isTraining)
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     AppUrl::fetchAndStoreGroupUrl();
-    busyToken = Service::blockWindow();
-    updateLoginButtons();
+    busyToken = Service::createWindowBlockingToken();
+    updateLoginButtonTexts();
     LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedQrCode ? "1" : "0"},
                           {this, [this](const UserDto &) { openCashierShift(); }},
-                          {this, [this](const LoginUtil::Failure &failure) { handleFailure(failure); }});
+                          {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
 }
 
-void LoginForm::handleFailure(const LoginUtil::Failure &failure)
+void LoginForm::retryOrEndLoginAttempt(const LoginUtil::Failure &failure)
 {
     const bool hasOtherServerLines = hotel->url.contains(u',');
     if (!failure.isConnectionLost || !hasOtherServerLines || scannedQrCode ||
@@ -355,8 +356,8 @@ void LoginForm::handleFailure(const LoginUtil::Failure &failure)
     }
     busyToken.reset();
     lastFailureText = failure.text;
-    pendingLogin = LoadConfig::isTrain;
-    testServerAddresses(false);
+    postponedLogin = LoadConfig::isTrain;
+    selectFastestServerAddress(false);
     startPendingLoginIfReady();
 }
 
@@ -410,20 +411,20 @@ void LoginForm::endLoginAttempt(const QString &text)
 {
     sendLoginResultToPhone("-1");
     showLoginMethod(false);
-    LoginManager::getInstance().disableAutoLogin();
+    LoginManager::getInstance().switchToManualLogin();
     if (!text.isEmpty())
         TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
     busyToken.reset();
-    updateLoginButtons();
+    updateLoginButtonTexts();
     message->setText(text);
     userCode->setFocus();
     userCode->selectAll();
 }
 
-void LoginForm::updateLoginButtons()
+void LoginForm::updateLoginButtonTexts()
 {
     const auto isLoginRunning = [this](bool training) {
-        return pendingLogin ? *pendingLogin == training : busyToken && LoadConfig::isTrain == training;
+        return postponedLogin ? *postponedLogin == training : busyToken && LoadConfig::isTrain == training;
     };
     setText(loginButton, isLoginRunning(false) ? "basic:logining" : "basic:login");
     setText(trainingButton, isLoginRunning(true) ? "basic:logining" : "basic:training");
@@ -431,7 +432,7 @@ void LoginForm::updateLoginButtons()
 
 void LoginForm::showLoginMethod(bool byPhone)
 {
-    passwordFields->setHidden(byPhone);
+    passwordLoginPanel->setHidden(byPhone);
     loginButton->setHidden(byPhone);
     trainingButton->setHidden(byPhone);
     qrCode->setVisible(byPhone);
@@ -456,13 +457,13 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 {
     const auto handleStatus = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
         using enum QrCode::LoginStep;
-        if (!passwordFields->isHidden())
+        if (!passwordLoginPanel->isHidden())
             return;
         message->clear();
         const auto step = QrCode::nextLoginStep(status, id);
         if (step != Wait)
-            qrCode->markCodeExpired();
-        if (step == Scanned || step == Expired || step == LogIn)
+            qrCode->expireCachedCode();
+        if (step == Scanned || step == Expired || step == StartLogin)
             scanHint->hide();
         if (step == Scanned)
             qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), false);
@@ -478,25 +479,25 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         if (step == AuthenticationFailed) {
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
-        } else if (step == LogIn) {
+        } else if (step == StartLogin) {
             qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), false);
             scannedQrCode = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
-            pendingLogin = false;
-            loginUserAction = UserAction::current();
+            postponedLogin = false;
+            loginTriggerAction = UserAction::current();
             startPendingLoginIfReady();
         }
     };
     const auto handleFault = [this](const Fault &) {
-        if (!passwordFields->isHidden())
+        if (!passwordLoginPanel->isHidden())
             return;
-        qrCode->markCodeExpired();
+        qrCode->expireCachedCode();
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };
-    VyFansMainFacadeService::getLoginStatus(hotelCodeForServer(hotel->code), code.qrcodeId,
+    VyFansMainFacadeService::getLoginStatus(hotelCodeWithoutSuffix(hotel->code), code.qrcodeId,
                                             {contextWhileOpen(), handleStatus}, {contextWhileOpen(), handleFault});
 }
 

@@ -4,7 +4,7 @@
 #include "hotel/staff/login_util.h"
 #include "local/login_manager.h"
 #include "remote/service.h"
-#include "screens/login/login_page.h"
+#include "screens/login/login_window_page.h"
 
 #include <QTimer>
 
@@ -16,7 +16,7 @@ class QrPane;
 
 // The form for the user name, the password and the shift. The user can log in immediately. The login then waits until
 // a server line (one of the server's addresses) is selected and required updates are installed.
-class LoginForm : public LoginPage
+class LoginForm : public LoginWindowPage
 {
     Q_OBJECT
 
@@ -31,7 +31,7 @@ private:
     void showHotelName();
     void selectShiftByTime();
     void selectServerAddress();
-    void testServerAddresses(bool hotelPrior);
+    void selectFastestServerAddress(bool hotelPrior);
     void setServerAddress(const QString &address);
 
     bool validateInput();
@@ -39,9 +39,9 @@ private:
     void startLogin(bool isTraining);
     void openCashierShift();
     void openMainViewAfterLogin();
-    void handleFailure(const LoginUtil::Failure &failure);
+    void retryOrEndLoginAttempt(const LoginUtil::Failure &failure);
     void endLoginAttempt(const QString &message = {});
-    void updateLoginButtons();
+    void updateLoginButtonTexts();
 
     void showLoginMethod(bool byPhone);
     void fetchScanStatus(const QRCodeRSDto &code);
@@ -51,21 +51,21 @@ private:
     RegisterHotel hotelOfLastUpdateCheck; // hotel and server line of the last check for updates
     bool hasServerAddress = false;        // false while the lines are being tested
     bool hasTriedOtherAddress = false;    // after a failure, another server line is tried for the current login
-    std::optional<bool> pendingLogin{};   // set while a login waits, e.g. for an update; true for the training database
+    std::optional<bool> postponedLogin{}; // set while a login waits, e.g. for an update; true for the training database
     bool shouldOfferUpdateAgain = false;  // offers a declined update once more before rejecting the login
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
     QTimer selectShiftByTimeTimer{this}; // selects the shift by the time of day until isShiftChosen is set
     QString lastFailureText;
     std::optional<QRCodeRSDto> scannedQrCode; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
-    UserAction loginUserAction;
+    UserAction loginTriggerAction;
 
     QLabel *hotelNameLabel, *message;
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;
     QPushButton *switchHotelButton, *registerHotelButton, *switchServerAddressButton, *emergencyButton;
-    QWidget *passwordFields;
+    QWidget *passwordLoginPanel;
     QToolButton *tabBtn;
     QrPane *qrCode;
     QLabel *scanHint;

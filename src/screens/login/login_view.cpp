@@ -41,33 +41,33 @@ public:
         setStyleClass(version, "bright");
         if (!VersionUtil::getInstance().system)
             setTip(version, "basic:updated_by_system");
-        connect(&UpdateChain::getInstance(), &UpdateChain::checkFinished, this, [this] {
-            cachedPicture = {};
+        connect(&UpdateChain::getInstance(), &UpdateChain::allStepsFinished, this, [this] {
+            renderedPicture = {};
             update();
         });
         Column column{name, stretch, version};
-        const int margin = Theme::size(3 * Theme::Gap);
-        column->setContentsMargins(margin, margin, margin, margin - Theme::size(Theme::Gap));
+        const int textMargin = Theme::size(3 * Theme::Gap);
+        column->setContentsMargins(textMargin, textMargin, textMargin, textMargin - Theme::size(Theme::Gap));
         column.attachTo(this);
     }
 
 protected:
     void paintEvent(QPaintEvent *) override
     {
-        if (cachedPicture.size() != size() * devicePixelRatio())
-            drawPicture();
-        QPainter(this).drawPixmap(0, 0, cachedPicture);
+        if (renderedPicture.size() != size() * devicePixelRatio())
+            renderPicture();
+        QPainter(this).drawPixmap(0, 0, renderedPicture);
     }
-    void showEvent(QShowEvent *) override { cachedPicture = {}; }
+    void showEvent(QShowEvent *) override { renderedPicture = {}; }
 
 private:
     // The picture fills the widget. Its outer corners are rounded like those of the card.
-    void drawPicture()
+    void renderPicture()
     {
-        cachedPicture = QPixmap(size() * devicePixelRatio());
-        cachedPicture.setDevicePixelRatio(devicePixelRatio());
-        cachedPicture.fill(Qt::transparent);
-        QPainter painter(&cachedPicture);
+        renderedPicture = QPixmap(size() * devicePixelRatio());
+        renderedPicture.setDevicePixelRatio(devicePixelRatio());
+        renderedPicture.fill(Qt::transparent);
+        QPainter painter(&renderedPicture);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
         const double cornerRadius = int(6 * Theme::scale()) - 1; // avoids a white edge between picture and card
         QPainterPath outline;
@@ -85,10 +85,10 @@ private:
             painter.drawPixmap(pictureArea, hotelPicture, hotelPicture.rect());
     }
 
-    QPixmap cachedPicture;
+    QPixmap renderedPicture;
 };
 
-LoginPage *createLoginPage(const QString &option)
+LoginWindowPage *createLoginWindowPage(const QString &option)
 {
     if (option == StaticConst::REGIST_HOTEL_OPTION)
         return new RegisterView;
@@ -124,23 +124,23 @@ LoginView::LoginView()
     content.attachTo(loginCard);
 
     // Reserves space for messages about updates, so that the form never moves.
-    auto *updateMessageArea = new QWidget;
-    updateMessageArea->setFixedSize(Theme::size(loginCardSize.width()), Theme::size(120));
-    Column{noMargin, new UpdateView, stretch}.attachTo(updateMessageArea);
+    auto *programUpdateArea = new QWidget;
+    programUpdateArea->setFixedSize(Theme::size(loginCardSize.width()), Theme::size(120));
+    Column{noMargin, new UpdateView, stretch}.attachTo(programUpdateArea);
     auto *spaceAboveCard = new QWidget;
-    spaceAboveCard->setFixedHeight(updateMessageArea->height());
-    Column{stretch, spaceAboveCard, Row{stretch, loginCard, stretch}, Row{stretch, updateMessageArea, stretch}, stretch}
+    spaceAboveCard->setFixedHeight(programUpdateArea->height());
+    Column{stretch, spaceAboveCard, Row{stretch, loginCard, stretch}, Row{stretch, programUpdateArea, stretch}, stretch}
         .attachTo(this);
 }
 
 void LoginView::showPage(const QString &option)
 {
-    auto *page = pages->findChild<LoginPage *>(option, Qt::FindDirectChildrenOnly);
+    auto *page = pages->findChild<LoginWindowPage *>(option, Qt::FindDirectChildrenOnly);
     if (!page) {
-        page = createLoginPage(option);
+        page = createLoginWindowPage(option);
         page->setObjectName(option);
         pages->addWidget(page);
-        connect(page, &LoginPage::pageRequested, this, &LoginView::showPage);
+        connect(page, &LoginWindowPage::pageRequested, this, &LoginView::showPage);
     }
     pages->setCurrentWidget(page);
 }

@@ -40,12 +40,12 @@ void QrPane::getQRCodeImage()
 {
     stopPolling();
     if (*cachedCode && QrCode::isCodeUnexpired(**cachedCode, lifetimeSeconds))
-        return showCode();
+        return showCachedCode();
     showOnly(progressBar);
     const auto handleCode = [this](const QRCodeRSDto &code) {
         *cachedCode = code;
         (*cachedCode)->createDatetime = DateUtils::serverTime();
-        showCode();
+        showCachedCode();
     };
     fetchCode({pendingReplyContext.get(), handleCode},
               {pendingReplyContext.get(), [this](const Fault &) { showFailure(); }});
@@ -70,7 +70,7 @@ void QrPane::showOnly(QWidget *visibleWidget)
         widget->setVisible(widget == visibleWidget);
 }
 
-void QrPane::showCode()
+void QrPane::showCachedCode()
 {
     QPixmap picture;
     if (!picture.loadFromData((*cachedCode)->qrCodeByte))

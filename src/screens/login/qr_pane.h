@@ -33,7 +33,7 @@ public:
     void stopPolling();
     void clearCachedCode() { cachedCode->reset(); }
     // The next call of getQRCodeImage() fetches a new code. The current one is still polled.
-    void markCodeExpired()
+    void expireCachedCode()
     {
         if (*cachedCode)
             (*cachedCode)->createDatetime = {};
@@ -47,7 +47,7 @@ Q_SIGNALS:
 
 private:
     void showOnly(QWidget *visibleWidget);
-    void showCode();
+    void showCachedCode();
     void showFailure();
 
     const FetchCode fetchCode;

@@ -22,7 +22,7 @@ RegisterView::RegisterView()
     setText(title, "basic:register_hotel");
     auto *registerButton = createPushButton("basic:register_hotel", this, [this] { regBtnOK(); });
     setDefaultButton(registerButton);
-    connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationMethod);
+    connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationForm);
 
     const auto validateRegistrationCode = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())
@@ -40,7 +40,7 @@ RegisterView::RegisterView()
     };
     auto *addressInput = new QLineEdit;
     addressInput->setPlaceholderText("https://");
-    serialFields =
+    registrationCodeFields =
         new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = validateRegistrationCode}}});
     manualFields = new FieldTable(
         this,
@@ -50,7 +50,7 @@ RegisterView::RegisterView()
           {.check = required("basic:hotel_code_empty"), .onEdited = [this] { registerHotelIfKnown(); }}},
          {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
          {"url", "basic:connect_url", addressInput, {.check = validateServerAddress, .onEdited = normalizeAddress}}});
-    for (auto *fields : {serialFields, manualFields}) {
+    for (auto *fields : {registrationCodeFields, manualFields}) {
         auto *page = new QWidget;
         Column{noMargin, fields->form(), stretch}.attachTo(page);
         formStack->addWidget(page);
@@ -58,36 +58,37 @@ RegisterView::RegisterView()
     Column{noMargin,
            Row{{title, 1}, createLanguagePicker()},
            Row{methodButtons, stretch},
-           spacing(Theme::size(Theme::Gap)),
+           fixedSpace(Theme::size(Theme::Gap)),
            formStack,
            Row{{registerButton, 2}, {createBackButton(), 1}},
-           spacing(Theme::size(Theme::Gap))}
+           fixedSpace(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
 
 void RegisterView::opened()
 {
     methodButtons->setSelectedIndex(0);
-    showRegistrationMethod(0);
+    showRegistrationForm(0);
 }
 
-void RegisterView::showRegistrationMethod(int method)
+void RegisterView::showRegistrationForm(int method)
 {
-    for (auto *fields : {serialFields, manualFields}) {
+    for (auto *fields : {registrationCodeFields, manualFields}) {
         fields->clear();
         fields->clearErrors();
     }
     formStack->setCurrentIndex(method);
-    (method == 0 ? serialFields->control("serial") : manualFields->control("code"))->setFocus();
+    (method == 0 ? registrationCodeFields->control("serial") : manualFields->control("code"))->setFocus();
 }
 
 void RegisterView::regBtnOK()
 {
-    auto *fields = formStack->currentIndex() == 0 ? serialFields : manualFields;
+    auto *fields = formStack->currentIndex() == 0 ? registrationCodeFields : manualFields;
     const auto registerHotel = [=, this] {
-        saveHotel(fields == serialFields ? *Registration::parseRegistrationCode(serialFields->text("serial"))
-                                         : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
-                                                       ServerUrlUtil::normalizeUrlList(manualFields->text("url"))});
+        saveHotel(fields == registrationCodeFields
+                      ? *Registration::parseRegistrationCode(registrationCodeFields->text("serial"))
+                      : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
+                                    ServerUrlUtil::normalizeUrlList(manualFields->text("url"))});
     };
     FieldTable::submit({fields}, {this, registerHotel});
 }
@@ -102,7 +103,7 @@ void RegisterView::registerHotelIfKnown()
     GlobalPlatformUtil::getServerUrl(
         GlobalPlatformUtil::webAppCode, code,
         {contextWhileOpen(), [this, code](const QVariantList &answer) {
-             const auto lines = Registration::parseServerUrls(answer);
+             const auto lines = Registration::parseServerUrlsFromVendor(answer);
              if (lines.addresses.isEmpty() || manualFields->text("code") != code)
                  return;
              const auto name = manualFields->text("name");
@@ -113,6 +114,6 @@ void RegisterView::registerHotelIfKnown()
 void RegisterView::saveHotel(const QStringList &fields, const QStringList &lineNames)
 {
     Registration::saveHotel(fields, lineNames);
-    LoginManager::getInstance().disableAutoLogin();
+    LoginManager::getInstance().switchToManualLogin();
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "screens/login/login_page.h"
+#include "screens/login/login_window_page.h"
 
 class ButtonBar;
 class FieldTable;
 class QStackedWidget;
 
 // Registers a hotel on this workstation. The user enters the vendor's registration code or the hotel's data.
-class RegisterView : public LoginPage
+class RegisterView : public LoginWindowPage
 {
     Q_OBJECT
 
@@ -17,12 +17,12 @@ public:
     void opened() override;
 
 private:
-    void showRegistrationMethod(int method);
+    void showRegistrationForm(int method);
     void regBtnOK();
     void registerHotelIfKnown();
     void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
     ButtonBar *methodButtons;
     QStackedWidget *formStack;
-    FieldTable *serialFields, *manualFields;
+    FieldTable *registrationCodeFields, *manualFields;
 };

@@ -20,7 +20,7 @@ namespace {
 struct CachedQrCodes : QObject
 {
     QrPane::QrCodeCache accountLinkCode = std::make_shared<QrPane::QrCodeCache::element_type>(),
-                        mobileLoginCode = std::make_shared<QrPane::QrCodeCache::element_type>();
+                        mobileAppLoginCode = std::make_shared<QrPane::QrCodeCache::element_type>();
 };
 
 CachedQrCodes &cachedQrCodes()
@@ -57,19 +57,19 @@ void openAfterPasswordCheck(const QString &titleKey, Window createWindow)
     PwdCheckView::open(titleKey, {UserManager::sessionContext(), [createWindow] { createWindow()->open(); }});
 }
 
-void openMessagingAccountLink()
+void openUserMessagingLinkWindow()
 {
     openAfterPasswordCheck("binding_wechart", [] { return new MessagingAccountLinkWindow; });
 }
 
-void openMobileLoginWindow()
+void showAppLoginQrCode()
 {
     openAfterPasswordCheck("mobile_pms_login", [] {
         const auto fetchLoginCode = [](const auto &code, const auto &failure) {
             getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
         return new QrCodeWindow("mobile_pms_login", "scan_by_mobile",
-                                new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileLoginCode));
+                                new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileAppLoginCode));
     });
 }
 
@@ -87,14 +87,15 @@ PhoneActionsPanel::PhoneActionsPanel(QWidget *owner)
     : CalloutPanel("", owner)
 {
     arrowStyle = "top";
-    const auto confirmAndLink = [] {
+    const auto linkUserMessagingAccount = [] {
         if (StaticVar::wxHasLink)
-            TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), openMessagingAccountLink});
+            TheAlert::confirm(Language::text("user_has_wx"),
+                              {UserManager::sessionContext(), openUserMessagingLinkWindow});
         else
-            openMessagingAccountLink();
+            openUserMessagingLinkWindow();
     };
-    Column{createMenuItemButton("binding_wechart", confirmAndLink),
-           createMenuItemButton("mobile_pms_login", openMobileLoginWindow),
+    Column{createMenuItemButton("binding_wechart", linkUserMessagingAccount),
+           createMenuItemButton("mobile_pms_login", showAppLoginQrCode),
            createMenuItemButton("mobile_pms_download", openAppDownloadWindow)}
         .attachTo(content());
 }
@@ -121,12 +122,12 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
         const auto step = QrCode::nextLinkStep(status);
         if (step == Wait)
             return qrPane->scheduleStatusCheck();
-        if (step == NoReply)
+        if (step == EmptyReply)
             return;
         qrPane->clearCachedCode();
         if (step == Linked)
             StaticVar::wxHasLink = true;
-        if (step == Linked || step == Unlinked)
+        if (step == Linked || step == LinkRemoved)
             return close(false);
         promptMsg->hide();
         qrPane->showTextInsteadOfCode(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));

@@ -24,20 +24,20 @@ SwitchHotelView::SwitchHotelView()
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
     auto *okButton = createPushButton("basic:update_error_ok", this, [this] { switchToSelectedHotel(); });
-    auto *removeButton = createPushButton("basic:delete_label", this, [this] { removeHotel(); });
+    auto *removeButton = createPushButton("basic:delete_label", this, [this] { unregisterSelectedHotel(); });
     setStyleClass(okButton, "primary");
     setStyleClass(removeButton, "link");
     connect(searchField, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(searchField, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
     connect(hotelList, &Grid::rowActivated, this, &SwitchHotelView::switchToSelectedHotel);
-    connect(hotelList, &Grid::rowsSelected, removeButton,
+    connect(hotelList, &Grid::rowSelectionChanged, removeButton,
             [this, removeButton] { removeButton->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,
            title,
            searchField,
            {hotelList, 1},
            Row{{okButton, 2}, {createBackButton(), 1}, removeButton},
-           spacing(Theme::size(Theme::Gap))}
+           fixedSpace(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
 
@@ -45,11 +45,11 @@ void SwitchHotelView::opened()
 {
     searchField->clear();
     showHotels();
-    selectCurrentHotel();
+    selectCurrentHotelRow();
     hotelList->setFocus();
 }
 
-void SwitchHotelView::selectCurrentHotel()
+void SwitchHotelView::selectCurrentHotelRow()
 {
     const auto current = currentHotel();
     hotelList->select(current ? QVariant::fromValue(*current) : QVariant());
@@ -69,7 +69,7 @@ void SwitchHotelView::switchToSelectedHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (!hotel.code.isEmpty() && hotel.code != currentHotelCode()) {
-        LoginManager::getInstance().disableAutoLogin();
+        LoginManager::getInstance().switchToManualLogin();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code);
         setItem(DB_BUILD_FLAG, "true");
     }
@@ -77,7 +77,7 @@ void SwitchHotelView::switchToSelectedHotel()
 }
 
 // Asks first, because the hotel can only be added again with its registration code.
-void SwitchHotelView::removeHotel()
+void SwitchHotelView::unregisterSelectedHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (hotel.code.isEmpty())
@@ -85,6 +85,6 @@ void SwitchHotelView::removeHotel()
     TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {contextWhileOpen(), [this, hotel] {
                                                                                        Registration::removeHotel(hotel);
                                                                                        showHotels();
-                                                                                       selectCurrentHotel();
+                                                                                       selectCurrentHotelRow();
                                                                                    }});
 }

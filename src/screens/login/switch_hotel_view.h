@@ -1,12 +1,12 @@
 #pragma once
 
-#include "screens/login/login_page.h"
+#include "screens/login/login_window_page.h"
 
 class Grid;
 class TextInputEx;
 
 // Selects one of the registered hotels for the login, or removes a registration.
-class SwitchHotelView : public LoginPage
+class SwitchHotelView : public LoginWindowPage
 {
     Q_OBJECT
 
@@ -17,9 +17,9 @@ public:
 
 private:
     void showHotels();
-    void selectCurrentHotel();
+    void selectCurrentHotelRow();
     void switchToSelectedHotel();
-    void removeHotel();
+    void unregisterSelectedHotel();
 
     TextInputEx *searchField;
     Grid *hotelList;

@@ -25,11 +25,11 @@ class OtherWindowsCloser : public QObject
 public:
     OtherWindowsCloser(const QWidget *lockWindow, QObject *owner)
         : QObject(owner)
-        , lockWindow(lockWindow)
+        , screenLockWindow(lockWindow)
     {
-        for (auto *window : QApplication::topLevelWidgets())
-            if (window->isVisible())
-                closeUnlessLockWindow(window);
+        for (auto *topLevelWindow : QApplication::topLevelWidgets())
+            if (topLevelWindow->isVisible())
+                closeUnlessLockWindow(topLevelWindow);
         qApp->installEventFilter(this);
     }
 
@@ -46,11 +46,11 @@ private:
     void closeUnlessLockWindow(QWidget *window) const
     {
         const bool isPopup = window && (window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip);
-        if (window && window->isWindow() && window != lockWindow && !isPopup)
+        if (window && window->isWindow() && window != screenLockWindow && !isPopup)
             window->close();
     }
 
-    const QWidget *lockWindow;
+    const QWidget *screenLockWindow;
 };
 
 } // namespace
@@ -60,7 +60,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     , user(new QLabel)
     , message(new QLabel)
     , password(new PasswordInput)
-    , okButton(createPushButton("okLabel", this, [this] { unlock(); }))
+    , okButton(createPushButton("okLabel", this, [this] { checkPasswordAndUnlock(); }))
 {
     staysOnTop = true;
     showTopCloseButton(false);
@@ -68,7 +68,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     message->setWordWrap(true);
     message->setMinimumSize(Theme::size(320), Theme::size(36));
     setDefaultButton(okButton);
-    connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
+    connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::checkPasswordAndUnlock);
     // Focuses the password first. If the user decides not to exit, the next Enter must not press this button
     // again.
     auto *exitButton = createPushButton("exit_program", this, [this] {
@@ -130,7 +130,7 @@ void TimeOutWnd::keyPressEvent(QKeyEvent *event)
     QCoreApplication::sendEvent(password, event);
 }
 
-void TimeOutWnd::unlock()
+void TimeOutWnd::checkPasswordAndUnlock()
 {
     if (password->text().isEmpty()) {
         setStyleClass(message, "error");

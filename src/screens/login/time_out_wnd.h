@@ -28,7 +28,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    void unlock();
+    void checkPasswordAndUnlock();
     void handleUnlockResult(SessionUnlocker::Result result);
 
     SessionUnlocker sessionUnlocker;

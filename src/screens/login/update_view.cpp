@@ -14,9 +14,9 @@ namespace {
 constexpr struct
 {
     const char *checkingTextKey, *title;
-} stepTexts[] = {{"check_version", "update_title_version"},
-                 {"check_resource", "update_title_resource"},
-                 {"check_hotel_resource", "update_title_hotel_resource"}};
+} programUpdateStepTexts[] = {{"check_version", "update_title_version"},
+                              {"check_resource", "update_title_resource"},
+                              {"check_hotel_resource", "update_title_hotel_resource"}};
 
 } // namespace
 
@@ -72,7 +72,7 @@ void UpdateView::showUpdateState()
     }
 
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
-    const auto &texts = stepTexts[updateChain.step()];
+    const auto &texts = programUpdateStepTexts[updateChain.step()];
     QString message = basicText(phase == UpdateChain::Checking ? texts.checkingTextKey : texts.title);
     if (phase == UpdateChain::Failed) {
         message = basicText("update_failed");

@@ -97,7 +97,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
           .question = "sure_delete",
           .execute = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
-    QObject::connect(fileList, &ListView::visibleRowsChanged, filesWindow, [=, lastCount = -1]() mutable {
+    QObject::connect(fileList, &ListView::displayedRowsChanged, filesWindow, [=, lastCount = -1]() mutable {
         const int count = int(fileList->fetchedRows().size()), previousCount = std::exchange(lastCount, count);
         if (previousCount >= 0 && previousCount != count)
             countChanged(count);

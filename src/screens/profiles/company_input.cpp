@@ -13,9 +13,9 @@
 
 namespace {
 
-QString profileKindText(const QVariant &company)
+QString kindTextOfCompany(const QVariant &company)
 {
-    const auto kinds = Language::listItems("cc_den_2243_arr");
+    const auto kinds = Language::itemsOfListText("cc_den_2243_arr");
     for (const auto &kind : kinds)
         if (value(kind, "code") == value(company, "sys_cat"))
             return localizedValue(kind, "descript|descriptEn").toString();
@@ -33,7 +33,7 @@ QString companySummaryHtml(const QVariant &company)
         {"commission_code_colon", text("code3")},
         {"contact_info_colon", text("linkman1")}};
     auto lines = "<p><b>" + localizedValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
-                 profileKindText(company).toHtmlEscaped() + "</p><p>";
+                 kindTextOfCompany(company).toHtmlEscaped() + "</p><p>";
     for (const auto &[caption, fact] : companyFacts)
         if (!fact.isEmpty())
             lines += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
@@ -51,7 +51,7 @@ const CodeListDefinition &CompanyInput::listDefinition()
         .columns = {{{"id", "record_no", 80},
                      {"name|descriptEn", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130,
-                      [](const QVariant &company) -> QVariant { return profileKindText(company); }}}},
+                      [](const QVariant &company) -> QVariant { return kindTextOfCompany(company); }}}},
         .acceptsNamesWithoutNameColumn = true,
         .isServerSearch = true,
         .hidesCode = true,
@@ -65,8 +65,8 @@ const CodeListDefinition &CompanyInput::listDefinition()
 CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isForNewBookings)
     : SuggestDataInputNumber(
           listDefinition(),
-          [this](const QString &typed, const SuggestCallback &answer) { searchCompanies(typed, answer); })
-    , rateKind(std::move(rateKind))
+          [this](const QString &typed, const SuggestedRecordsCallback &answer) { searchCompanies(typed, answer); })
+    , rateKindOfStay(std::move(rateKind))
     , isForNewBookings(isForNewBookings)
 {
     acceptsSingleMatch = true;
@@ -104,10 +104,10 @@ QWidget *CompanyInput::createFilterCheckBoxes()
 
 void CompanyInput::updateFilterCheckBoxes()
 {
-    connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showHighlightedCompany,
+    connect(panel()->findChild<Grid *>(), &Grid::rowSelectionChanged, this, &CompanyInput::showHighlightedCompany,
             Qt::UniqueConnection);
     for (auto *box : std::as_const(profileKindCheckBoxes))
-        box->setVisible(QLatin1String(rateKind().otherSearchableProfileTypes).contains(box->objectName()));
+        box->setVisible(QLatin1String(rateKindOfStay().otherSearchableProfileTypes).contains(box->objectName()));
 }
 
 // Clears the check boxes, so that the next search starts with the default kind of profile.
@@ -120,9 +120,9 @@ void CompanyInput::clearFilterCheckBoxes()
     }
 }
 
-void CompanyInput::searchCompanies(const QString &typed, const SuggestCallback &answer)
+void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer)
 {
-    QString profileKinds(rateKind().profileType ? QString(QLatin1Char(rateKind().profileType)) : QString());
+    QString profileKinds(rateKindOfStay().profileType ? QString(QLatin1Char(rateKindOfStay().profileType)) : QString());
     for (const auto *box : std::as_const(profileKindCheckBoxes))
         if (box->isChecked())
             profileKinds += box->objectName();

@@ -30,11 +30,11 @@ private:
     QWidget *createFilterCheckBoxes();
     void updateFilterCheckBoxes();
     void clearFilterCheckBoxes();
-    void searchCompanies(const QString &typed, const SuggestCallback &answer);
+    void searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer);
     void showHighlightedCompany();
     void moveDetailsBesideList();
 
-    std::function<const RateKind &()> rateKind;
+    std::function<const RateKind &()> rateKindOfStay;
     const bool isForNewBookings;
     QList<QCheckBox *> profileKindCheckBoxes; // one for each kind of profile, such as travel agents
     QCheckBox *isGroupSearchBtn = nullptr;

@@ -57,7 +57,7 @@ QString validateMobile(const QVariant &value)
     return !mobile.isEmpty() && !StringUtils::isMobileNO(mobile) ? "edit_vip_mobile_error" : "";
 }
 
-QString validateSalesperson(const QVariant &value)
+QString validateSalespersonNotEmpty(const QVariant &value)
 {
     return isOptionOn("profile", "salesman_not_null") && value.toString().isEmpty() ? "salesman_code_input_illeg" : "";
 }
@@ -70,11 +70,11 @@ QString companyKindText(const QVariant &kind)
     return Language::text("no_know_type");
 }
 
-ProfileField createCompanyCodeField(const char *name, const char *caption, const QString &catalogue,
-                                    FieldRules rules = {})
+ProfileField createCodedCompanyField(const char *name, const char *caption, const QString &catalogue,
+                                     FieldRules rules = {})
 {
     rules.unknownCodeError = "input_illage";
-    return createProfileCodeField(name, caption, catalogue, rules);
+    return createCodedProfileField(name, caption, catalogue, rules);
 }
 
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
@@ -89,7 +89,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         return error.isEmpty() && isShortForm ? validateHotelRequiredValue(value) : error;
     };
     const auto createRateCodeField = [selectedCategory]() -> QWidget * {
-        return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestCallback &answer) {
+        return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestedRecordsCallback &answer) {
             FCommonFacadeService::listBySyslistMeta(
                 {}, "list_ratecode_f", {}, {answer, [selectedCategory, answer](const QVariantList &codes) {
                                                 answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
@@ -108,14 +108,14 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         {"companyType.sysCat",
          "guest_info1_type",
          [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : companyKindsWithUnknown); },
-         {.lockReasons = {"saved"}},
+         {.possibleLockReasons = {"saved"}},
          companyKindText},
         {"companyBase.name",
          "cmp_name_colon",
          createTextField,
          {.check = isShortForm ? ValueCheck(validateCompanyName) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
-        {"companyType.manualNo", "hand_no_colon", createTextField, {.lockReasons = {"number"}}},
+        {"companyType.manualNo", "hand_no_colon", createTextField, {.possibleLockReasons = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
         {"companyType.validEnd",
          "profile_valid_until",
@@ -143,7 +143,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,
-         {.check = isShortForm ? ValueCheck(validateSalesperson) : ValueCheck(),
+         {.check = isShortForm ? ValueCheck(validateSalespersonNotEmpty) : ValueCheck(),
           .unknownCodeError = "choise_correct_salesman"},
          createListNameLookup("sales_man")},
         {"companyType.market",
@@ -151,7 +151,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
          createMarketField,
          {.check = requiredCheck, .unknownCodeError = "input_illage"},
          createCatalogueNameLookup(MARKET)},
-        createCompanyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
+        createCodedCompanyField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
         {"companyBase.bankAccount", "invoice_bank_account", createTextField},
         {"companyBase.registerNo", "reg_no_colon", createTextField},
         {"companyBase.bankName", "khh_colon", createTextField},
@@ -161,9 +161,9 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         {"companyBase.phone", "phone_colon", createTextField},
         {"companyBase.email", "email_colon", createTextField},
         {"companyBase.fax", "fax_colon", createTextField},
-        createCompanyCodeField("companyBase.language", "lang_colon", "language"),
-        createCompanyCodeField("companyType.src", "source_colon", "src_code"),
-        createCompanyCodeField("companyType.class1", "class1", "profile_class1"),
+        createCodedCompanyField("companyBase.language", "lang_colon", "language"),
+        createCodedCompanyField("companyType.src", "source_colon", "src_code"),
+        createCodedCompanyField("companyType.class1", "class1", "profile_class1"),
         createDeletionProtectionField("companyBase.isSave"),
         {"companyType.comments", "remark", createNoteField, {.takesWholeRow = true}},
     };
@@ -178,7 +178,7 @@ const RecordStore<CompanyProfileDto> companyStore{
             CompanyProfileFacadeService::findCompanyProfileDtoById({}, record.companyBase.id, current);
         },
     .add = CompanyProfileFacadeService::saveCompanyProfile,
-    .change =
+    .update =
         [](CompanyProfileDto company, const CompanySaveCallback &saved) {
             if (company.companyPrefer)
                 company.companyPrefer->companyId = company.companyBase.id;
@@ -195,8 +195,8 @@ public:
 private:
     static ListView::Table createListDefinition();
     Form::Table createFormDefinition();
-    void addCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved);
-    QString selectedCategory() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
+    void saveNewCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved);
+    QString companyKindInForm() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void checkForExistingCompany(const QString &name);
     void fetchNextNumber();
 };
@@ -236,16 +236,16 @@ ListView::Table CompanyClient::createListDefinition()
         isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId}) : QString();
     return {.source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
             .columns = {{"name", "cmp_name", 137},
-                        choiceTextColumn("sys_cat", "guest_info1_type", 140,
-                                         companyKinds() + companyKindsWithUnknown.last(1)),
+                        createChoiceTextColumn("sys_cat", "guest_info1_type", 140,
+                                               companyKinds() + companyKindsWithUnknown.last(1)),
                         {"code1", "room_rate_code", 75},
-                        codeDescriptionColumn("market", "market", 95, MARKET),
+                        createCodeDescriptionColumn("market", "market", 95, MARKET),
                         {"saleman", "sales_man", 93},
                         {"linkman1", "link_man", 80},
                         {"mobile", "cellphone", 110},
                         {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
                         {"manual_no", "manual_no", 80},
-                        choiceTextColumn("sta", "status", 65, profileStates)},
+                        createChoiceTextColumn("sta", "status", 65, profileStates)},
             .rowNameFields = "name",
             .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
                        {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
@@ -280,60 +280,61 @@ ListView::Table CompanyClient::createListDefinition()
 CompanyClient::Form::Table CompanyClient::createFormDefinition()
 {
     auto store = companyStore;
-    store.add = [this](const CompanyProfileDto &company, const auto &saved) { addCompany(company, saved); };
+    store.add = [this](const CompanyProfileDto &company, const auto &saved) { saveNewCompany(company, saved); };
     const auto isExistingCompany = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
-    return {.fields =
-                createCompanyFields([this] { return selectedCategory(); }, true)
-                    .formFields({"companyBase.name", "companyBase.name2", "companyType.sysCat", "companyType.manualNo",
-                                 "companyType.validBegin", "companyType.validEnd", "companyType.code1",
-                                 "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
-                                 "companyBase.street", "companyType.saleman", "companyType.market",
-                                 "companyType.channel", "companyBase.bankAccount", "companyType.comments"}),
+    return {.fields = createCompanyFields([this] { return companyKindInForm(); }, true)
+                          .createFormFields({"companyBase.name", "companyBase.name2", "companyType.sysCat",
+                                             "companyType.manualNo", "companyType.validBegin", "companyType.validEnd",
+                                             "companyType.code1", "companyType.code3", "companyBase.linkman1",
+                                             "companyBase.mobile", "companyBase.street", "companyType.saleman",
+                                             "companyType.market", "companyType.channel", "companyBase.bankAccount",
+                                             "companyType.comments"}),
             .createRecord =
                 [this] {
                     fetchNextNumber();
-                    return CompanyProfileRules::createDefault();
+                    return CompanyProfileRules::createDefaultCompany();
                 },
             .addPermission = "company!a",
             .editPermission = "company!m",
-            .actions = {{.caption = "detail",
-                         .icon = "company",
-                         .isEnabled = isExistingCompany,
-                         .execute =
-                             [](const CompanyProfileDto &company, const CompletionHandler &) {
-                                 Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
-                             }},
-                        {.caption = "delete_label",
-                         .icon = "delete",
-                         .shortcut = 'D',
-                         .isShown = isInUse,
-                         .isEnabled = isExistingCompany,
-                         .permission = "company!d",
-                         .question = "yes_want_delete_this_treaty_un",
-                         .execute =
-                             [](const CompanyProfileDto &company, const CompletionHandler &done) {
-                                 CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id,
-                                                                                   company.companyType.hotelGroupId,
-                                                                                   company.companyType.hotelId, done);
-                             }},
-                        {.caption = "renew",
-                         .icon = "undo",
-                         .shortcut = 'D',
-                         .isShown = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
-                         .permission = "company!m",
-                         .question = "yes_want_renew_now_choised_record",
-                         .execute =
-                             [](const CompanyProfileDto &company, const CompletionHandler &done) {
-                                 companyStore.modify(
-                                     company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
-                             }},
-                        createReturnHomeAction<CompanyProfileDto>()},
+            .additionalActions =
+                {{.caption = "detail",
+                  .icon = "company",
+                  .isEnabled = isExistingCompany,
+                  .execute =
+                      [](const CompanyProfileDto &company, const CompletionHandler &) {
+                          Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
+                      }},
+                 {.caption = "delete_label",
+                  .icon = "delete",
+                  .shortcut = 'D',
+                  .isShown = isInUse,
+                  .isEnabled = isExistingCompany,
+                  .permission = "company!d",
+                  .question = "yes_want_delete_this_treaty_un",
+                  .execute =
+                      [](const CompanyProfileDto &company, const CompletionHandler &done) {
+                          CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id,
+                                                                            company.companyType.hotelGroupId,
+                                                                            company.companyType.hotelId, done);
+                      }},
+                 {.caption = "renew",
+                  .icon = "undo",
+                  .shortcut = 'D',
+                  .isShown = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
+                  .permission = "company!m",
+                  .question = "yes_want_renew_now_choised_record",
+                  .execute =
+                      [](const CompanyProfileDto &company, const CompletionHandler &done) {
+                          companyStore.modify(
+                              company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
+                      }},
+                 createReturnHomeAction<CompanyProfileDto>()},
             .recordStore = store,
             .changeInfoRecordName = "companyBase"};
 }
 
-void CompanyClient::addCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
+void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
 {
     if (CompanyProfileRules::isNewContractInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
@@ -368,14 +369,14 @@ void CompanyClient::checkForExistingCompany(const QString &name)
         CompanyProfileFacadeService::copyGroupToHotel({}, found["companyId"].toString(),
                                                       {this, [this](const std::optional<CompanyProfileDto> &copied) {
                                                            if (copied)
-                                                               showProfile(*copied);
+                                                               selectProfileInList(*copied);
                                                        }});
     };
     const IgnoreFailuresScope backgroundCallScope;
     CompanyProfileFacadeService::findCompanyByName(
         name, createExistingProfileHandler(
                   name, {.searchField = "companyBase.name",
-                         .permission = "company!m",
+                         .editPermission = "company!m",
                          .foundInHotelMessage = "arg_this_hotel_existed",
                          .foundInGroupMessage = "arg_group_existed_name_click_ok",
                          .toProfile = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
@@ -423,12 +424,13 @@ public:
                          {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
                .savePermission = "company!m",
-               .isEditable = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+               .isProfileEditable =
+                   [](const CompanyProfileDto &company) { return company.companyType.isCompanyRecordEditable(); },
                .staysCondition = CompanyProfileRules::staysSqlCondition,
                .periodStartCondition = "a.biz_date >= ?",
                .periodEndCondition = "a.biz_date <= ?",
                .profileStore = companyStore,
-               .actions = {
+               .actionsForProfile = {
                    {.caption = "log",
                     .icon = "history",
                     .execute =
@@ -447,9 +449,10 @@ public:
                     .icon = "member",
                     .isShown =
                         [](const CompanyProfileDto &company) {
-                            return canRegisterAsMember(company.companyType.membershipNo);
+                            return isEligibleNonMember(company.companyType.membershipNo);
                         },
-                    .isEnabled = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+                    .isEnabled =
+                        [](const CompanyProfileDto &company) { return company.companyType.isCompanyRecordEditable(); },
                     .permission = "company!m",
                     .prepare =
                         [this](const CompanyProfileDto &, const CompletionHandler &proceed) {
@@ -462,8 +465,8 @@ public:
                         }}}})
     {
         connectLatinNameCompletion(findFormWithField("companyBase.name"), "company");
-        connectMemberCardSearch(findFormWithField("companyType.membershipNo"), "company",
-                                [this] { return currentProfile().companyType.membershipNo; });
+        searchMemberCardWhenEdited(findFormWithField("companyType.membershipNo"), "company",
+                                   [this] { return currentProfile().companyType.membershipNo; });
     }
 
 private:

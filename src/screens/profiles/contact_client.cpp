@@ -9,16 +9,16 @@
 
 namespace {
 
-const RecordStore<Contact> contactStore{.find =
-                                            [](const Contact &record, const auto &current) {
-                                                auto query = createRecordWithHotelIds<Contact>();
-                                                query.id = record.id;
-                                                CommonFacadeService::loadData(query, current);
-                                            },
-                                        .add = CommonFacadeService::saveData,
-                                        .change = CommonFacadeService::saveData};
+const RecordStore<Contact> phoneDirectoryStore{.find =
+                                                   [](const Contact &record, const auto &current) {
+                                                       auto query = createRecordWithHotelIds<Contact>();
+                                                       query.id = record.id;
+                                                       CommonFacadeService::loadData(query, current);
+                                                   },
+                                               .add = CommonFacadeService::saveData,
+                                               .update = CommonFacadeService::saveData};
 
-void openContactForm(const Contact &contact, const CompletionHandler &done)
+void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog("common_phone_edit", contact,
                                   {{"catalog", "ss_sort", new QLineEdit},
@@ -26,7 +26,7 @@ void openContactForm(const Contact &contact, const CompletionHandler &done)
                                    {"descript", "descript", new QLineEdit},
                                    {"content", "phone_no", new QLineEdit, FieldRules{.check = required("not_is_null")}},
                                    {"listOrder", "order", new CusNumericStepper}},
-                                  contactStore);
+                                  phoneDirectoryStore);
     dialog->open(done);
 }
 
@@ -55,9 +55,9 @@ struct StaffPhoneListScreen : ListScreen<>
     {}
 };
 
-struct GeneralContactListScreen : ListScreen<>
+struct OtherPhoneListScreen : ListScreen<>
 {
-    GeneralContactListScreen()
+    OtherPhoneListScreen()
         : ListScreen({.source = "list_contact_f",
                       .columns = {{"catalog", "ss_sort", 90},
                                   {"code", "code", 100},
@@ -70,15 +70,15 @@ struct GeneralContactListScreen : ListScreen<>
                        .icon = "add",
                        .execute =
                            [](const QVariant &, const CompletionHandler &done) {
-                               openContactForm(createRecordWithHotelIds<Contact>(), done);
+                               openPhoneDirectoryEntryForm(createRecordWithHotelIds<Contact>(), done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .isEnabled = &QVariant::isValid,
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               contactStore.fetchCurrent(
-                                   row, [done](const Contact &current) { openContactForm(current, done); });
+                               phoneDirectoryStore.fetchCurrent(
+                                   row, [done](const Contact &current) { openPhoneDirectoryEntryForm(current, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
@@ -96,7 +96,7 @@ struct GeneralContactListScreen : ListScreen<>
 } // namespace
 
 ContactClient::ContactClient()
-    : TabScreen({{"room_phone", [] { return new RoomPhoneListScreen; }},
-                 {"employee_phone", [] { return new StaffPhoneListScreen; }},
-                 {"common_phone", [] { return new GeneralContactListScreen; }}})
+    : TabbedScreen({{"room_phone", [] { return new RoomPhoneListScreen; }},
+                    {"employee_phone", [] { return new StaffPhoneListScreen; }},
+                    {"common_phone", [] { return new OtherPhoneListScreen; }}})
 {}

@@ -30,13 +30,13 @@ const ChoiceBox::Choices guestKinds{
 
 QWidget *createLineEdit() { return new QLineEdit; }
 
-ProfileField createGuestCodeField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
+ProfileField createCodedGuestField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
 {
     rules.unknownCodeError = "wrong_type";
-    return createProfileCodeField(name, caption, catalogue, rules);
+    return createCodedProfileField(name, caption, catalogue, rules);
 }
 
-FieldRule<bool> createGuestKindCondition(const QString &kind)
+FieldRuleFunction<bool> createGuestKindVisibilityRule(const QString &kind)
 {
     return [kind](const FieldTable &form) {
         const auto category = form.text("guestType.sysCat");
@@ -48,16 +48,16 @@ const ProfileFields &guestFields()
 {
     static const QList<ProfileField> fields{
         {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(guestKinds); }, {}, MivoUtil::guestKindText},
-        createGuestCodeField("guestType.vip", "vip", "vip", {.isShown = createGuestKindCondition("N")}),
-        createGuestCodeField("guestType.latency", "potential_type", "latency",
-                             {.isShown = createGuestKindCondition("P")}),
-        createGuestCodeField("guestBlack.blackType", "guest_info1_children_type", "black_class",
-                             {.isShown = createGuestKindCondition("B")}),
+        createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = createGuestKindVisibilityRule("N")}),
+        createCodedGuestField("guestType.latency", "potential_type", "latency",
+                              {.isShown = createGuestKindVisibilityRule("P")}),
+        createCodedGuestField("guestBlack.blackType", "guest_info1_children_type", "black_class",
+                              {.isShown = createGuestKindVisibilityRule("B")}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
         {"guestBase.sex", "sex_colon", createSexField, {}, createCatalogueNameLookup("sex")},
-        createGuestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
+        createCodedGuestField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
         {"guestBase.nation",
@@ -65,19 +65,19 @@ const ProfileFields &guestFields()
          [] { return new SuggestDataInput(countryListDefinition, [] { return LocalDBUtil::getCodeCountry(); }); },
          {.unknownCodeError = "wrong_type"},
          [](const QVariant &code) {
-             const auto country = findCodeRow<CodeCountry>("code = ?", {code});
+             const auto country = findCodeRowByCondition<CodeCountry>("code = ?", {code});
              return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
                             : code.toString();
          }},
-        createGuestCodeField("guestBase.race", "nation_colon", "race"),
+        createCodedGuestField("guestBase.race", "nation_colon", "race"),
         {"guestType.membershipNo", "vip_no_colon", createLineEdit},
         {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
         {"guestLinkBase.email", "email_colon", createLineEdit},
-        createGuestCodeField("guestBase.language", "lang_colon", "language"),
+        createCodedGuestField("guestBase.language", "lang_colon", "language"),
         {"street", "address_colon", createNoteField},
         {"guestBase.plateNo", "plate_no", createLineEdit},
-        createGuestCodeField("guestType.market", "market_colon", "market_code"),
-        createGuestCodeField("guestType.src", "source_colon", "src_code"),
+        createCodedGuestField("guestType.market", "market_colon", "market_code"),
+        createCodedGuestField("guestType.src", "source_colon", "src_code"),
         {"guestType.saleman",
          "salesman_colon",
          createSalespersonField,
@@ -106,7 +106,7 @@ const RecordStore<GuestFile> guestProfileStore{
     .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
     .add = [](const GuestFile &editedProfile,
               const auto &saved) { GuestInfoFacadeService::save(editedProfile.toProfile({}), saved); },
-    .change =
+    .update =
         [](const GuestFile &editedProfile, const GuestFile &current,
            const RecordStore<GuestFile>::SaveCallback &saved) {
             GuestInfoFacadeService::updateGuestInfo(
@@ -147,7 +147,7 @@ GuestClient::GuestClient()
                {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
                {"b.id_no = ?", "guestBase.idNo"}});
     connectLatinNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
-    connectMemberCardSearch(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
+    searchMemberCardWhenEdited(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
@@ -163,15 +163,15 @@ ListView::Table GuestClient::createListDefinition()
     return {
         .source = fetchGuestRows,
         .columns = {{"name", "name", 130},
-                    choiceTextColumn("sys_cat", "guest_info1_type", 75, guestKinds),
-                    codeDescriptionColumn("sex", "sex_gridColumn", 45, "sex"),
+                    createChoiceTextColumn("sys_cat", "guest_info1_type", 75, guestKinds),
+                    createCodeDescriptionColumn("sex", "sex_gridColumn", 45, "sex"),
                     {"birth", "card_birth", 90, GridColumn::Text, isoDateFormat},
                     {"id_no", "id_no_gridColumn", 150},
                     {"mobile", "cellphone", 105},
-                    codeDescriptionColumn("market", "market", 90, MARKET),
+                    createCodeDescriptionColumn("market", "market", 90, MARKET),
                     {"times_in", "check_in_times", 55},
                     {"manual_no", "manual_no", 80},
-                    choiceTextColumn("sta", "status", 65, profileStates)},
+                    createChoiceTextColumn("sta", "status", 65, profileStates)},
         .rowNameFields = "name mobile",
         .search =
             {{"name_colon", new QLineEdit, "b.name like ?%"},
@@ -206,53 +206,54 @@ ListView::Table GuestClient::createListDefinition()
 
 GuestClient::Form::Table GuestClient::createFormDefinition()
 {
-    return {.fields =
-                guestFields().formFields({"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo",
-                                          "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
-                                          "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
-                                          "guestType.saleman", "guestType.membershipNo"}) +
-                QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
-            .createRecord =
-                [] {
-                    GuestFile file;
-                    file.guestType.sysCat = "N";
-                    return file;
-                },
-            .addPermission = "profile!add",
-            .editPermission = "profile!edit",
-            .actions = {{.caption = "detail",
-                         .icon = "guest",
-                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
-                         .execute =
-                             [](const GuestFile &file, const CompletionHandler &) {
-                                 Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
-                             }},
-                        {.caption = "delete_label",
-                         .icon = "delete",
-                         .shortcut = 'D',
-                         .isShown = isProfileActive,
-                         .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
-                         .permission = "profile!del",
-                         .question = "yes_want_delete_this_guest_file",
-                         .execute =
-                             [](const GuestFile &file, const CompletionHandler &done) {
-                                 GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId,
-                                                                            file.guestType.hotelGroupId, done);
-                             }},
-                        {.caption = "renew",
-                         .icon = "undo",
-                         .shortcut = 'D',
-                         .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
-                         .permission = "profile!del",
-                         .question = "profile_restore",
-                         .execute =
-                             [](const GuestFile &file, const CompletionHandler &done) {
-                                 guestProfileStore.modify(
-                                     file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
-                             }},
-                        createReturnHomeAction<GuestFile>()},
-            .recordStore = guestProfileStore,
-            .changeInfoRecordName = "guestBase"};
+    return {
+        .fields = guestFields().createFormFields(
+                      {"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo", "guestBase.sex",
+                       "guestBase.idCode", "guestBase.idNo", "guestBase.birth", "guestLinkBase.mobile",
+                       "guestLinkBase.email", "guestBase.nation", "guestType.saleman", "guestType.membershipNo"}) +
+                  QList<FormField>{{"street", "address_colon", createLineEdit()}}, // one line, to save space
+        .createRecord =
+            [] {
+                GuestFile file;
+                file.guestType.sysCat = "N";
+                return file;
+            },
+        .addPermission = "profile!add",
+        .editPermission = "profile!edit",
+        .additionalActions = {{.caption = "detail",
+                               .icon = "guest",
+                               .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
+                               .execute =
+                                   [](const GuestFile &file, const CompletionHandler &) {
+                                       Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
+                                   }},
+                              {.caption = "delete_label",
+                               .icon = "delete",
+                               .shortcut = 'D',
+                               .isShown = isProfileActive,
+                               .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
+                               .permission = "profile!del",
+                               .question = "yes_want_delete_this_guest_file",
+                               .execute =
+                                   [](const GuestFile &file, const CompletionHandler &done) {
+                                       GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id,
+                                                                                  file.guestType.hotelId,
+                                                                                  file.guestType.hotelGroupId, done);
+                                   }},
+                              {.caption = "renew",
+                               .icon = "undo",
+                               .shortcut = 'D',
+                               .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
+                               .permission = "profile!del",
+                               .question = "profile_restore",
+                               .execute =
+                                   [](const GuestFile &file, const CompletionHandler &done) {
+                                       guestProfileStore.modify(
+                                           file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
+                                   }},
+                              createReturnHomeAction<GuestFile>()},
+        .recordStore = guestProfileStore,
+        .changeInfoRecordName = "guestBase"};
 }
 
 void GuestClient::checkForExistingGuest(const QString &idNo)
@@ -260,14 +261,14 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
     if (idNo.isEmpty())
         return;
     const auto copyGuestFromGroup = [this](const QVariantMap &found) {
-        GuestInfoFacadeService::copyGroupToHotel(found["guestId"].toDouble(),
-                                                 {this, [this](const GuestInfoDto &copied) { showProfile(copied); }});
+        GuestInfoFacadeService::copyGroupToHotel(
+            found["guestId"].toDouble(), {this, [this](const GuestInfoDto &copied) { selectProfileInList(copied); }});
     };
     const IgnoreFailuresScope backgroundCallScope;
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, createExistingProfileHandler(
                   idNo, {.searchField = "guestBase.idNo",
-                         .permission = "profile!edit",
+                         .editPermission = "profile!edit",
                          .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
                          .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",
                          .toProfile = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
@@ -304,13 +305,13 @@ public:
                          {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
                          {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
                .savePermission = "profile!edit",
-               .isEditable = isProfileActive,
+               .isProfileEditable = isProfileActive,
                .staysCondition =
                    [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
                .periodStartCondition = "date(a.arr) >= date(?)",
                .periodEndCondition = "date(a.dep) <= date(?)",
                .profileStore = guestProfileStore,
-               .actions = {
+               .actionsForProfile = {
                    {.caption = "log",
                     .icon = "history",
                     .execute =
@@ -338,7 +339,7 @@ public:
                         }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
-                    .isShown = [](const GuestFile &file) { return canRegisterAsMember(file.guestType.membershipNo); },
+                    .isShown = [](const GuestFile &file) { return isEligibleNonMember(file.guestType.membershipNo); },
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
@@ -354,7 +355,7 @@ public:
         auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
         connectLatinNameCompletion(personForm, "guest",
                                    [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
-        connectMemberCardSearch(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
+        searchMemberCardWhenEdited(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
         connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
                 fillFieldsFromIdNo(personForm, "guestBase.", contactForm);

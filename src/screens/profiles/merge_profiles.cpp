@@ -13,7 +13,7 @@
 namespace {
 
 constexpr auto maxMergeCandidates = "50";
-QVariant mergeCandidateKindText(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
+QVariant guestKindTextOfRow(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
 
 constexpr CodeListDefinition mergeCandidateListDefinition{
     .key = "id",
@@ -21,7 +21,7 @@ constexpr CodeListDefinition mergeCandidateListDefinition{
     .columns = {{{"name", "name", 130},
                  {"id_no", "id_no_gridColumn", 160},
                  {"mobile", "cellphone", 110},
-                 {"sys_cat", "guest_info1_type", 75, mergeCandidateKindText},
+                 {"sys_cat", "guest_info1_type", 75, guestKindTextOfRow},
                  {"times_in", "check_in_times", 60}}},
     .isServerSearch = true,
     .hidesCode = true};
@@ -39,7 +39,7 @@ QString profileSummaryText(const QVariant &row)
 
 // Returns a warning if the duplicate is blacklisted under another ID number than the target's. The merge deletes the
 // duplicate and keeps only the target's number.
-QString blacklistWarning(const QVariant &duplicate, const QString &targetIdNo)
+QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &targetIdNo)
 {
     const auto idNo = value(duplicate, "id_no").toString();
     if (value(duplicate, "sys_cat") != "B" || idNo.isEmpty() || targetIdNo.isEmpty() || idNo == targetIdNo)
@@ -48,7 +48,7 @@ QString blacklistWarning(const QVariant &duplicate, const QString &targetIdNo)
                                             value(duplicate, "name").toString(), idNo);
 }
 
-void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestCallback &answer)
+void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
         {}, "list_guest_f", "1", maxMergeCandidates,
@@ -63,10 +63,10 @@ void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestCallb
 void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
 {
     const auto targetId = target.guestBase.id;
-    auto *duplicateProfileInput = new SuggestDataInput(mergeCandidateListDefinition,
-                                                       [targetId](const QString &typed, const SuggestCallback &answer) {
-                                                           fetchMergeCandidates(targetId, typed, answer);
-                                                       });
+    auto *duplicateProfileInput = new SuggestDataInput(
+        mergeCandidateListDefinition, [targetId](const QString &typed, const SuggestedRecordsCallback &answer) {
+            fetchMergeCandidates(targetId, typed, answer);
+        });
     const QVariantMap targetRow{{"name", target.guestBase.name},
                                 {"id_no", target.guestBase.idNo},
                                 {"mobile", target.guestLinkBase.mobile},
@@ -84,7 +84,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
             duplicateProfile.guestBase.id = value(duplicate, "id").toDouble();
             TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
                                                        profileSummaryText(targetRow), profileSummaryText(duplicate)) +
-                                  blacklistWarning(duplicate, target.guestBase.idNo),
+                                  blacklistEntryLossWarning(duplicate, target.guestBase.idNo),
                               {duplicateProfileInput, bindToCallContext([=] {
                                    guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
                                        guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {

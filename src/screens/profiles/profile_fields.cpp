@@ -26,7 +26,7 @@ const ProfileField &ProfileFields::fieldDefinition(const QByteArray &name) const
     return *found;
 }
 
-QList<FormField> ProfileFields::formFields(const QList<QByteArray> &names) const
+QList<FormField> ProfileFields::createFormFields(const QList<QByteArray> &names) const
 {
     QList<FormField> rows;
     for (const auto &name : names) {
@@ -65,8 +65,8 @@ std::function<QString(const QVariant &)> createListNameLookup(const QString &nam
     return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
 }
 
-ProfileField createProfileCodeField(const QByteArray &name, const char *caption, const QString &catalogue,
-                                    const FieldRules &rules)
+ProfileField createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
+                                     const FieldRules &rules)
 {
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules,
             createCatalogueNameLookup(catalogue)};
@@ -83,7 +83,7 @@ QWidget *createSexField()
 {
     auto *bar = new SexButtonBar;
     bar->setCodeRows(SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    bar->fallbackCode = "0"; // for profiles without this data
+    bar->unknownCodeReplacement = "0"; // for profiles without this data
     return bar;
 }
 
@@ -189,7 +189,8 @@ void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *
                                                         }});
 }
 
-void connectMemberCardSearch(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber)
+void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &part,
+                                const std::function<QString()> &storedNumber)
 {
     const auto numberField = part + "Type.membershipNo";
     QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &editedField) {
@@ -209,7 +210,7 @@ void connectMemberCardSearch(FieldTable *fields, const QByteArray &part, const s
     });
 }
 
-bool canRegisterAsMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
+bool isEligibleNonMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
 
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done)

@@ -23,7 +23,7 @@ public:
     ProfileFields(const QList<ProfileField> &fields)
         : fields(fields)
     {}
-    QList<FormField> formFields(const QList<QByteArray> &names) const;
+    QList<FormField> createFormFields(const QList<QByteArray> &names) const;
 
     // Return the captions and the value of a field, as displayed in the summaries of a profile.
     QList<const char *> captions(const QList<QByteArray> &names) const;
@@ -41,8 +41,8 @@ inline const ChoiceBox::Choices profileStates{
 // catalogue of the hotel or from the list `names`.
 std::function<QString(const QVariant &codes)> createCatalogueNameLookup(const QString &catalogue);
 std::function<QString(const QVariant &codes)> createListNameLookup(const QString &names);
-ProfileField createProfileCodeField(const QByteArray &name, const char *caption, const QString &catalogue,
-                                    const FieldRules &rules);
+ProfileField createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
+                                     const FieldRules &rules);
 QWidget *createSalespersonField();
 QWidget *createSexField();
 QWidget *createNoteField(); // a text field with several lines
@@ -63,9 +63,10 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part,
 void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
 // When the user enters a member card number, opens a window that searches for this card. The field keeps its stored
 // number until the user selects a valid card.
-void connectMemberCardSearch(FieldTable *fields, const QByteArray &part, const std::function<QString()> &storedNumber);
+void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &part,
+                                const std::function<QString()> &storedNumber);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
-bool canRegisterAsMember(const QString &membershipNo);
+bool isEligibleNonMember(const QString &membershipNo);
 // Registers a person as a member and stores the card number in the profile.
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done);

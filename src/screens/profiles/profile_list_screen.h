@@ -6,10 +6,10 @@
 
 // Lists the profiles of guests or companies, with a short form for the selected profile.
 template <class T>
-class ProfileListScreen : public RecordScreen<T>
+class ProfileListScreen : public ListWithFormScreen<T>
 {
 public:
-    using typename RecordScreen<T>::Form;
+    using typename ListWithFormScreen<T>::Form;
     void opened() override
     {
         if (form->isEditing() && !form->fields->isModified()) // the user left the screen without changing anything
@@ -19,14 +19,14 @@ public:
 
 protected:
     // Each pair contains a search condition and the profile field that provides its value.
-    using SearchConditions = QList<std::pair<QByteArray, QByteArray>>;
+    using ProfileLookupConditions = QList<std::pair<QByteArray, QByteArray>>;
 
-    void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchConditions &keys)
+    void setUpList(const ListView::Table &rows, const typename Form::Table &table, const ProfileLookupConditions &keys)
     {
         idFieldName = table.recordStore.key;
         pageSize = rows.pageSize;
-        searchConditions = keys;
-        RecordScreen<T>::setUp(rows, table);
+        profileLookupConditions = keys;
+        ListWithFormScreen<T>::setUp(rows, table);
         form->bindToSelection(list->grid, "detail");
         // Hides the search bar while the user edits a profile, to make room for the list.
         this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] {
@@ -36,12 +36,12 @@ protected:
         });
         // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
         // user can see whether it exists. The form keeps the input.
-        this->connect(form, &ActionList::outcomeUnknown, this, [this] {
+        this->connect(form, &ActionList::finishedWithUnknownOutcome, this, [this] {
             if (!form->fields->hasUnknownSaveOutcome())
                 return;
             auto enteredProfile = form->shownRecord();
             form->fields->writeEditsTo(enteredProfile);
-            searchForProfile(QVariant::fromValue(enteredProfile));
+            searchAndSelectProfile(QVariant::fromValue(enteredProfile));
         });
         this->connect(form, &ActionList::actionFinished, this, [this](const QString &action) {
             if (action != u"save" || form->isEditing())
@@ -49,10 +49,10 @@ protected:
             // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
             // search. Does nothing if the user is already entering the next profile.
             this->connect(
-                list, &ListView::visibleRowsChanged, this,
+                list, &ListView::displayedRowsChanged, this,
                 [this, saved = form->shownRecord()] {
                     if (!form->isEditing())
-                        showProfile(saved);
+                        selectProfileInList(saved);
                 },
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         });
@@ -61,7 +61,7 @@ protected:
 
     // Selects the profile in the list. If the list doesn't contain the profile, searches for it first. The server
     // doesn't return the id of a new profile, so the newest match is selected.
-    void showProfile(const T &profile)
+    void selectProfileInList(const T &profile)
     {
         const auto record = QVariant::fromValue(profile);
         const auto isSameProfile = [id = value(record, idFieldName).toDouble()](const QVariant &row) {
@@ -71,15 +71,15 @@ protected:
             form->show(profile);
         if (std::ranges::any_of(list->fetchedRows(), isSameProfile))
             return list->grid->selectMatchingRows(isSameProfile);
-        searchForProfile(record);
+        searchAndSelectProfile(record);
     }
 
     // Defines what happens if the user enters a new guest or company that already has a profile, in this hotel or in
     // another hotel of the group.
     struct ExistingProfileHandling
     {
-        QByteArray searchField; // the field by which the existing profile was found
-        const char *permission; // the user right that is required for editing the existing profile
+        QByteArray searchField;     // the field by which the existing profile was found
+        const char *editPermission; // the user right that is required for editing the existing profile
         const char *foundInHotelMessage, *foundInGroupMessage; // keys of texts with a placeholder for the entered value
         std::function<T(const QVariantMap &found)> toProfile;
         std::function<void(const QVariantMap &found)> copyFromGroup;
@@ -94,9 +94,9 @@ protected:
                 const auto location = found["location"].toString();
                 if (location == u"HOTEL") {
                     const T existingProfile = rule.toProfile(found);
-                    UserManager::checkAuth(rule.permission) == u"1"
+                    UserManager::checkAuth(rule.editPermission) == u"1"
                         ? editExistingProfile(existingProfile, rule.searchField)
-                        : showProfile(existingProfile);
+                        : selectProfileInList(existingProfile);
                     TheAlert::show(LanguageUtil::getMessage(Language::text(rule.foundInHotelMessage), enteredValue));
                 } else if (location == u"GROUP") {
                     TheAlert::confirm(LanguageUtil::getMessage(Language::text(rule.foundInGroupMessage), enteredValue),
@@ -129,7 +129,7 @@ protected:
         showToast(Language::text("profile_new_again"));
     }
 
-    using RecordScreen<T>::list, RecordScreen<T>::form;
+    using ListWithFormScreen<T>::list, ListWithFormScreen<T>::form;
 
 private:
     // The user has entered a value in `field` that belongs to an existing profile. Switches the form from the new
@@ -150,15 +150,15 @@ private:
     };
     std::optional<NewProfileDraft> interruptedNewProfile;
 
-    void searchForProfile(const QVariant &record)
+    void searchAndSelectProfile(const QVariant &record)
     {
         list->searchBar->reset(); // the previous conditions may exclude the profile
         auto query = list->searchBar->query();
-        for (const auto &[condition, field] : searchConditions)
+        for (const auto &[condition, field] : profileLookupConditions)
             addCondition(query, condition, value(record, field));
         this->connect(
-            list, &ListView::visibleRowsChanged, this,
-            [this, name = value(record, searchConditions.first().second)] {
+            list, &ListView::displayedRowsChanged, this,
+            [this, name = value(record, profileLookupConditions.first().second)] {
                 QVariant newestMatch;
                 // If there are more pages, the profile may be on another one. Selecting nothing is better than
                 // selecting a wrong profile.
@@ -177,5 +177,5 @@ private:
     QByteArray idFieldName;
     int pageSize = 0;
     bool wasProfileNotFound = false; // the last search for a profile found nothing
-    SearchConditions searchConditions;
+    ProfileLookupConditions profileLookupConditions;
 };

@@ -15,12 +15,12 @@
 #include "ui/panels/the_alert.h"
 
 // Shows all data of a guest or company: summaries and the list of stays, beside a form that is divided into steps. The
-// last step also contains the buttons for `Table::actions`.
+// last step also contains the buttons for `Table::actionsForProfile`.
 template <class T>
 class ProfileScreen : public HistroyClient
 {
 public:
-    struct Page
+    struct PageDefinition
     {
         QLatin1String step;
         const char *title;
@@ -29,13 +29,13 @@ public:
     struct Table
     {
         ProfileFields fields;
-        QList<Page> pages;
+        QList<PageDefinition> pages;
         const char *savePermission;                            // the user right that is required for saving
-        std::function<bool(const T &)> isEditable;             // returns false for read-only profiles
+        std::function<bool(const T &)> isProfileEditable;      // returns false for read-only profiles
         std::function<QString(const T &)> staysCondition;      // SQL condition for the profile's stays
         const char *periodStartCondition, *periodEndCondition; // SQL conditions for the start and the end of a period
         RecordStore<T> profileStore;
-        QList<Action<T>> actions{};
+        QList<Action<T>> actionsForProfile{};
     };
     explicit ProfileScreen(const Table &table)
         : table(table)
@@ -46,34 +46,34 @@ public:
               {{.caption = "save",
                 .icon = "save",
                 .shortcut = 'S',
-                .isEnabled = table.isEditable,
+                .isEnabled = table.isProfileEditable,
                 .permission = table.savePermission,
                 .execute = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
                {.caption = "close",
                 .icon = "back",
                 .execute = [this](const T &, const CompletionHandler &) { closeScreen(); }}},
               [this] { return profile; }))
-        , profileActions(new ContextActionList<T>(this, table.actions, [this] { return profile; }))
+        , profileActions(new ContextActionList<T>(this, table.actionsForProfile, [this] { return profile; }))
     {
         setRefreshEnable(true);
-        QList<Step *> stepContents;
-        Column leftSummaries{noMargin}, rightSummaries{noMargin};
+        QList<Step *> stepWidgets;
+        Column leftSummaryColumn{noMargin}, rightSummaryColumn{noMargin};
         for (const auto &page : table.pages) {
             auto *formStep = new Step(page.step, page.title);
-            stepForms << new FieldTable(formStep, table.fields.formFields(page.fields));
+            stepForms << new FieldTable(formStep, table.fields.createFormFields(page.fields));
             Column column{noMargin, stepForms.last()->form(1)};
-            if (stepContents.size() == table.pages.size() - 1)
+            if (stepWidgets.size() == table.pages.size() - 1)
                 column->addWidget(new ActionBoard(profileActions, 3));
             column->addStretch(1);
             column.attachTo(formStep);
             auto *summaryPanel = new StepPanel(page.step, page.title);
             stepSummaries << SummaryTableRows(summaryPanel->content(), table.fields.captions(page.fields));
-            (stepContents.size() == 0 || stepContents.size() == 2 ? leftSummaries : rightSummaries)
+            (stepWidgets.size() == 0 || stepWidgets.size() == 2 ? leftSummaryColumn : rightSummaryColumn)
                 ->addWidget(summaryPanel);
             steps->addSummaryPanel(summaryPanel);
-            stepContents << formStep;
+            stepWidgets << formStep;
         }
-        steps->setStepContent(stepContents);
+        steps->setSteps(stepWidgets);
         new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedEdits(); },
                                   .discard = [this] { showProfile(profile); },
                                   .save =
@@ -85,10 +85,11 @@ public:
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
-        connect(saveAndCloseActions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
-        leftSummaries->addStretch(1);
-        rightSummaries->addStretch(1);
-        Row{{Column{noMargin, Row{noMargin, {leftSummaries, 1}, {rightSummaries, 1}}, {staysWidget, 1}}, 7},
+        connect(saveAndCloseActions, &ActionList::finishedWithUnknownOutcome, this,
+                [this] { reloadProfile({}, true); });
+        leftSummaryColumn->addStretch(1);
+        rightSummaryColumn->addStretch(1);
+        Row{{Column{noMargin, Row{noMargin, {leftSummaryColumn, 1}, {rightSummaryColumn, 1}}, {staysWidget, 1}}, 7},
             {Column{noMargin, {steps, 1}, new ActionBar(saveAndCloseActions)}, 4}}
             .attachTo(this);
     }
@@ -120,7 +121,7 @@ protected:
         profile = newProfile;
         for (auto *form : stepForms) {
             keepsEdits ? form->showExternalChanges(profile) : form->show(profile);
-            form->lockAllFields("read", !table.isEditable(profile));
+            form->lockAllFields("read", !table.isProfileEditable(profile));
             form->lock("saved", !profile.isNew());
         }
         const auto record = QVariant::fromValue(profile);

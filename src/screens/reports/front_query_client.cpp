@@ -37,13 +37,14 @@ const QString allOutlets = QStringLiteral("all");
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-void fetchFolioLines(const ListQuery &query, const Callback<Container> &show)
+void fetchMatchingFolioLines(const ListQuery &query, const Callback<Container> &show)
 {
-    AccountFacadeService::findByCondition(FolioQuery::folioLineCondition(query.fields, "a"), "compositeAccoutQuery_f",
-                                          query.pageSize * (query.page - 1), query.pageSize, show);
+    AccountFacadeService::findByCondition(FolioQuery::folioLineSearchCondition(query.fields, "a"),
+                                          "compositeAccoutQuery_f", query.pageSize * (query.page - 1), query.pageSize,
+                                          show);
 }
 
-void fetchOutletBillsToInvoice(const ListQuery &query, const Callback<Container> &show)
+void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
 {
     const ListSource outletBillSource("posQueryList");
     auto fields = query.fields;
@@ -58,7 +59,7 @@ void fetchOutletBillsToInvoice(const ListQuery &query, const Callback<Container>
 
 QVariant lineRemark(const QVariant &line)
 {
-    return reasonAndRemarkText(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
+    return lineReasonAndRemarkText(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
 ListSummary createBillTotalSummary(const char *caption)
@@ -70,15 +71,16 @@ ListSummary createBillTotalSummary(const char *caption)
 
 FrontQueryClient::FrontQueryClient()
     : tabs(new Tabs({{"scan_log_desk", [this] { return createFolioPage(); }},
-                     {"front_query_outlets", [this] { return createOutletPage(); }}}))
+                     {"front_query_outlets", [this] { return createOutletBillsPage(); }}}))
     , searchPanel(new FrontQueryConditionWnd(this))
-    , chargedAccountWindow(new ListPosMenuAccntCT(this))
+    , accountChargedForDishWindow(new ListPosMenuAccntCT(this))
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
         if (tab > 0)
-            resetOutletPage();
+            resetOutletBillSearch();
     });
-    connect(chargedAccountWindow, &ListPosMenuAccntCT::lineSelected, this, &FrontQueryClient::openStayOfLine);
+    connect(accountChargedForDishWindow, &ListPosMenuAccntCT::accountLineSelected, this,
+            &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
@@ -88,14 +90,14 @@ QWidget *FrontQueryClient::createFolioPage()
     lblTotal = new QLabel;
     setStyleClass(lblTotal, "muted");
     dg = new ListView(
-        {.source = fetchFolioLines,
+        {.source = fetchMatchingFolioLines,
          .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
                      {"rmno", "rmno_gridColumn_vy_front_query_label", 75},
                      {"name", "name_gridColumn_vy_front_query_label", 115},
                      {"ta_code", "item_gridColumn_vy_front_query_label", 50},
                      {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 115},
-                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 75),
-                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 75),
+                     createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 75),
+                     createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 75),
                      {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text, dayAndTimeFormat},
                      {"create_user", "user_gridColumn_vy_front_query_label", 55},
                      {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
@@ -120,46 +122,46 @@ QWidget *FrontQueryClient::createFolioPage()
         "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
-    callNowAndOnLanguageChange(page, [this] { showFolioTotals(folioTotals); });
+    callNowAndOnLanguageChange(page, [this] { showFolioLineTotals(folioLineTotals); });
     return page;
 }
 
-QWidget *FrontQueryClient::createOutletPage()
+QWidget *FrontQueryClient::createOutletBillsPage()
 {
     outletInput = new SuggestDataInput(SuggestCodeDescript);
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     auto *isRangeBox = new QCheckBox;
     setText(isRangeBox, "front_query_range");
     posDg = new ListView(
-        {.source = fetchOutletBillsToInvoice,
+        {.source = fetchOutletBills,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
                      {"pos_descript|pos_descript_en", "sale_project", 120},
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
-                     amountColumn("fee", "amount", 80)},
-         .search = {{"sale_project",
-                     outletInput,
-                     "outlet",
-                     {.check = required("front_query_no_outlet")},
-                     [] { return allOutlets; }},
-                    {"pay_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("posPayway")),
-                     "payWay"},
-                    {"front_query_from",
-                     firstDayField,
-                     "dateBegin",
-                     {},
-                     [] { return DateUtils::bizDate.value().addDays(-1); }},
-                    {nullptr, isRangeBox, "isRange", {.isBesidePreviousField = true}},
-                    {nullptr, lastDayField, "dateEnd", {.lockReasons = {"one day"}, .isBesidePreviousField = true}},
-                    {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
-                    {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
-                    {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
+                     createAmountColumn("fee", "amount", 80)},
+         .search =
+             {{"sale_project",
+               outletInput,
+               "outlet",
+               {.check = required("front_query_no_outlet")},
+               [] { return allOutlets; }},
+              {"pay_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("posPayway")), "payWay"},
+              {"front_query_from",
+               firstDayField,
+               "dateBegin",
+               {},
+               [] { return DateUtils::bizDate.value().addDays(-1); }},
+              {nullptr, isRangeBox, "isRange", {.isBesidePreviousField = true}},
+              {nullptr, lastDayField, "dateEnd", {.possibleLockReasons = {"one day"}, .isBesidePreviousField = true}},
+              {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
+              {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
+              {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .rowCountTextKey = "bills_counted",
          .summaries = {createBillTotalSummary("front_query_paid"), createBillTotalSummary("front_query_charged")}});
     auto *dishList = new ListView({.source = "posDishQueryList",
                                    .columns = {{"descript|descript_en", "goods", 140},
                                                {"num", "count_gridColumn_vy_now_pay_acc", 60},
-                                               amountColumn("fee", "amount", 80),
+                                               createAmountColumn("fee", "amount", 80),
                                                {"accnt", "accounts", 70}}});
     posDg->addDetailsPane(dishList, "pd.menu_id = ?");
     connect(dishList->grid, &Grid::rowActivated, this, &FrontQueryClient::openAccountChargedForDish);
@@ -179,14 +181,14 @@ void FrontQueryClient::opened()
     FUserAuthFacadeService::listUser(
         {}, {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     if (!dg->isLoaded())
-        showFolioTotals({});
+        showFolioLineTotals({});
     tabs->setFocus();
 }
 
 // Selects the page of folios, so that the screen begins with it the next time.
 void FrontQueryClient::closed() { tabs->open(0); }
 
-void FrontQueryClient::resetOutletPage()
+void FrontQueryClient::resetOutletBillSearch()
 {
     posDg->searchBar->reset();
     const LookupScope lookupScope(contextWhileOpen());
@@ -210,24 +212,26 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     lineQuery.fields = conditions;
     // Clears the previous result, in case the query fails.
     dg->clear();
-    showFolioTotals({});
+    showFolioLineTotals({});
     dg->search(lineQuery);
     dg->setFocus();
     AccountDto totalsQuery;
-    totalsQuery.accnt = FolioQuery::folioSumsSql(conditions);
+    totalsQuery.accnt = FolioQuery::folioLineTotalsSql(conditions);
     AccountSubFacadeService::listByCode(totalsQuery, {},
                                         {contextWhileOpen(), latestTotalsRequest([this](const QVariantList &rows) {
-                                             showFolioTotals(rows.value(0, QVariantList{0}).toList());
+                                             showFolioLineTotals(rows.value(0, QVariantList{0}).toList());
                                          })});
 }
 
-void FrontQueryClient::showFolioTotals(const QVariantList &newTotals)
+void FrontQueryClient::showFolioLineTotals(const QVariantList &newTotals)
 {
-    folioTotals = newTotals;
-    const auto amountInColumn = [this](int column) { return Money(folioTotals.value(column).toDouble()).toString(); };
-    lblTotal->setText(folioTotals.isEmpty()
+    folioLineTotals = newTotals;
+    const auto amountInColumn = [this](int column) {
+        return Money(folioLineTotals.value(column).toDouble()).toString();
+    };
+    lblTotal->setText(folioLineTotals.isEmpty()
                           ? QString()
-                          : LanguageUtil::getMessage(Language::text("front_query_sum"), folioTotals.first().toInt(),
+                          : LanguageUtil::getMessage(Language::text("front_query_sum"), folioLineTotals.first().toInt(),
                                                      amountInColumn(1), amountInColumn(2)));
 }
 
@@ -245,17 +249,17 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
     const auto transaction = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
     if (fieldText(dish, "accnt").isEmpty() || !transaction)
         return;
-    static const QHash<PaymentKind, QString> accountKindByPayment{{PaymentKind::Folio, "FRONT"},
+    static const QHash<PaymentKind, QString> accountKindByPayment{{PaymentKind::TransferToOtherFolio, "FRONT"},
                                                                   {PaymentKind::ReceivableAccount, "AR"},
                                                                   {PaymentKind::StoredValue, "CARD"},
                                                                   {PaymentKind::Points, "CARDPOINT"}};
-    chargedAccountWindow->ctType = accountKindByPayment.value(paymentKindByCategory(*transaction));
-    if (chargedAccountWindow->ctType.isEmpty())
+    accountChargedForDishWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
+    if (accountChargedForDishWindow->ctType.isEmpty())
         return void(TheAlert::show(
             LanguageUtil::getMessage(Language::text("front_query_other_account"), transaction->descript)));
-    chargedAccountWindow->accnt = fieldText(dish, "accnt");
-    chargedAccountWindow->accntId = fieldText(dish, "link_accnt_id");
-    chargedAccountWindow->bizDate =
+    accountChargedForDishWindow->accnt = fieldText(dish, "accnt");
+    accountChargedForDishWindow->accntId = fieldText(dish, "link_accnt_id");
+    accountChargedForDishWindow->bizDate =
         DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
-    chargedAccountWindow->open();
+    accountChargedForDishWindow->open();
 }

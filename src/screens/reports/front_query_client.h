@@ -22,10 +22,10 @@ public:
 
 private:
     QWidget *createFolioPage();
-    QWidget *createOutletPage();
-    void resetOutletPage();
+    QWidget *createOutletBillsPage();
+    void resetOutletBillSearch();
     void searchFolioLines(const QVariantMap &conditions);
-    void showFolioTotals(const QVariantList &newTotals);
+    void showFolioLineTotals(const QVariantList &newTotals);
     void openStayOfLine(const QVariant &line);
     void openAccountChargedForDish(const QVariant &dish);
 
@@ -33,10 +33,10 @@ private:
     FrontQueryConditionWnd *searchPanel;
     ListView *dg;
     QLabel *lblTotal;
-    QVariantList folioTotals; // number, charges and payments of all lines that match the query
+    QVariantList folioLineTotals; // number, charges and payments of all lines that match the query
     StaleReplyFilter latestTotalsRequest;
 
     SuggestDataInput *outletInput;
     ListView *posDg;
-    ListPosMenuAccntCT *chargedAccountWindow;
+    ListPosMenuAccntCT *accountChargedForDishWindow;
 };

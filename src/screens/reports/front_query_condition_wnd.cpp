@@ -56,18 +56,18 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     for (const auto *name : searchConditionNames)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, returnEnteredConditions);
-    const auto setDatesToToday = [=] {
+    const auto setDatesToBusinessDate = [=] {
         firstDayField->syncWithBusinessDate();
         lastDayField->syncWithBusinessDate();
     };
     auto *resetBtn = createPushButton("reset_label", this, [=, this] {
         fields->clear();
-        setDatesToToday();
+        setDatesToBusinessDate();
         setInitialFocus();
     });
     const auto buttons = createOkCancelButtons(returnEnteredConditions);
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
     Column{fields->form(2), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
-    setDatesToToday();
+    setDatesToBusinessDate();
 }

@@ -17,13 +17,16 @@ namespace Params {
 
 namespace {
 
-bool isSqlQuery(const QString &text) { return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
+bool isSqlSelectText(const QString &text)
+{
+    return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive);
+}
 
 // Replaces the placeholders in a report's definition, such as the user's code. In a query, this code has to be quoted.
 QString fillPlaceholders(QString text)
 {
     const auto user = UserManager::getUserCode();
-    return text.replace(QLatin1String("#USER_CODE#"), isSqlQuery(text) ? ' ' + quoteSqlText(user) + ' ' : user)
+    return text.replace(QLatin1String("#USER_CODE#"), isSqlSelectText(text) ? ' ' + quoteSqlText(user) + ' ' : user)
         .replace(QLatin1String("#HOTEL_GROUP_ID#"), UserManager::getHotelGroupId().toString() + ' ')
         .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
 }
@@ -79,7 +82,7 @@ void setFieldValueOrCodeList(FormDialog *dialog, const QByteArray &name, PromptK
         const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
-    if (!isSqlQuery(text))
+    if (!isSqlSelectText(text))
         return isCodeListProperty ? void() : setFieldValue(fillPlaceholders(text));
     FCommonFacadeService::listBySql(fillPlaceholders(text),
                                     {dialog, [=](const QVariantList &rows) {
@@ -93,7 +96,7 @@ void setFieldValueOrCodeList(FormDialog *dialog, const QByteArray &name, PromptK
 
 } // namespace
 
-ParamDialogSpec dialogSpecFromDefinition(const ReportParams &data)
+ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
 {
     ParamDialogSpec spec;
     // Uses numbers as keys, because a report's definition may contain the same parameter name twice.
@@ -131,7 +134,7 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParams &data)
     return spec;
 }
 
-ParamDialogSpec externalReportDialogSpec(const ReportParams &data)
+ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
 {
     const auto remoteSettings = std::make_shared<QVariantMap>();
     ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
@@ -143,7 +146,7 @@ ParamDialogSpec externalReportDialogSpec(const ReportParams &data)
         for (const auto &prompt : data)
             if (prompt.paramName == u"remoteUrl")
                 for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i) {
-                    if (!isSqlQuery(*i))
+                    if (!isSqlSelectText(*i))
                         remoteSettings->insert(i.key(), *i);
                     else
                         FCommonFacadeService::listBySql(
@@ -165,13 +168,13 @@ ParamDialogSpec externalReportDialogSpec(const ReportParams &data)
     return spec;
 }
 
-ParamDialogSpec closedShiftDialogSpec(const ReportParams &)
+ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
 {
     static constexpr CodeListDefinition closedShiftList{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
     const auto selectedShift = std::make_shared<QVariant>();
     const auto selectedDay = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
-    const auto fetchClosedShiftsOfDay = [selectedDay](const SuggestCallback &answer) {
+    const auto fetchClosedShiftsOfDay = [selectedDay](const SuggestedRecordsCallback &answer) {
         if (!selectedDay->isValid())
             return answer(QVariantList());
         FCommonFacadeService::listBySyslistMeta(
@@ -217,7 +220,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParams &)
                                          }},
                                     dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
                                     dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
-                                    userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
+                                    userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, true)}};
     spec.initialFocusField = "_shift";
     spec.params[2].toReportValue = exactShiftTime("open_datetime");
     spec.params[3].toReportValue = exactShiftTime("close_datetime");
@@ -251,11 +254,11 @@ QVariant endOfDay(const QVariant &day)
     return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
 }
 
-ParamDialogSpec cardProductionDialogSpec(const ReportParams &)
+ParamDialogSpec cardProductionDialogSpec(const ReportParamDescriptors &)
 {
     const auto today = DateUtils::localTime();
     const auto selectedCardType = std::make_shared<QString>();
-    const auto fetchLevelsOfCardType = [selectedCardType](const SuggestCallback &answer) {
+    const auto fetchLevelsOfCardType = [selectedCardType](const SuggestedRecordsCallback &answer) {
         SuggestLists::fetchCardLevels(*selectedCardType, answer);
     };
     ParamField cardLevelParam{
@@ -280,7 +283,7 @@ ParamDialogSpec cardProductionDialogSpec(const ReportParams &)
                        cardLevelParam,
                        textParam("CARD_NO", "vip_no_colon"),
                        cardSourceParam,
-                       codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CurrentHotel,
+                       codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
                                  "b.sta = 'I'"),
                        withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
                        codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),

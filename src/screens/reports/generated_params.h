@@ -6,11 +6,11 @@
 namespace Params {
 
 // Contains a field for each parameter in the report's definition.
-ParamDialogSpec dialogSpecFromDefinition(const ReportParams &data);
+ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data);
 // For a report whose data comes from another source. The report's definition contains the address of this source.
-ParamDialogSpec externalReportDialogSpec(const ReportParams &data);
+ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data);
 // Lets the user select one of their closed shifts. The report then covers the time of this shift.
-ParamDialogSpec closedShiftDialogSpec(const ReportParams &data);
-ParamDialogSpec cardProductionDialogSpec(const ReportParams &data);
+ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &data);
+ParamDialogSpec cardProductionDialogSpec(const ReportParamDescriptors &data);
 
 } // namespace Params

@@ -51,30 +51,30 @@ QVariantMap cardEntryToFolioLine(const QVariant &entry)
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
-    , accountLineListView(
-          new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchAccountLines(show); },
-                        .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
-                                    {"name", "name_gridColumn_vy_front_query_label", 115},
-                                    {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                                    {"ta_code", "item_gridColumn_vy_front_query_label", 60},
-                                    {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
-                                    amountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
-                                    amountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
-                                    {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
+    , chargedAccountLineList(new ListView(
+          {.source = [this](const ListQuery &, const ListCallback &show) { fetchLinesOfChargedAccount(show); },
+           .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
+                       {"name", "name_gridColumn_vy_front_query_label", 115},
+                       {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                       {"ta_code", "item_gridColumn_vy_front_query_label", 60},
+                       {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
+                       createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
+                       createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
+                       {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
     , openMasterBaseBtn(createPushButton("front_query_open", this, [this] {
-        const auto line = accountLineListView->selected().value(0);
+        const auto line = chargedAccountLineList->selected().value(0);
         if (line.isValid())
             close(false);
-        Q_EMIT lineSelected(line);
+        Q_EMIT accountLineSelected(line);
     }))
 {
-    accountLineListView->setMinimumSize(Theme::size(740), Theme::size(260));
-    connect(accountLineListView, &ListView::visibleRowsChanged, this, [this] {
-        accountLineListView->grid->select(QVariantMap{{"id", accntId}});
+    chargedAccountLineList->setMinimumSize(Theme::size(740), Theme::size(260));
+    connect(chargedAccountLineList, &ListView::displayedRowsChanged, this, [this] {
+        chargedAccountLineList->grid->select(QVariantMap{{"id", accntId}});
     });
-    connect(accountLineListView->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
-    quitBtn = accountLineListView->grid;
-    Column{accountLineListView,
+    connect(chargedAccountLineList->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
+    quitBtn = chargedAccountLineList->grid;
+    Column{chargedAccountLineList,
            Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
@@ -82,15 +82,15 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
 void ListPosMenuAccntCT::opened()
 {
     openMasterBaseBtn->setEnabled(ctType == u"FRONT");
-    accountLineListView->clear();
-    accountLineListView->search();
+    chargedAccountLineList->clear();
+    chargedAccountLineList->search();
 }
 
-void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)
+void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
 {
     if (ctType == u"FRONT")
         return AccountFacadeService::findByCondition(
-            FolioQuery::folioLineCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
+            FolioQuery::folioLineSearchCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxAccountLinesPerDay, show);
     const auto showLinesOfBillDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
         QVariantList lines;

@@ -22,11 +22,11 @@ public:
 
 Q_SIGNALS:
     // `line` is empty if none is selected.
-    void lineSelected(const QVariant &line);
+    void accountLineSelected(const QVariant &line);
 
 private:
-    void fetchAccountLines(const ListCallback &show);
+    void fetchLinesOfChargedAccount(const ListCallback &show);
 
-    ListView *accountLineListView;
+    ListView *chargedAccountLineList;
     QPushButton *openMasterBaseBtn;
 };

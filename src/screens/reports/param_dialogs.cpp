@@ -30,18 +30,20 @@ FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual 
 // Returns the fields for either a free period or a whole month. convertMonthToPeriod() converts the month to a period.
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
-    return QList<ParamField>{translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
-                             withRules(dateParam("BEGIN_DATE", "begin_date"), showIfFieldEquals("_analysis", "R")),
-                             withRules(dateParam("END_DATE", "end_date"), showIfFieldEquals("_analysis", "R")),
-                             withRules(dateParam("_month", "month_colon"),
-                                       {.check = required("choose_month"),
-                                        .isShown = showIfFieldEquals("_analysis", "R", false).isShown})} +
+    return QList<ParamField>{
+               translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
+               withReplacedRules(dateParam("BEGIN_DATE", "begin_date"), showIfFieldEquals("_analysis", "R")),
+               withReplacedRules(dateParam("END_DATE", "end_date"), showIfFieldEquals("_analysis", "R")),
+               withReplacedRules(dateParam("_month", "month_colon"),
+                                 {.check = required("choose_month"),
+                                  .isShown = showIfFieldEquals("_analysis", "R", false).isShown})} +
            additionalParams;
 }
 void convertMonthToPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (fields.text("_analysis") != u"R")
-        std::tie(values["BEGIN_DATE"], values["END_DATE"]) = monthRange(fields.value("_month").toDateTime());
+        std::tie(values["BEGIN_DATE"], values["END_DATE"]) =
+            firstAndLastDayOfMonth(fields.value("_month").toDateTime());
     ready(values);
 }
 
@@ -49,7 +51,8 @@ void convertMonthToPeriod(const FieldTable &fields, QVariantMap values, const Ca
 QList<ParamField> createCardUsageParams()
 {
     return {dateParam("BEGIN_DATE", "begin_date", -1),
-            withRules(dateParam("END_DATE", "end_date", -1), dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
+            withReplacedRules(dateParam("END_DATE", "end_date", -1),
+                              dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
             withFallback(hotelParam("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
             codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
@@ -68,26 +71,26 @@ void sendAllCardTypesIfEmpty(const FieldTable &, QVariantMap values, const Callb
                                              }});
 }
 
-struct ProfileKind
+struct ReportCompanyKind
 {
     const char *kind, *name, *key;
 };
-constexpr ProfileKind profileKinds[] = {
+constexpr ReportCompanyKind reportCompanyKinds[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 
 QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool includesGroups = false)
 {
     QList<std::pair<QString, QString>> kindChoices;
-    for (const auto &profile : profileKinds)
+    for (const auto &profile : reportCompanyKinds)
         kindChoices << std::pair(profile.kind, profile.name);
     if (includesGroups)
         kindChoices << std::pair("G", "group");
     QList<ParamField> params{choiceBoxParam("M_CMS_CODE", "type_colon", kindChoices)};
-    for (const auto &profile : profileKinds) {
-        static const RateKind searchRateKinds[] = {{.categoryFlag = 'C', .optionSuffix = 0, .profileType = 'C'},
-                                                   {.categoryFlag = 'A', .optionSuffix = 0, .profileType = 'A'},
-                                                   {.categoryFlag = 'S', .optionSuffix = 0, .profileType = 'S'}};
-        const auto &kind = searchRateKinds[&profile - profileKinds];
+    for (const auto &profile : reportCompanyKinds) {
+        static const RateKind searchRateKinds[] = {{.categoryFlag = 'C', .optionNameSuffix = 0, .profileType = 'C'},
+                                                   {.categoryFlag = 'A', .optionNameSuffix = 0, .profileType = 'A'},
+                                                   {.categoryFlag = 'S', .optionNameSuffix = 0, .profileType = 'S'}};
+        const auto &kind = searchRateKinds[&profile - reportCompanyKinds];
         params << omitIfEmpty(
             {.key = profile.key,
              .caption = "company_lable_colon",
@@ -104,10 +107,10 @@ QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool inclu
             .rules = showIfFieldEquals("M_CMS_CODE", "G")};
     return params + dates;
 }
-void addCompanyKindName(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     values["M_COMPANY_NAME"] = Language::text("all");
-    for (const auto &profile : profileKinds)
+    for (const auto &profile : reportCompanyKinds)
         if (values["M_CMS_CODE"] == QLatin1String(profile.kind))
             values["M_COMPANY_NAME"] = Language::text(profile.name);
     if (values["M_CMS_CODE"].toString() == u"G")
@@ -139,14 +142,15 @@ void fetchReceptionStatistics(const FieldTable &, QVariantMap values, const Call
 
 // Creates a dialog for a day, a week, an accounting month or year, or a free period. The server defines on which day
 // each accounting month begins.
-ParamDialogSpec createComparisonPeriodSpec(const char *types, int type)
+ParamDialogSpec createPeriodDialogSpec(const char *types, int type)
 {
     return {.params =
-                {withRules(dateParam("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
+                {withReplacedRules(dateParam("beginDate", "biz_date_colon", -1),
+                                   {.check = required("card_select_dateBegin")}),
                  choiceBoxParam(
                      "_mode", "date_mode_colon",
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
-                 withRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
+                 withReplacedRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
                  translatedChoicesParam("repType", "analyze_type_colon", types, type)},
             .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
                 const auto periodMode = fields.text("_mode");
@@ -192,7 +196,7 @@ ParamField createRoomFilterParam(const char *key, const char *caption, const cha
             .createControl =
                 [=] {
                     return new SuggestDataInput(SuggestMultCodeDescript.copyAcceptingUnlistedCodes(),
-                                                codeListSource(list, AllHotels));
+                                                codeListSource(list, CodesOfAllHotels));
                 },
             .initialValue = [] { return "*"; },
             .toReportValue = [](const QVariant &enteredCodes) -> QVariant {
@@ -234,7 +238,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .initialValue = [] { return DateUtils::localTime(); }}}}},
         {"EditBwtweenReportDialog",
          {{dateParam("BIZ_DATE_START", "biz_date_colon", -1),
-           withRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
+           withReplacedRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
         {"EditCuiKaunDialog",
          {{{.key = "ROOM_DAY",
             .caption = "room_charge_days",
@@ -260,12 +264,13 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         // Dialogs that ask for a shift or a user.
         {"EditBetweenShuDialog",
          {{dateParam("BIZ_DATE_START", "begin_date", -1), dateParam("BIZ_DATE_END", "end_date"),
-           userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
+           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", ZeroValue),
            constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
           conditionsTitle}},
         {"EditeCahierSumWnd",
-         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "cashier_colon", "USER_NAME", AllHotels),
+         {{dateParam("BIZ_DATE", "biz_date_colon", -1),
+           userParam("USER_CODE", "cashier_colon", "USER_NAME", CodesOfAllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
            transactionCodeParam("TA_CODE", "inAccount_collect_colon")},
           "cashier_inAccount_collect"}},
@@ -274,35 +279,36 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            sendAllAsEmpty(translatedChoicesParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
            constantParam("selUserName", currentUserName)}}},
         {"EditPaySumtReportDialog",
-         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
+         {{dateParam("BIZ_DATE", "biz_date_colon", -1),
+           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue)}}},
         {"EditPaySumtReportDialog2",
          {{dateParam("DATE_BEGIN", "begin_date", -1), dateParam("DATE_END", "end_date"),
-           userParam("USER_CODE", "user", "USER_NAME", AllHotels)}}},
+           userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels)}}},
         {"EditShuReportDialog",
-         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "selUserName", AllHotels),
+         {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "selUserName", CodesOfAllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
            constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
           conditionsTitle}},
         {"EditUserBizDateForm",
-         {{dateParam("BIZ_DATE", "biz_date_colon"), userParam("USER_CODE", "user", nullptr, AllHotels, true),
+         {{dateParam("BIZ_DATE", "biz_date_colon"), userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, true),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, true),
            constantParam("selUserName", currentUserName)}}},
         {"EditUserBizDateRangeForm",
          {{dateParam("START_BIZ_DATE", "biz_date_colon", -1),
-           withRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
-           userParam("USER_CODE", "user", nullptr, AllHotels, true),
+           withReplacedRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
+           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels, true),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
 
         // Dialogs for reports about postings.
         {"EditArticleBetwwenDateDialog",
          {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
-           userParam("USER_CODE", "user", nullptr, CurrentHotel),
+           userParam("USER_CODE", "user", nullptr, CodesOfCurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
            transactionCodeParam("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
          {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
-           userParam("USER_CODE", "user", nullptr, CurrentHotel),
+           userParam("USER_CODE", "user", nullptr, CodesOfCurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditArticleDialog2",
          {{{.key = "BIZ_DATE_START",
@@ -316,10 +322,10 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .initialValue = DateUtils::serverTime,
             .toReportValue = formatDateTime,
             .rules = limitedDateRangeRules("BIZ_DATE_START")},
-           userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true),
+           userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, true),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
-         {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", AllHotels),
+         {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
            transactionCodeParam("TA_CODE", "charge_code_colon")},
           conditionsTitle}},
@@ -329,7 +335,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
           conditionsTitle}},
         {"EditFrontDeatailQuJianDialog",
          {{dateParam("BIZ_DATE", "begin_date", -1), dateParam("BIZ_END_DATE", "end_date", -1),
-           userParam("USER_CODE", "user", nullptr, AllHotels),
+           userParam("USER_CODE", "user", nullptr, CodesOfAllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
            transactionCodeParam("TA_CODE", "charge_code_colon")},
           conditionsTitle}},
@@ -340,17 +346,17 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            dateParam("END_DATE", "end_date")}}},
         {"EditBetweenDateAndHotelAndUserDialog",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
-           withRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
+           withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
            hotelParam("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
            codeParam("USER_CODE", "user", "selUser")}}},
         {"EditDateAndHotel",
-         {{withRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
-                     {.check = required("report_choose_hotel")}),
+         {{withReplacedRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+                             {.check = required("report_choose_hotel")}),
            dateParam("BEGIN_DATE", "time_begin_colon"),
-           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
+           withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
         {"EditDateAndHotelBeginDate",
-         {{withRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
-                     {.check = required("report_choose_hotel")}),
+         {{withReplacedRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+                             {.check = required("report_choose_hotel")}),
            {.key = "BEGIN_DATE",
             .caption = "time_begin_colon",
             .createControl =
@@ -360,12 +366,12 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                     return field;
                 },
             .initialValue = dateParam("", "").initialValue},
-           withRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
+           withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
 
         // Dialogs for reports about member cards.
         {"EditCardNoRangeAndIssHotel",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
-           withRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
+           withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
            hotelParam("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
            codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
           "input_condition"}},
@@ -382,8 +388,9 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 
         // Dialogs for reports about companies, sales people and receivables.
         {"EditArAccountDialog",
-         {{withRules(dateParam("BIZ_DATE_START", "begin_date", -1), {.check = required("card_select_dateBegin")}),
-           withRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
+         {{withReplacedRules(dateParam("BIZ_DATE_START", "begin_date", -1),
+                             {.check = required("card_select_dateBegin")}),
+           withReplacedRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
            {.key = "AR_ACCNT",
             .caption = "accnt_gridColumn",
             .createControl =
@@ -399,30 +406,31 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditCmsListInputDialog3",
          {{omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
            sendDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           withRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
+           withReplacedRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
            omitIfEmpty(textParam("PAY_USER", "pay_people_colon")), omitIfEmpty(textParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
-          .completeValues = addCompanyKindName}},
+          .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputAreaDialog",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon"),
                dateParam("C_START_DATE", "qod_createdate", NoDay),
-               withRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
-          .completeValues = addCompanyKindName}},
+               withReplacedRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
+          .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputDialogGroup",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
-          .completeValues = addCompanyKindName}},
+          .completeValues = addCompanyKindNameToParams}},
         {"EditPaySumReportDialog1",
          {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = convertMonthToPeriod}},
         {"EditPaySumReportDialog2",
-         {.params = createPeriodParams({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
+         {.params = createPeriodParams(
+              {codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, CodesOfAllHotels)}),
           .title = conditionsTitle,
           .completeValues = convertMonthToPeriod}},
         {"EditSalesmanInputDialog",
-         {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, AllHotels),
+         {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, CodesOfAllHotels),
            dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth), dateParam("DATE_END", "time_end_colon")}}},
 
         // Dialogs for reports with the figures of a day.
@@ -440,13 +448,13 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                           values["STYLE_NAME"] = Language::text(name);
                   ready(values);
               }}},
-        {"EditRoomBizDialog", createComparisonPeriodSpec("rmty_build_floor", 0)},
-        {"EditRoomBizFloorDialog", createComparisonPeriodSpec("rmty_build_floor", 1)},
-        {"EditRoomBizBuildingDialog", createComparisonPeriodSpec("rmty_build_floor", 2)},
-        {"EditRepRevenueType2Dialog", createComparisonPeriodSpec("rep_types_ary", 0)},
+        {"EditRoomBizDialog", createPeriodDialogSpec("rmty_build_floor", 0)},
+        {"EditRoomBizFloorDialog", createPeriodDialogSpec("rmty_build_floor", 1)},
+        {"EditRoomBizBuildingDialog", createPeriodDialogSpec("rmty_build_floor", 2)},
+        {"EditRepRevenueType2Dialog", createPeriodDialogSpec("rep_types_ary", 0)},
         {"EditRepRevenueTypeDialog",
-         {.params = {withRules(dateParam("bizDate", "biz_date_colon", -1),
-                               {.check = required("card_select_dateBegin")}),
+         {.params = {withReplacedRules(dateParam("bizDate", "biz_date_colon", -1),
+                                       {.check = required("card_select_dateBegin")}),
                      translatedChoicesParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
           .completeValues = addComparisonDates}},
 
@@ -457,16 +465,18 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
            createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
-         {.params =
-              {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-               choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
-               withRules(dateParam(blockedRoomDateParamKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
-               withRules(dateParam(blockedRoomDateParamKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
-               withRules(dateParam(blockedRoomDateParamKeys[2], "include_begin_date_colon"),
-                         showIfFieldEquals("_source", "history")),
-               withRules(dateParam(blockedRoomDateParamKeys[3], "include_end_date_colon"),
-                         showIfFieldEquals("_source", "history")),
-               withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels), {})},
+         {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
+                     choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
+                     withReplacedRules(dateParam(blockedRoomDateParamKeys[0], "begin_date"),
+                                       showIfFieldEquals("_source", "history")),
+                     withReplacedRules(dateParam(blockedRoomDateParamKeys[1], "end_date"),
+                                       showIfFieldEquals("_source", "history")),
+                     withReplacedRules(dateParam(blockedRoomDateParamKeys[2], "include_begin_date_colon"),
+                                       showIfFieldEquals("_source", "history")),
+                     withReplacedRules(dateParam(blockedRoomDateParamKeys[3], "include_end_date_colon"),
+                                       showIfFieldEquals("_source", "history")),
+                     withFallback(
+                         codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, CodesOfAllHotels), {})},
           .completeValues = setBusinessDateForCurrentRooms}},
         {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
@@ -487,7 +497,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 }
 
 // Dialogs that depend on the report's definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> dialogSpecFactories[] = {
+constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParamDescriptors &data)> dialogSpecFactories[] = {
     {"EditParamDialog", dialogSpecFromDefinition},
     {"EditRemoteDialog", externalReportDialogSpec},
     {"EditAccountCashier", closedShiftDialogSpec},
@@ -495,7 +505,7 @@ constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)>
 
 } // namespace
 
-std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
+std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParamDescriptors &data)
 {
     const auto shortName = name.mid(name.lastIndexOf(u'.') + 1);
     for (const auto &[dialogName, createSpec] : dialogSpecFactories)

@@ -18,7 +18,7 @@
 
 namespace Params {
 
-static QDateTime relativeDate(int initialDay)
+static QDateTime dateRelativeToBusinessDate(int initialDay)
 {
     const auto today = DateUtils::bizDate.value();
     return initialDay == FirstOfMonth ? DateUtils::getFisrtDayOfMonth(today) : DateUtils::addDays(today, initialDay);
@@ -28,16 +28,16 @@ ParamField dateParam(const char *key, const char *caption, int initialDay)
 {
     ParamField param{.key = key, .caption = caption, .createControl = [] { return new DateField; }};
     if (initialDay != NoDay)
-        param.initialValue = [initialDay] { return relativeDate(initialDay); };
+        param.initialValue = [initialDay] { return dateRelativeToBusinessDate(initialDay); };
     return param;
 }
 
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay)
 {
-    ParamField param{.key = key, .caption = caption, .createControl = makePastDateTimeField};
+    ParamField param{.key = key, .caption = caption, .createControl = makeDateTimeFieldRequiringYear};
     if (initialDay != NoDay)
         param.initialValue = [=] {
-            return dateTimeAt(relativeDate(initialDay).date(), isEndOfDay ? QTime(23, 59) : QTime(0, 0));
+            return dateTimeAt(dateRelativeToBusinessDate(initialDay).date(), isEndOfDay ? QTime(23, 59) : QTime(0, 0));
         };
     return param;
 }
@@ -74,16 +74,16 @@ ParamField constantParam(const char *key, std::function<QVariant()> value)
     return {.key = key, .initialValue = std::move(value)};
 }
 
-SuggestSource codeListSource(const QString &list, ListScope scope, const QString &condition)
+SuggestSource codeListSource(const QString &list, CodeListScope scope, const QString &condition)
 {
-    if (scope == CurrentHotel)
+    if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
-    return [list](const SuggestCallback &answer) {
+    return [list](const SuggestedRecordsCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(HotelIds(Num(), Num()), list, {}, answer);
     };
 }
 
-ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey, ListScope scope,
+ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey, CodeListScope scope,
                      const char *condition)
 {
     return {.key = key,
@@ -106,14 +106,14 @@ ParamField companyProfileParam(const char *key, const char *caption)
         .hidesCode = true,
         .acceptsUnlistedCodes = true};
     return {.key = key, .caption = caption, .createControl = [] {
-                return new SuggestDataInput(profiles, codeListSource("list_company_f", AllHotels));
+                return new SuggestDataInput(profiles, codeListSource("list_company_f", CodesOfAllHotels));
             }};
 }
 
 static QVariantList createChoiceRows(const char *listText)
 {
     QVariantList rows;
-    for (const auto &row : Language::listItems(listText)) {
+    for (const auto &row : Language::itemsOfListText(listText)) {
         const auto label = value(row, "label");
         rows << QVariantMap{{"code", valueToText(value(row, "code"))},
                             {"label", label.isValid() ? label : value(row, "descript")}};
@@ -140,7 +140,7 @@ ParamField choiceBoxParam(const char *key, const char *caption, const QList<std:
             .initialValue = [=] { return choices.first().first; }};
 }
 
-ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope, bool isCurrentUser)
+ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope, bool isCurrentUser)
 {
     ParamField param{.key = key,
                      .caption = caption,
@@ -195,7 +195,7 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
             .createControl =
                 [=] {
                     auto *field = new SuggestDataInput(
-                        SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=](const SuggestCallback &answer) {
+                        SuggestCodeDescript.copyAcceptingUnlistedCodes(), [=](const SuggestedRecordsCallback &answer) {
                             HotelIds ids;
                             if (qstrcmp(list, "hotelGroupHelp") == 0)
                                 ids.hotel = 0;
@@ -218,7 +218,7 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
                 }};
 }
 
-ParamField withRules(ParamField param, const FieldRules &rules)
+ParamField withReplacedRules(ParamField param, const FieldRules &rules)
 {
     param.rules = rules;
     return param;
@@ -275,7 +275,7 @@ FieldRules limitedDateRangeRules(const char *beginKey)
 
 QVariant formatDateTime(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
 
-std::pair<QDateTime, QDateTime> monthRange(const QDateTime &day)
+std::pair<QDateTime, QDateTime> firstAndLastDayOfMonth(const QDateTime &day)
 {
     const auto first = DateUtils::getFisrtDayOfMonth(day);
     return {first, first.addMonths(1).addDays(-1)};

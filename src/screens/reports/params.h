@@ -17,10 +17,10 @@ ParamField numberParam(const char *key, const char *caption, int initialNumber =
 ParamField constantParam(const char *key, std::function<QVariant()> value);
 
 // Offers the codes from a list of the server. Some lists have to be queried without the id of the hotel.
-enum ListScope { CurrentHotel, AllHotels };
-SuggestSource codeListSource(const QString &list, ListScope scope, const QString &condition = {});
+enum CodeListScope { CodesOfCurrentHotel, CodesOfAllHotels };
+SuggestSource codeListSource(const QString &list, CodeListScope scope, const QString &condition = {});
 ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr,
-                     ListScope scope = CurrentHotel, const char *condition = "");
+                     CodeListScope scope = CodesOfCurrentHotel, const char *condition = "");
 // The user selects a company, travel agent or booking centre. Sends the number of its profile.
 ParamField companyProfileParam(const char *key, const char *caption);
 // `listText` is the key of a language text that contains the choices, as rows with `code` and with `label` or
@@ -30,7 +30,7 @@ ParamField translatedChoicesParam(const char *key, const char *caption, const ch
 // A fixed set of choices, one of which is always selected.
 ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
-ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope,
+ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope,
                      bool isCurrentUser = false);
 // The value that the report expects if the user selects all shifts: "0" or an empty text.
 enum AllShiftsValue { ZeroValue, EmptyValue };
@@ -41,7 +41,7 @@ ParamField transactionCodeParam(const char *key, const char *caption, bool onlyS
 // its id.
 ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
 
-ParamField withRules(ParamField param, const FieldRules &rules);
+ParamField withReplacedRules(ParamField param, const FieldRules &rules);
 ParamField omitIfEmpty(ParamField param);
 // Sends the date without a time.
 ParamField sendDateWithoutTime(ParamField param);
@@ -57,6 +57,6 @@ FieldRules limitedDateRangeRules(const char *beginKey);
 
 // Returns a text such as "2024-03-05 08:30:00".
 QVariant formatDateTime(const QVariant &moment);
-std::pair<QDateTime, QDateTime> monthRange(const QDateTime &day);
+std::pair<QDateTime, QDateTime> firstAndLastDayOfMonth(const QDateTime &day);
 
 } // namespace Params

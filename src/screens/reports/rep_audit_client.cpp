@@ -35,7 +35,7 @@ QString joinUnauditedIds(const QVariantList &rows)
     return ids;
 }
 
-void openReportAuditForm(const QVariantList &rows, const CompletionHandler &done)
+void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
     auto *dialog =
         new FormDialog("rmk", QVariantMap{{"verdict", auditPassedCode}, {"remark", ""}},
@@ -86,7 +86,7 @@ RepAuditClient::RepAuditClient()
                 [](const QVariantList &rows) {
                     return QString(joinUnauditedIds(rows).isEmpty() ? "rep_audit_has_audit" : "");
                 },
-            .execute = openReportAuditForm},
+            .execute = openReportsAuditForm},
            {.caption = "run",
             .icon = "chart",
             .isEnabled =

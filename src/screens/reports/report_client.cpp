@@ -49,7 +49,7 @@ QVariant createRecordWithId(const QVariant &row)
     return QVariant::fromValue(record);
 }
 
-void deleteFromReportList(const QVariant &row, const CompletionHandler &done)
+void deleteOrUnlistReport(const QVariant &row, const CompletionHandler &done)
 {
     const auto record = listNameOfRow(row) == QLatin1String(allReportsListName) ? createRecordWithId<ReportCenter>(row)
                         : listNameOfRow(row) == QLatin1String(ownReportsListName)
@@ -64,7 +64,7 @@ void deleteFromReportList(const QVariant &row, const CompletionHandler &done)
 void runReport(const QVariant &row, const CompletionHandler &)
 {
     const Num id = value(row, "id").toDouble();
-    ReportUtil::RunOptions options;
+    ReportUtil::RunParameters options;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         options.hotelId = 0;
     if (listNameOfRow(row) == QLatin1String(allReportsListName))
@@ -87,7 +87,7 @@ void fetchReportDefinition(const QVariant &row, std::function<void(const ReportC
                           }});
 }
 
-ActionText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
+ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
 {
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
@@ -138,7 +138,7 @@ ReportClient::ReportClient()
          {.caption = "copy_report",
           .icon = "copy",
           .isEnabled = &QVariant::isValid,
-          .execute = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
+          .execute = [this](const QVariant &row, const CompletionHandler &done) { addReportToList(row, done); }},
          {.caption = "add_label",
           .icon = "add",
           .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
@@ -159,7 +159,7 @@ ReportClient::ReportClient()
           .isEnabled = &QVariant::isValid,
           .refusalReason = createMissingPermissionText("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
-          .execute = deleteFromReportList},
+          .execute = deleteOrUnlistReport},
          {.caption = "report_file_save",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
@@ -192,13 +192,13 @@ ReportClient::ReportClient()
     searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
-        reportListView->updateVisibleRows();
+        reportListView->refilterLoadedRows();
         reportListView->grid->selectRow(0);
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
-    connect(tabs, &ButtonBar::changed, reportListView, &ListView::updateVisibleRows);
+    connect(tabs, &ButtonBar::changed, reportListView, &ListView::refilterLoadedRows);
     connect(tabs, &ButtonBar::choiceConfirmed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
-    connect(reportListView, &ListView::visibleRowsChanged, this, [this] {
+    connect(reportListView, &ListView::displayedRowsChanged, this, [this] {
         if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
             reportListView->grid->selectRow(0);
     });
@@ -219,7 +219,7 @@ void ReportClient::refresh()
     ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
                                                     reportCategories = found;
                                                     showCategoryTabs();
-                                                    reportListView->updateVisibleRows();
+                                                    reportListView->refilterLoadedRows();
                                                     if (!found.isEmpty())
                                                         return;
                                                     reportListView->clear();
@@ -337,7 +337,7 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
         .find = [](const ReportCenter &record,
                    const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
         .add = [saveReport](const ReportCenter &edited, const auto &saved) { saveReport(edited, {}, saved); },
-        .change = saveReport};
+        .update = saveReport};
     auto *dialog = new FormDialog(
         report.isNew() ? "add_report" : "edite_report", report,
         QList<FormField>{{"repCategory", "fen_cate",
@@ -363,7 +363,7 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
     dialog->defaultButton()->setEnabled(!isSystem);
 }
 
-void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done)
+void ReportClient::addReportToList(const QVariant &row, const CompletionHandler &done)
 {
     const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
         fetchReportDefinition(row, [=](const ReportCenter &report) {

@@ -17,7 +17,7 @@ namespace ReportUtil {
 
 namespace {
 
-void openReportViewer(const ReportCenter &report, const RunOptions &options, const QVariant &parameters)
+void openReportViewer(const ReportCenter &report, const RunParameters &options, const QVariant &parameters)
 {
     ReportRequest request;
     request.reportDescript = LanguageUtil::localizedName(report.descript, report.descriptEn);
@@ -29,9 +29,9 @@ void openReportViewer(const ReportCenter &report, const RunOptions &options, con
     Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
 }
 
-void promptAndPreview(const ReportCenter &report, const RunOptions &options)
+void promptAndPreview(const ReportCenter &report, const RunParameters &options)
 {
-    const auto parameterDefinition = parameterPrompt(report);
+    const auto parameterDefinition = parameterDialogSettings(report);
     if (parameterDefinition && parameterDefinition->parameters.isEmpty())
         return openReportViewer(report, options, {});
     const auto dialogSpec = parameterDefinition ? ReportDialogRegistry::lookup(parameterDefinition->dialogClass,
@@ -44,7 +44,7 @@ void promptAndPreview(const ReportCenter &report, const RunOptions &options)
                                   }});
 }
 
-Callback<std::optional<ReportCenter>> createPreviewCallback(const RunOptions &options)
+Callback<std::optional<ReportCenter>> createPreviewCallback(const RunParameters &options)
 {
     return {UserManager::sessionContext(), [options](const std::optional<ReportCenter> &report) {
                 if (report)
@@ -54,7 +54,7 @@ Callback<std::optional<ReportCenter>> createPreviewCallback(const RunOptions &op
 
 } // namespace
 
-void previewReportCenter(const ReportCenter &report, const RunOptions &options)
+void previewReportCenter(const ReportCenter &report, const RunParameters &options)
 {
     if (report.repDefine.trimmed().isEmpty())
         return;
@@ -73,29 +73,29 @@ void previewReportCenter(const ReportCenter &report, const RunOptions &options)
          }});
 }
 
-void previewReportByCode(const QString &code, const RunOptions &options)
+void previewReportByCode(const QString &code, const RunParameters &options)
 {
     ReportFacadeService::getReportCenterByCode(code, createPreviewCallback(options));
 }
 
-void previewByReportCenterId(Num reportId, const RunOptions &options)
+void previewByReportCenterId(Num reportId, const RunParameters &options)
 {
     ReportCenter query;
     query.id = reportId;
     ReportFacadeService::loadData(query, createPreviewCallback(options));
 }
 
-void previewByMyReportId(Num entryId, const RunOptions &options)
+void previewByMyReportId(Num entryId, const RunParameters &options)
 {
     ReportFacadeService::getReportCenterByMyReportId(entryId, createPreviewCallback(options));
 }
 
-void previewByReportAuditId(Num entryId, const RunOptions &options)
+void previewByReportAuditId(Num entryId, const RunParameters &options)
 {
     ReportFacadeService::getReportCenterByReportAuditId(entryId, createPreviewCallback(options));
 }
 
-void previewByExpressReportId(Num entryId, const RunOptions &options)
+void previewByExpressReportId(Num entryId, const RunParameters &options)
 {
     ReportFacadeService::getReportCenterByExpressReportId(entryId, createPreviewCallback(options));
 }

@@ -36,7 +36,7 @@ void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
     reportView->open(
-        [reportRequest = displayedRequest](const ReportPages::PageRange &pages,
+        [reportRequest = displayedRequest](const LoadedReportPages::PageRange &pages,
                                            const ReportView::PagesXmlCallback &answer) {
             ReportFacadeService::getXmlReportByHotelId({UserManager::getHotelGroupId(), reportRequest.hotelId},
                                                        reportRequest.reportCode, reportRequest.listMetaCode,
@@ -66,7 +66,7 @@ void ReportViewerClient::printReport(bool onlyShownPage)
     auto parameters = displayedRequest.paramMap.toMap();
     if (onlyShownPage)
         parameters["startpage"] = parameters["endpage"] = reportView->currentPageIndex();
-    auto origin = DeskDevices::commandOrigin();
+    auto origin = DeskDevices::currentWorkstationAndUser();
     origin.hotelId = displayedRequest.hotelId;
     DeskDevices::print(IntSocketUtil::printReport(origin, {.code = displayedRequest.reportCode,
                                                            .listMetaCode = displayedRequest.listMetaCode,

@@ -46,14 +46,14 @@ ScanPayLogWnd::ScanPayLogWnd()
     , dateStart(new DateField)
     , dateEnd(new DateField)
     , paymentListView(new ListView(
-          {.source = [this](const ListQuery &query, const ListCallback &show) { fetchPayments(query, show); },
+          {.source = [this](const ListQuery &query, const ListCallback &show) { fetchUnpostedPayments(query, show); },
            .columns = {createTextColumn("scan_log_channel", 90, ScanLog::channelText),
                        createTextColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
                        createTextColumn("scan_log_kind", 170, ScanLog::entryTypeText),
                        createTextColumn("scan_log_account", 90, ScanLog::accountTypeText),
                        {"accnt", "accounts", 95},
-                       amountColumn("totalFee", "amount", 80),
+                       createAmountColumn("totalFee", "amount", 80),
                        {"hotelOutId", "scan_pay_trade_no", 200}},
            .identity = "hotelOutId",
            .search = {{"status", scanStatus, "status"},
@@ -69,7 +69,7 @@ ScanPayLogWnd::ScanPayLogWnd()
         paymentListView,
         {{.caption = "scan_log_mend",
           .icon = "repair",
-          .permission = ScanLog::repairPermission,
+          .permission = ScanLog::permissionToPostMissingPayment,
           .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
           .execute = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
          createReturnHomeAction("close_label")});
@@ -84,7 +84,7 @@ void ScanPayLogWnd::opened()
     paymentListView->setFocus();
 }
 
-void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &show)
+void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCallback &show)
 {
     const auto postedPayment = std::exchange(lastPostedPayment, {});
     const auto searchedDay = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
@@ -111,7 +111,7 @@ void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &sh
 
 void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
 {
-    if (ScanLog::repairPermission(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
+    if (ScanLog::permissionToPostMissingPayment(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
         return;
     const Callback<QString> handleResult{contextWhileOpen(), [this, row](const QString &error) {
                                              if (!error.isEmpty())
@@ -119,8 +119,8 @@ void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
                                              lastPostedPayment = row;
                                              paymentListView->reload();
                                          }};
-    const Callback<> postMissingPayment{contextWhileOpen(),
-                                        [=] { ScanLog::postMissingPayment(row, handleResult, showFault(qApp)); }};
+    const Callback<> postMissingPayment{
+        contextWhileOpen(), [=] { ScanLog::postMissingPayment(row, handleResult, createFaultMessageCallback(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
         return fetchReceivableAccountOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {

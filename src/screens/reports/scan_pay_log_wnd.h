@@ -25,7 +25,7 @@ public:
     QString selectAccnt; // if set, lists only this account
 
 private:
-    void fetchPayments(const ListQuery &query, const ListCallback &show);
+    void fetchUnpostedPayments(const ListQuery &query, const ListCallback &show);
     void checkAndPostPayment(const QVariant &row);
     void openAccountOfPayment(const QVariant &row);
 

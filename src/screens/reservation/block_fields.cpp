@@ -36,10 +36,10 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     , livedayNum(new CusNumericStepper(0, 999))
     , rmnumNs(new CusNumericStepper(0, 999))
 {
-    const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
+    const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         RateQueryDto query;
         query.arr = currentBlock().rsvArrDate;
-        query.dateDayCount = this->pricing.priceRelevantFields().stayPeriod().nights();
+        query.dateDayCount = this->pricing.priceRelevantFieldReferences().stayPeriod().nights();
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
@@ -53,7 +53,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
             [this](const QString &code) { showRoomTypeFullHint(rmtypeInput, code); });
-    auto *cancelUpgrade = createPushButton("cancelLabel", this, [this] {
+    auto *cancelUpgradeButton = createPushButton("cancelLabel", this, [this] {
         TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                         currentBlock().rmtype = currentBlock().upRmtype;
                                                                         currentBlock().upRmtype = "";
@@ -61,31 +61,31 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
                                                                         applyEditsAndFetchPrice();
                                                                     }});
     });
-    setStyleClass(cancelUpgrade, "link");
+    setStyleClass(cancelUpgradeButton, "link");
 
     const auto isUpgrade = [this] { return !currentBlock().upRmtype.isEmpty(); };
-    const QList<FormField> blockRows{
+    const QList<FormField> blockFormFields{
         {"rsvArrDate",
          "arriving_colon",
          arrDF,
-         {.lockReasons = {"arrival", "arranged", "market"}, .onEdited = [this] { handleArrivalEdited(); }}},
-        {"", "inlive_days_colon", livedayNum, {.lockReasons = {"departure", "arranged"}}},
+         {.possibleLockReasons = {"arrival", "arranged", "market"}, .onEdited = [this] { handleArrivalEdited(); }}},
+        {"", "inlive_days_colon", livedayNum, {.possibleLockReasons = {"departure", "arranged"}}},
         {"rsvDepDate",
          "leaving_colon",
          leaveDate,
-         {.lockReasons = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
+         {.possibleLockReasons = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
         {"upRmtype", "house_uptype_colon", upRmtypeInput, {.takesWholeRow = true, .isShown = isUpgrade}},
-        {"", "", cancelUpgrade, {.isShown = isUpgrade, .isBesidePreviousField = true}},
+        {"", "", cancelUpgradeButton, {.isShown = isUpgrade, .isBesidePreviousField = true}},
         {"rmtype",
          "room_type_colon",
          rmtypeInput,
-         {.lockReasons = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
-        {"", "resrv_rooms_colon", rmnumNs, {.lockReasons = {"all", "market", "board"}}}};
-    fieldTable = new FieldTable(this, blockRows + additionalFields);
+         {.possibleLockReasons = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
+        {"", "resrv_rooms_colon", rmnumNs, {.possibleLockReasons = {"all", "market", "board"}}}};
+    fieldTable = new FieldTable(this, blockFormFields + additionalFields);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         currentBlock().length = {.nights = nights};
-        auto days = this->pricing.priceRelevantFields().stayPeriod();
+        auto days = this->pricing.priceRelevantFieldReferences().stayPeriod();
         days.setNights(nights, this->stay.loadedRecord().masterBase.dep.time());
         showDates(days);
         applyEditsAndFetchPrice();
@@ -94,16 +94,17 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.selectedDeparture = this->pricing.priceRelevantFields().stayPeriod().dep.date()};
+        currentBlock().length = {.selectedDeparture =
+                                     this->pricing.priceRelevantFieldReferences().stayPeriod().dep.date()};
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
-    connect(&pricing, &Pricing::stayDatesChanged, this,
-            [this] { showDates(this->pricing.priceRelevantFields().stayPeriod()); });
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
+            [this] { showDates(this->pricing.priceRelevantFieldReferences().stayPeriod()); });
 }
 
 void BlockFields::setPageValues()
 {
-    const auto days = pricing.priceRelevantFields().stayPeriod();
+    const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // After midnight, but before the night audit, a new block begins with the next night by default. The user hasn't
     // chosen its departure, so the number of nights is kept when the user changes the arrival.
@@ -140,11 +141,11 @@ void BlockFields::updateFieldLocks()
          {std::pair("all", locks.areAllFieldsLocked),
           {"arrival", locks.isArrivalLocked},
           {"departure", locks.isDepartureLocked},
-          {"arranged", pricing.isBlockAssigned()},
+          {"arranged", pricing.hasBlockAssignedRooms()},
           {"market", stay->isTaobaoface()},
           {"board", stay->isNew() && stay->value.isValid()}}) // the rooms were selected on the room board
         fieldTable->lock(reason, locked);
-    setLocked(leaveDate->ddf, "arranged", pricing.isBlockAssigned()); // the time can still be changed
+    setLocked(leaveDate->ddf, "arranged", pricing.hasBlockAssignedRooms()); // the time can still be changed
     leaveDate->tf->setEnabled(!locks.isDepartureTimeLocked);
 }
 
@@ -176,26 +177,26 @@ QWidget *BlockFields::findInputByFieldName(QByteArrayView rejectedField) const
 void BlockFields::applyEditsAndFetchPrice()
 {
     getPageValues();
-    updatePeriodAndRoomCount(*stay);
+    updateReservationFromBlocks(*stay);
     pricing.handleEditedRateFields();
     stay.notifyRecordChanged();
 }
 
 void BlockFields::handleArrivalEdited()
 {
-    auto days = pricing.priceRelevantFields().stayPeriod();
+    auto days = pricing.priceRelevantFieldReferences().stayPeriod();
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
         return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
     if (const auto error = arrivalTooFarError(arrival.date()); !error.isEmpty())
         return void(rejectField(arrDF->ddf, error));
     if (arrival.date() != days.arr.date())
-        currentBlock().length.setArrival(days, arrival, DateUtils::bizDate.value(),
-                                         stay.loadedRecord().masterBase.dep.time());
+        currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(),
+                                                      stay.loadedRecord().masterBase.dep.time());
     // If the reservation has only one block, the block's arrival time is also the reservation's, which another step
     // shows.
-    if (stay->rsvSrcList.size() == 1 && !hasDifferentArrivalTime(currentBlock(), *stay))
-        setArrivalTime(*stay, arrival.time());
+    if (stay->rsvSrcList.size() == 1 && !hasBlockOwnArrivalTime(currentBlock(), *stay))
+        setReservationArrivalTime(*stay, arrival.time());
     days.arr = arrival;
     showDates(days);
     applyEditsAndFetchPrice();
@@ -204,7 +205,7 @@ void BlockFields::handleArrivalEdited()
 void BlockFields::handleDepartureEdited()
 {
     StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto previousDays = pricing.priceRelevantFields().stayPeriod();
+    const auto previousDays = pricing.priceRelevantFieldReferences().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
         currentBlock().length = {.selectedDeparture = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
@@ -223,7 +224,8 @@ RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex
 void BlockFields::showSoldOutRoomTypeName()
 {
     if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == currentBlock().rmtype)
-        rmtypeInput->textInput->setDescription(MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
+        rmtypeInput->textInput->setCodeDescription(
+            MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
 }
 
 void BlockFields::showDates(const StayPeriod &time)

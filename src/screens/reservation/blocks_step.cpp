@@ -51,7 +51,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     connect(addResrvBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
-    connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteBlock);
+    connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteCurrentBlock);
     // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
@@ -59,10 +59,10 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
-        const auto previousDays = this->pricing.priceRelevantFields().stayPeriod();
+        const auto previousDays = this->pricing.priceRelevantFieldReferences().stayPeriod();
         this->pricing.applySelectedStayClass(stayClassCodeByButton[index]);
         // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
-        if (const auto days = this->pricing.priceRelevantFields().stayPeriod(); days != previousDays)
+        if (const auto days = this->pricing.priceRelevantFieldReferences().stayPeriod(); days != previousDays)
             currentBlock().length = {.nights = days.nights()};
         showCurrentBlock();
         blockForm->applyEditsAndFetchPrice();
@@ -74,7 +74,7 @@ RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex(
 
 void BlocksStep::setPageValues()
 {
-    const bool isLong = pricing.rateKind().categoryFlag == '7';
+    const bool isLong = pricing.rateKindOfCategory().categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
                                   : stay->isDayuse()                            ? -1
                                   : isLong                                      ? 2
@@ -121,7 +121,7 @@ bool BlocksStep::setInitialFocus()
 void BlocksStep::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isArranged = pricing.isBlockAssigned();
+    const bool isArranged = pricing.hasBlockAssignedRooms();
     const bool isMarketplaceOrder = stay->isTaobaoface();
     const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
     blockForm->updateFieldLocks();
@@ -139,7 +139,7 @@ void BlocksStep::getPageValues()
 
 int BlocksStep::shownGuestOrBlockIndex() const { return pricing.blockIndex(); }
 
-void BlocksStep::showGuestOrBlock(int index)
+void BlocksStep::showGuestOrBlockAtIndex(int index)
 {
     if (index != pricing.blockIndex() && index < stay->rsvSrcList.size())
         showBlock(index);
@@ -148,7 +148,7 @@ void BlocksStep::showGuestOrBlock(int index)
 void BlocksStep::showBlock(int index)
 {
     getPageValues();
-    pricing.resetToServerStay(stay.loadedRecord(), index);
+    pricing.setServerStay(stay.loadedRecord(), index);
     showCurrentBlock();
     fields->setPageValues();
 }
@@ -164,17 +164,17 @@ void BlocksStep::addBlock()
     getPageValues();
     stay->rsvSrcList.append(copyAsNewBlock(currentBlock()));
     showBlock(int(stay->rsvSrcList.size()) - 1);
-    updatePeriodAndRoomCount(*stay);
+    updateReservationFromBlocks(*stay);
     stay.notifyRecordChanged();
     blockForm->setFocus();
 }
 
-void BlocksStep::deleteBlock()
+void BlocksStep::deleteCurrentBlock()
 {
     const int index = pricing.blockIndex();
     ::confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                              pricing.resetToServerStay(stay.loadedRecord(), qMax(0, index - 1));
-                                              updatePeriodAndRoomCount(*stay);
+                                              pricing.setServerStay(stay.loadedRecord(), qMax(0, index - 1));
+                                              updateReservationFromBlocks(*stay);
                                               showCurrentBlock();
                                               fields->setPageValues();
                                               stay.notifyRecordChanged();
@@ -193,7 +193,7 @@ bool BlocksStep::validateBlocks()
         const auto fault = validateBlock(*stay, i, stay.loadedRecord());
         // If a block has no arrival time of its own, the time belongs to the guest step, which validates it.
         if (!fault.field ||
-            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasDifferentArrivalTime(stay->rsvSrcList[i], *stay)))
+            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasBlockOwnArrivalTime(stay->rsvSrcList[i], *stay)))
             continue;
         if (i != pricing.blockIndex())
             showBlock(i);
@@ -212,30 +212,30 @@ bool BlocksStep::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
 bool BlocksStep::validate()
 {
-    return validateBlocks() && (pricing.isBlockAssigned() || validateForms({fields->rateFieldTable}));
+    return validateBlocks() && (pricing.hasBlockAssignedRooms() || validateForms({fields->rateFieldTable}));
 }
 
 void BlocksStep::runSaveChecks(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
     blockForm->confirmUpgradeAndValidatePrice(
-        {this, [this, initialIndex, allowed] { checkPricesStartingAtBlock(0, initialIndex, allowed); }});
+        {this, [this, initialIndex, allowed] { checkPricesFromBlockOnwards(0, initialIndex, allowed); }});
 }
 
-void BlocksStep::checkPricesStartingAtBlock(int index, int initialIndex, const Callback<> &allowed)
+void BlocksStep::checkPricesFromBlockOnwards(int index, int initialIndex, const Callback<> &allowed)
 {
     if (index == initialIndex)
         ++index;
     if (index < stay->rsvSrcList.size()) {
         // Shows each block while it is validated, so that the user sees errors at its fields.
-        pricing.resetToServerStay(stay.loadedRecord(), index);
+        pricing.setServerStay(stay.loadedRecord(), index);
         showCurrentBlock();
         fields->setPageValues();
         return blockForm->confirmUpgradeAndValidatePrice(
-            {this, [=, this] { checkPricesStartingAtBlock(index + 1, initialIndex, allowed); }});
+            {this, [=, this] { checkPricesFromBlockOnwards(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
-        pricing.resetToServerStay(stay.loadedRecord(), initialIndex);
+        pricing.setServerStay(stay.loadedRecord(), initialIndex);
         showCurrentBlock();
         fields->setPageValues();
     }

@@ -20,7 +20,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     int shownGuestOrBlockIndex() const override;
-    void showGuestOrBlock(int index) override;
+    void showGuestOrBlockAtIndex(int index) override;
     bool validate() override;
     bool isAwaitingReply() const override;
     bool setInitialFocus() override;
@@ -33,8 +33,8 @@ private:
     RsvSrc &currentBlock();
     void showBlock(int index);
     void showCurrentBlock();
-    void deleteBlock();
-    void checkPricesStartingAtBlock(int index, int initialIndex, const Callback<> &allowed);
+    void deleteCurrentBlock();
+    void checkPricesFromBlockOnwards(int index, int initialIndex, const Callback<> &allowed);
     bool validateBlocks();
     void updateFieldLocks();
 

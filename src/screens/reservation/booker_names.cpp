@@ -22,7 +22,7 @@ static bool isTypoCorrection(const QString &text, const QString &former)
            MasterUtil::differsByOneTypo(text, former);
 }
 
-// Returns a key for copiedValuesByReservation. A new reservation has no id yet.
+// Returns a key for valuesCopiedToGuestByReservation. A new reservation has no id yet.
 static qint64 reservationIdOrSerial(const FMasterDto &stay)
 {
     return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
@@ -35,20 +35,20 @@ BookerNameFields::BookerNameFields(ShownStay &stay)
     , stay(stay)
 {
     latinNameTimeoutTimer.setSingleShot(true);
-    connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { saveDelayToken.reset(); });
+    connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { latinNameSaveDelayToken.reset(); });
     // Discards pending replies, because they belong to the previous record.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         latestLatinNameRequest.discardPending();
-        saveDelayToken.reset();
+        latinNameSaveDelayToken.reset();
         confirmedGuestName.clear();
         // If the record was just saved, the copied values are now stored under its new id.
         if (const FMasterDto &current = *this->stay;
-            stayAfterLastRename.isNew() && !current.isNew() &&
-            copiedValuesByReservation.value(reservationIdOrSerial(stayAfterLastRename)).name ==
+            stayAfterGuestNameEdit.isNew() && !current.isNew() &&
+            valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit)).name ==
                 current.masterGuest.name)
-            copiedValuesByReservation[reservationIdOrSerial(current)] =
-                copiedValuesByReservation.value(reservationIdOrSerial(stayAfterLastRename));
-        stayAfterLastRename = *this->stay;
+            valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] =
+                valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
+        stayAfterGuestNameEdit = *this->stay;
     });
 }
 
@@ -62,14 +62,14 @@ QString BookerNameFields::mobileNumberError(const QVariant &number)
 
 void BookerNameFields::handleBookerNameEdited()
 {
-    if (updateGuestFieldFromBooker(resrvName, guestName))
-        fetchLatinName();
+    if (prefillGuestFieldFromBooker(resrvName, guestName))
+        fetchLatinGuestName();
 }
 
-bool BookerNameFields::updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
+bool BookerNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &copiedBooker = copiedValuesByReservation[reservationIdOrSerial(*stay)];
+    auto &copiedBooker = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
     auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
     const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCopyCorrected =
@@ -85,14 +85,14 @@ bool BookerNameFields::updateGuestFieldFromBooker(const QLineEdit *booker, QLine
     return true;
 }
 
-void BookerNameFields::fetchLatinName()
+void BookerNameFields::fetchLatinGuestName()
 {
     const auto name = guestName->text();
     if (!isSameGuestAsLoaded())
         resetGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
-        saveDelayToken.reset();
+        latinNameSaveDelayToken.reset();
     });
     const auto &loaded = stay.loadedRecord().masterGuest;
     if (name == loaded.name)
@@ -100,7 +100,7 @@ void BookerNameFields::fetchLatinName()
     if (name.isEmpty())
         return setLatinName(QString());
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
-    saveDelayToken = createSubmitDelayToken(guestName);
+    latinNameSaveDelayToken = createSubmitDelayToken(guestName);
     latinNameTimeoutTimer.start(std::chrono::seconds(10));
     const ActionCallScope noAction(nullptr); // otherwise, the next save would wait for this request
     NameSplitUtil::splitName(name,
@@ -113,36 +113,36 @@ void BookerNameFields::resetGuestDataIfReplaced(const QString &name)
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (MasterUtil::resetGuestIfReplaced(renamedStay, stayAfterLastRename))
+    if (MasterUtil::resetGuestIfReplaced(renamedStay, stayAfterGuestNameEdit))
         stay->masterGuest = renamedStay.masterGuest;
-    stayAfterLastRename = renamedStay;
+    stayAfterGuestNameEdit = renamedStay;
 }
 
 bool BookerNameFields::isSameGuestAsLoaded() const
 {
     const auto &current = stay.currentRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
-    return !stay.currentRecord()->isNew() && MasterUtil::isIdentified(loaded) && current.idNo == loaded.idNo &&
+    return !stay.currentRecord()->isNew() && MasterUtil::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 
-void BookerNameFields::confirmGuestRename(const Callback<> &next)
+void BookerNameFields::confirmGuestChangeBeforeSave(const Callback<> &next)
 {
     if (!isSameGuestAsLoaded() || stay->masterGuest.name == confirmedGuestName)
         return next();
-    askIfRenameReplacesGuest(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
-                                                              confirmedGuestName = guest.masterGuest.name;
-                                                              stay->masterGuest = guest.masterGuest;
-                                                              stayAfterLastRename = *stay;
-                                                              next();
-                                                          }});
+    askIfGuestWasReplaced(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
+                                                           confirmedGuestName = guest.masterGuest.name;
+                                                           stay->masterGuest = guest.masterGuest;
+                                                           stayAfterGuestNameEdit = *stay;
+                                                           next();
+                                                       }});
 }
 
-void BookerNameFields::askIfRenameReplacesGuest(const FMasterDto &guest, const FMasterDto &former,
-                                                const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
+void BookerNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
+                                             const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;
-    if (!MasterUtil::resetGuestIfReplaced(withoutFormerData, former) || !MasterUtil::isIdentified(formerGuest))
+    if (!MasterUtil::resetGuestIfReplaced(withoutFormerData, former) || !MasterUtil::hasIdNoOrProfile(formerGuest))
         return renamed(withoutFormerData);
     TheAlert::show(
         LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, formerGuest.name),

@@ -19,19 +19,19 @@ public:
     void handleBookerNameEdited();
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
-    bool updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest);
+    bool prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest);
     // Fetches the Latin form of the guest's new name.
-    void fetchLatinName();
+    void fetchLatinGuestName();
     // Removes the data of the previous guest if `name` is that of another person.
     void resetGuestDataIfReplaced(const QString &name);
     // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another
     // person. Then calls `next`, unless the user cancels.
-    void confirmGuestRename(const Callback<> &next);
+    void confirmGuestChangeBeforeSave(const Callback<> &next);
 
     // If the former guest is identified, for example by an ID number, asks whether the new name belongs to another
     // person. If so, `renamed` receives the record without the former guest's data.
-    static void askIfRenameReplacesGuest(const FMasterDto &guest, const FMasterDto &former,
-                                         const Callback<FMasterDto> &renamed, const Callback<> &cancelled = {});
+    static void askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
+                                      const Callback<FMasterDto> &renamed, const Callback<> &cancelled = {});
 
     static QString mobileNumberError(const QVariant &number);
 
@@ -42,15 +42,15 @@ private:
     bool isSameGuestAsLoaded() const;
 
     ShownStay &stay;
-    FMasterDto stayAfterLastRename; // the record after the last change of the guest's name
+    FMasterDto stayAfterGuestNameEdit; // the record after the last change of the guest's name
     StaleReplyFilter latestLatinNameRequest;
-    std::shared_ptr<void> saveDelayToken; // makes a save wait for the Latin name
-    QTimer latinNameTimeoutTimer;         // ends the wait if the server doesn't reply
+    std::shared_ptr<void> latinNameSaveDelayToken; // makes a save wait for the Latin name
+    QTimer latinNameTimeoutTimer;                  // ends the wait if the server doesn't reply
     // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.
-    struct CopiedBookerValues
+    struct ValuesCopiedToGuest
     {
         QString name, mobile;
     };
-    static inline QHash<qint64, CopiedBookerValues> copiedValuesByReservation;
+    static inline QHash<qint64, ValuesCopiedToGuest> valuesCopiedToGuestByReservation;
     QString confirmedGuestName; // the user has already been asked about this name
 };

@@ -15,7 +15,7 @@ ResrvDetailClient::ResrvDetailClient()
                                                                       {createActionsStepSummary(stay), "details"},
                                                                       {new StepReciveMoney(stay), "resrv_money"}};
     for (const auto &[summary, title] : titledSummaries) {
-        summary->setTitle(title);
+        summary->setTitleKey(title);
         summaryWidgets.append(summary);
     }
     Column{Row{Column{noMargin, summaryWidgets[0], summaryWidgets[1], stretch},

@@ -13,7 +13,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
-BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
+BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker)
     : StayStep(stay)
     , bookerNameFields(booker)
     , arrTime(new TimeField)
@@ -35,7 +35,7 @@ BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
         const auto firstBlock =
             std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
         const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*this->stay, *firstBlock) &&
-                                         hasDifferentArrivalTime(*firstBlock, *this->stay) &&
+                                         hasBlockOwnArrivalTime(*firstBlock, *this->stay) &&
                                          firstBlock->rsvArrDate > holdDeadline;
         return isBlockHeldTooShort ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
                                                               firstBlock->rsvArrDate.toString("HH:mm"))
@@ -44,35 +44,35 @@ BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
     const auto arrivalTimeError = [this](const QVariant &) {
         return nightArrivalError(this->stay->masterBase.arr, this->stay.loadedRecord());
     };
-    const FieldRules lockedRules{.lockReasons = {"fixed"}};
-    const FieldRules holdTimeRules{
-        .check = holdTimeError, .lockReasons = {"fixed"}, .onEdited = [this] { getPageValues(); }};
-    const FieldRules groupRules{.lockReasons = {"fixed"},
-                                .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
+    const FieldRules lockableFieldRules{.possibleLockReasons = {"fixed"}};
+    const FieldRules holdTimeFieldRules{
+        .check = holdTimeError, .possibleLockReasons = {"fixed"}, .onEdited = [this] { getPageValues(); }};
+    const FieldRules groupFieldRules{.possibleLockReasons = {"fixed"},
+                                     .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
         this, {{"masterBase.rsvMan",
                 "res_p_colon",
                 bookerNameFields->resrvName,
                 {.check = required("res_person_not_null", hasBooker),
-                 .lockReasons = {"fixed"},
+                 .possibleLockReasons = {"fixed"},
                  .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
                {"masterGuest.name",
                 "name_colon",
                 bookerNameFields->guestName,
                 {.check = required("name_not_null"),
-                 .lockReasons = {"fixed"},
-                 .onEdited = [this] { bookerNameFields->fetchLatinName(); }}},
+                 .possibleLockReasons = {"fixed"},
+                 .onEdited = [this] { bookerNameFields->fetchLatinGuestName(); }}},
                {"masterGuest.mobile",
                 "cellphone_colon",
                 mobile,
-                {.check = BookerNameFields::mobileNumberError, .lockReasons = {"fixed"}}},
-               {"masterGuest.phone", "phone_colon", phone, lockedRules},
-               {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .lockReasons = {"arrival"}}},
-               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
+                {.check = BookerNameFields::mobileNumberError, .possibleLockReasons = {"fixed"}}},
+               {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
+               {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .possibleLockReasons = {"arrival"}}},
+               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
                {"", "", keepTimeDay, {.isBesidePreviousField = true}},
-               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupRules},
-               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupRules},
-               {"masterBase.remark", "remark", new QLineEdit, {.lockReasons = {"all"}}}});
+               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupFieldRules},
+               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupFieldRules},
+               {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
@@ -86,21 +86,21 @@ BookerStep::BookerStep(ShownStay &stay, BookerNameFields *booker)
     });
 }
 
-void BookerStep::setPageValues()
+void BookerAndGuestStep::setPageValues()
 {
     fields->show(*stay);
     arrTime->setSelectedDate(stay->masterBase.arr);
     updateHoldDaysLabel();
 }
 
-void BookerStep::updateHoldDaysLabel()
+void BookerAndGuestStep::updateHoldDaysLabel()
 {
     const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
     keepTimeDay->setVisible(days > 0);
 }
 
-void BookerStep::opened()
+void BookerAndGuestStep::opened()
 {
     stay->selectedStepName = stepName;
     const StayFieldLocks locks(*stay);
@@ -114,7 +114,7 @@ void BookerStep::opened()
     bookerNameFields->resrvName->selectAll();
 }
 
-void BookerStep::getPageValues()
+void BookerAndGuestStep::getPageValues()
 {
     const auto previousArrival = stay->masterBase.arr, previousDeadline = stay->masterBase.cutoffDate;
     const auto previousMobile = stay->masterGuest.mobile;
@@ -129,7 +129,7 @@ void BookerStep::getPageValues()
     if (const auto arrivalTime = arrTime->selectedDate().time();
         arrivalTime.isValid() &&
         (arrivalTime.hour() != arr.time().hour() || arrivalTime.minute() != arr.time().minute()))
-        setArrivalTime(*stay, arrivalTime);
+        setReservationArrivalTime(*stay, arrivalTime);
     if (deadline.isValid() && (deadline != previousDeadline || arr != previousArrival)) {
         // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. A change of
         // the time keeps it.
@@ -143,4 +143,4 @@ void BookerStep::getPageValues()
         stay.notifyRecordChanged(); // other steps show these times
 }
 
-bool BookerStep::validate() { return validateForms({fields}); }
+bool BookerAndGuestStep::validate() { return validateForms({fields}); }

@@ -8,12 +8,12 @@ class QLabel;
 class TimeField;
 
 // The fields for the booker and the guest of a reservation, and for the time until which the rooms are held.
-class BookerStep : public StayStep
+class BookerAndGuestStep : public StayStep
 {
     Q_OBJECT
 
 public:
-    BookerStep(ShownStay &stay, BookerNameFields *booker);
+    BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker);
 
     void opened() override;
     void setPageValues() override;

@@ -58,7 +58,7 @@ void restoreCancelledReservation(const RoomSelection &selection, const Completio
 
 // Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
 // single rooms change.
-CompletionHandler createDateUpdateHandler(const RoomSelection &selection, const CompletionHandler &done)
+CompletionHandler createReservationDatesUpdater(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto updateDates = [done, id = selection.reservation->masterBase.id] {
         StayDesk::updateReservationDatesFromRooms(id, done, done);
@@ -74,7 +74,7 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
     if (selection.isWholeReservation)
         return cancelReservation(selection, done);
     const auto cancelStays = [ids = savedRoomIds(selection.roomsWithStatus(StaySta::RESERVED)), done,
-                              finish = createDateUpdateHandler(selection, done)] {
+                              finish = createReservationDatesUpdater(selection, done)] {
         if (ids.isEmpty())
             return done();
         callServerForEachStay(
@@ -86,7 +86,7 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
                         CardHolds::showCancelledStayHoldNotices(current);
                     sta.isEmpty() || sta == StaySta::CANCELLED
                         ? cancelled()
-                        : failed(Fault::businessFault(
+                        : failed(Fault::createLocalBusinessFault(
                               FrontDesk::noLongerExpectedMessage(current.roomAndGuestName(), sta)));
                 };
                 FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {},
@@ -95,8 +95,8 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
             finish);
     };
     if (const auto remaining = selection.reservationWithFewerRooms())
-        StayDesk::saveStay(*remaining, *selection.reservation,
-                           CompletionHandler(UserManager::sessionContext(), cancelStays), done);
+        StayDesk::checkInOrSaveStay(*remaining, *selection.reservation,
+                                    CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
         cancelStays();
 }
@@ -121,7 +121,7 @@ QList<ResrvListDto> restorableRooms(const RoomSelection &selection)
 bool canRestoreRooms(const RoomSelection &selection)
 {
     const auto rooms = restorableRooms(selection).size();
-    return rooms > 0 && (!isReservationRestorable(selection) || rooms >= selection.cancelledCount);
+    return rooms > 0 && (!isReservationRestorable(selection) || rooms >= selection.totalCancelledRooms);
 }
 
 // Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
@@ -182,7 +182,7 @@ QString cancelBlockedReasonKey(const RoomSelection &selection)
 
 } // namespace
 
-const QList<Action<RoomSelection>> &reservedRoomActions()
+const QList<Action<RoomSelection>> &selectedRoomActions()
 {
     static const QList<Action<RoomSelection>> actions{
         {.caption = "resrv_arrange",
@@ -207,12 +207,12 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                  FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
         {.caption = "resrv_unarrange",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.withNumbersRemoved().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.withClearedNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withNumbersRemoved(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withClearedNumbers(), done);
              }},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
@@ -227,7 +227,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                  for (const auto &room : readyRooms)
                      numbers << room.rmno;
                  CheckIns::checkInReservedStays(selection.reservation->masterBase.id, ids, numbers,
-                                                FrontDesk::latestArrivalTime(toVariantRows(readyRooms)),
+                                                FrontDesk::latestArrivalInRows(toVariantRows(readyRooms)),
                                                 {UserManager::sessionContext(),
                                                  [done, ids](const std::optional<FMasterDto> &reservation) {
                                                      done();
@@ -239,13 +239,13 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                                                 done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithAnyNumber().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &) {
                  Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
-                                   QVariant::fromValue(selection.reservedRoomsWithNumber()));
+                                   QVariant::fromValue(selection.reservedRoomsWithAnyNumber()));
              }},
         {.caption = "resrv_cancel_rooms",
          .isEnabled =
@@ -271,7 +271,7 @@ const QList<Action<RoomSelection>> &reservedRoomActions()
                              CardHolds::dismissNotices(room);
                  };
                  FMasterFacadeService::recoverResrvDetail(
-                     {}, ids, createDateUpdateHandler(selection, done).withReplyHandler(dismissNotices));
+                     {}, ids, createReservationDatesUpdater(selection, done).withReplyHandler(dismissNotices));
              }},
     };
     return actions;
@@ -316,8 +316,8 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .execute =
              [&stay](const RoomSelection &, const CompletionHandler &) {
                  stay.fetchServerRecord({&stay, [&stay](const FMasterDto &) {
-                                             BillPrintWndPM::printBill(
-                                                 {"GROUP_BILL", stay->masterBase.id.toString(), groupBillData(*stay)});
+                                             BillPrintWndPM::printBill({"GROUP_BILL", stay->masterBase.id.toString(),
+                                                                        tourGroupBillData(*stay)});
                                          }});
              }},
         {.caption = "tour_plan",

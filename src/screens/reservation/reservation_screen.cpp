@@ -72,9 +72,10 @@ FMasterDto ReservationScreen::createDefaultRecord()
 void ReservationScreen::excludePricesFromUnsavedChanges()
 {
     auto editsWithLoadedPrices = *stay;
-    copyBlockPrices(editsWithLoadedPrices, stay.loadedRecord());
+    copyPricesOfAllBlocks(editsWithLoadedPrices, stay.loadedRecord());
     if (stay->isNew() && stay.hasUnsavedEdits() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord()))
-        stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyBlockPrices(reservation, current); });
+        stay.applyServerChange(
+            [current = *stay](FMasterDto &reservation) { copyPricesOfAllBlocks(reservation, current); });
 }
 
 void ReservationScreen::applyMemberCardHolder(const QVariant &card)
@@ -87,7 +88,7 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         bookerNameFields->resetGuestDataIfReplaced(holder.name);
         setBookingMember(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
         stay.notifyRecordChanged();
-        bookerNameFields->fetchLatinName();
+        bookerNameFields->fetchLatinGuestName();
     };
     const LookupScope background(this);
     FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});
@@ -105,7 +106,7 @@ void ReservationScreen::printCurrentReservation()
     // Prints the server's current version, because another user may have changed the reservation. The lower half
     // of the printout shows the server's data anyway.
     const auto printReservation = [this](const FMasterDto &current) {
-        auto reservation = withDataOfOnlyRoom(current);
+        auto reservation = withRoomDataIfSingleRoom(current);
         MivoUtil::translatePageValues(reservation);
         const auto printWithCompany = [reservation](const QString &company) mutable {
             reservation.companyDes = company;
@@ -131,7 +132,7 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     if (!stepContainer->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
-    bookerNameFields->confirmGuestRename(
+    bookerNameFields->confirmGuestChangeBeforeSave(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
                                       latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
@@ -145,7 +146,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
 {
     if (isAutomatic)
         showStatusMessage(Language::text("system_auto_save"));
-    setSaveInProgress(true);
+    setSaveButtonDisabled(true);
     // The tray contains a copy of the unsaved reservation. Removes it after the save, even if the screen shows another
     // record by then.
     auto *login = UserManager::sessionContext();
@@ -157,7 +158,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
                            TrayManager::getInstance().removeTray(savedTrayItemId);
                            if (!isShown())
                                return;
-                           setSaveInProgress(false);
+                           setSaveButtonDisabled(false);
                            handleSaved(answer, isAutomatic);
                        }},
                       {login, [=, this](const Fault &fault) {
@@ -165,7 +166,7 @@ void ReservationScreen::saveReservation(bool isAutomatic)
                            if (!isShown())
                                return;
                            showStatusMessage({});
-                           setSaveInProgress(false);
+                           setSaveButtonDisabled(false);
                            reloadAfterFailedSave(fault);
                        }});
 }

@@ -41,7 +41,7 @@ ResrvClient::ResrvClient()
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         bookingCompanyName.clear();
-        pricing.resetToServerStay(stay.loadedRecord(), 0);
+        pricing.setServerStay(stay.loadedRecord(), 0);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new BlocksStep(stay, pricing, fields);
@@ -52,30 +52,30 @@ ResrvClient::ResrvClient()
         page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
                              : Views::openClient(page, returnHistroyData());
     });
-    auto *rooms = new ResrvList(stay);
-    auto *folio = new CheckinInfo(stay);
-    auto *guestStep = new BookerStep(stay, bookerNameFields);
-    bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
+    auto *roomsStep = new ResrvList(stay);
+    auto *folioStep = new CheckinInfo(stay);
+    auto *bookerAndGuestStep = new BookerAndGuestStep(stay, bookerNameFields);
+    bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, roomsStep] {
         stepContainer->showStepAndRun(roomsStepName,
-                                      [rooms] { rooms->showChangeLog(); }); // a new reservation has no log yet
+                                      [roomsStep] { roomsStep->showChangeLog(); }); // a new reservation has no log yet
     });
-    const auto postCharge = [this, folio] {
-        stepContainer->showStepAndRun(folioStepName, [folio] { folio->openChargeForm(); });
+    const auto openChargeForm = [this, folioStep] {
+        stepContainer->showStepAndRun(folioStepName, [folioStep] { folioStep->openChargeForm(); });
     };
-    bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
+    bindShortcut(this, Qt::ALT | Qt::Key_E, openChargeForm);
     setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
-              {bookerStepName, "resrv_step_guest", '2', guestStep, createBookerSummary(stay)},
+              {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerSummary(stay)},
               {salesStepName, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
               {depositStepName, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {roomsStepName, "resrv_step_lines", '5', rooms, new StayFieldSummary(stay, noticeSummaryLines())},
-              {folioStepName, "account_info_6", '6', folio}},
+              {roomsStepName, "resrv_step_lines", '5', roomsStep, new StayFieldSummary(stay, noticeSummaryLines())},
+              {folioStepName, "account_info_6", '6', folioStep}},
              {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &SalesStep::completed, this, [this] {
         if (stay->isNew())
             save(true);
     });
     connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
-    connect(&pricing, &Pricing::rateFieldsChanged, this, &ResrvClient::excludePricesFromUnsavedChanges);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &ResrvClient::excludePricesFromUnsavedChanges);
     // The company counts as the booker until the user enters another name or removes the company.
     connect(fields->rateCategoryFields.companyInput, &DropField::changed, this, [this, fields] {
         const auto companyText = [&](const char *name) {
@@ -86,7 +86,7 @@ ResrvClient::ResrvClient()
             stay->masterGuest.name2 = contact;
         stay.notifyRecordChanged();
     });
-    connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         const auto &base = stay->masterBase;
         if (!bookingCompanyName.isEmpty() &&
             base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
@@ -95,8 +95,8 @@ ResrvClient::ResrvClient()
         }
     });
     connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyMemberCardHolder);
-    connect(rooms, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::chargePostingRequested, this, postCharge);
+    connect(roomsStep, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
+    connect(roomsStep, &ResrvList::chargePostingRequested, this, openChargeForm);
 }
 
 void ResrvClient::updateBookerFromCompany(const QString &name)

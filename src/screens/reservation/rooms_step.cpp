@@ -53,7 +53,7 @@ QWidget *createGuestNameEditor(QWidget *parent, const QVariant &room)
 
 // Returns a message for a room that the user was about to fill in when a colleague has changed it. An invalid `room`
 // was removed from the reservation.
-QString roomConflictMessage(const QVariant &room)
+QString roomChangedMeanwhileMessage(const QVariant &room)
 {
     const auto field = [&room](const char *name) { return value(room, name).toString(); };
     if (!room.isValid())
@@ -64,7 +64,7 @@ QString roomConflictMessage(const QVariant &room)
                                     field("rmno").isEmpty() ? field("rmtype") : field("rmno"), field("name"));
 }
 
-constexpr int numberColumn = 1, guestNameColumn = 2;
+constexpr int roomNumberColumn = 1, guestNameColumn = 2;
 
 } // namespace
 
@@ -84,10 +84,11 @@ ResrvList::ResrvList(ShownStay &stay)
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
                          {"realRate", "house_price", 70}}))
-    , freeRoomGrid(new Grid({{"code", "room_no", 74},
-                             {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
+    , freeRoomNumbersGrid(
+          new Grid({{"code", "room_no", 74},
+                    {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , roomCountLabel(new QLabel)
-    , roomActions(new ContextActionList<SelectedRooms>(this, reservedRoomActions(), [this] { return selectedRooms(); }))
+    , roomActions(new ContextActionList<SelectedRooms>(this, selectedRoomActions(), [this] { return selectedRooms(); }))
     , wholeReservationActions(new ContextActionList<SelectedRooms>(
           this, reservationActions(stay, [this] { Q_EMIT chargePostingRequested(); }),
           [this] { return selectedRooms(); }))
@@ -95,23 +96,24 @@ ResrvList::ResrvList(ShownStay &stay)
 {
     reservationActionBoard = new ActionBoard(
         wholeReservationActions, 6); // not in the initialiser list, because it calls selectedRooms() at once
-    for (auto *list : {dgSumery, dgDetail, freeRoomGrid})
+    for (auto *list : {dgSumery, dgDetail, freeRoomNumbersGrid})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    freeRoomGrid->setRowIdentity("code");
+    freeRoomNumbersGrid->setRowIdentity("code");
     dgDetail->setRowIdentity("line");
-    dgDetail->cellNeedsValue = [](const QVariant &room, const QByteArray &field) {
+    dgDetail->cellStillNeedsValue = [](const QVariant &room, const QByteArray &field) {
         if (field == "name")
             return isReservedRoom(room) && !value(room, "isNamed").toBool();
         return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
     };
-    freeRoomGrid->setFixedWidth(Theme::size(142));
+    freeRoomNumbersGrid->setFixedWidth(Theme::size(142));
     setStyleClass(roomCountLabel, "muted");
-    auto *caption = new QLabel;
-    setText(caption, "resrv_free_rooms");
-    setStyleClass(caption, "muted");
-    Column{noMargin,
-           {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRoomGrid, 1}}}, 1},
-           new ActionBar(roomActions, 4)}
+    auto *freeRoomsCaption = new QLabel;
+    setText(freeRoomsCaption, "resrv_free_rooms");
+    setStyleClass(freeRoomsCaption, "muted");
+    Column{
+        noMargin,
+        {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, freeRoomsCaption, {freeRoomNumbersGrid, 1}}}, 1},
+        new ActionBar(roomActions, 4)}
         .attachTo(gridsContainer);
     Column{
         Row{allBtnBar, stretch, roomCountLabel}, {gridsContainer, 1}, {makeScrollArea(reservationActionBoard, this), 1}}
@@ -127,9 +129,9 @@ ResrvList::ResrvList(ShownStay &stay)
                                                                   showSelectedView();
                                                               }});
     });
-    connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
-    connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
-    roomActions->bindToSelection(freeRoomGrid, "resrv_arrange");
+    connect(dgSumery, &Grid::rowSelectionChanged, this, &ResrvList::handleRoomSelectionChanged);
+    connect(dgDetail, &Grid::rowSelectionChanged, this, &ResrvList::handleRoomSelectionChanged);
+    roomActions->bindToSelection(freeRoomNumbersGrid, "resrv_arrange");
     dgDetail->canEditRow = [this, &stay](const QVariant &room) {
         if (StayDesk::isReadOnly(*stay))
             return true;
@@ -148,7 +150,7 @@ ResrvList::ResrvList(ShownStay &stay)
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
                 roomCountsBeforeAssignment = {int(selectedRooms().roomsWithStatus(StaySta::RESERVED).size() -
-                                                  selectedRooms().reservedRoomsWithNumber().size()),
+                                                  selectedRooms().reservedRoomsWithAnyNumber().size()),
                                               countRooms(reservationRooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusSelectedView();
@@ -162,8 +164,9 @@ void ResrvList::opened()
     showSelectedView();
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();
-    // Matches no line. Unlike 0, it makes updateRoomGrid() protect the current cell, because the user may type at once.
-    lastFilledCell.line = -1;
+    // Matches no line. Unlike 0, it makes showFetchedRoomsInGrid() protect the current cell, because the user may type
+    // at once.
+    lastCellFilledByUser.line = -1;
     reloadBlocksAndRooms();
     focusSelectedView();
 }
@@ -197,9 +200,9 @@ void ResrvList::setPageValues()
         latestFreeRoomsRequest.discardPending();
         reservationRooms.clear();
         roomCountsBeforeAssignment = {};
-        lastFilledCell = {};
+        lastCellFilledByUser = {};
         roomCountLabel->clear();
-        for (auto *list : {dgSumery, dgDetail, freeRoomGrid})
+        for (auto *list : {dgSumery, dgDetail, freeRoomNumbersGrid})
             list->setRows({});
         allBtnBar->setSelectedIndex(Rooms);
         showSelectedView();
@@ -223,7 +226,7 @@ void ResrvList::reloadBlocksAndRooms()
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
     const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
-                                     updateRoomGrid();
+                                     showFetchedRoomsInGrid();
                                  }};
     lines({}, id, {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
                        reservationRooms = rows;
@@ -235,8 +238,8 @@ void ResrvList::reloadBlocksAndRooms()
                                                                    std::max(0, assignedRooms - before)));
                        roomCountLabel->setText(
                            LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), totalRooms, assignedRooms));
-                       updateRoomGrid();
-                       handleSelectionChanged();
+                       showFetchedRoomsInGrid();
+                       handleRoomSelectionChanged();
                    })},
           failed);
 }
@@ -246,17 +249,17 @@ void ResrvList::selectFirstEmptyCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
         dgDetail->selectRow(0);
-        dgDetail->setCurrentRowSelectedByUser(false);
+        dgDetail->markCurrentRowAsSelectedByUser(false);
     }
-    if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->cellForTypedText()))
+    if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->cellReceivingTypedText()))
         dgDetail->selectCellToFill();
-    dgDetail->setCurrentRowSelectedByUser(reservationRooms.size() == 1);
+    dgDetail->markCurrentRowAsSelectedByUser(reservationRooms.size() == 1);
 }
 
-void ResrvList::updateRoomGrid()
+void ResrvList::showFetchedRoomsInGrid()
 {
     const auto *model = dgDetail->model();
-    const auto cell = dgDetail->cellForTypedText();
+    const auto cell = dgDetail->cellReceivingTypedText();
     const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellToFill(cell);
     const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
     dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
@@ -265,11 +268,11 @@ void ResrvList::updateRoomGrid()
     const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findRowByKey(QString::number(line)), column);
     };
-    const auto lastTypedCell = std::exchange(lastFilledCell, {});
+    const auto lastTypedCell = std::exchange(lastCellFilledByUser, {});
     if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
         refusedCell.isValid() && dgDetail->isCellToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);
-        return dgDetail->setCurrentRowSelectedByUser(false);
+        return dgDetail->markCurrentRowAsSelectedByUser(false);
     }
     const auto currentCell = indexOfCell(editedLine, cell.column());
     if (lastTypedCell.line == 0 || !wasCellToFill || dgDetail->isCellToFill(currentCell))
@@ -277,7 +280,7 @@ void ResrvList::updateRoomGrid()
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell.
     TypeAhead::ignoreKeysUntilPause(
-        roomConflictMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
+        roomChangedMeanwhileMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();
 }
 
@@ -291,7 +294,7 @@ void ResrvList::showSelectedView()
     dgDetail->setVisible(view == Rooms);
     gridsContainer->setVisible(view != WholeReservation);
     reservationActionBoard->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // its scroll area
-    handleSelectionChanged();
+    handleRoomSelectionChanged();
 }
 
 SelectedRooms ResrvList::selectedRooms() const
@@ -307,18 +310,18 @@ SelectedRooms ResrvList::selectedRooms() const
             if (selectedBlockIds.contains(room.masterRsvSrcId))
                 selection.rooms.append(room);
     }
-    const int activeCount = countRooms(reservationRooms).totalRooms;
+    const int activeCount = countRooms(reservationRooms).uncancelledRooms;
     selection.isWholeReservation = selection.roomsWithStatus(StaySta::RESERVED).size() == activeCount;
-    selection.cancelledCount = int(reservationRooms.size()) - activeCount;
+    selection.totalCancelledRooms = int(reservationRooms.size()) - activeCount;
     if (!roomNumberToAssign.isEmpty())
         selection.numbersToAssign = {roomNumberToAssign};
     else
-        for (const auto &room : freeRoomGrid->selectedItems())
+        for (const auto &room : freeRoomNumbersGrid->selectedItems())
             selection.numbersToAssign.append(value(room, "code").toString());
     return selection;
 }
 
-void ResrvList::handleSelectionChanged()
+void ResrvList::handleRoomSelectionChanged()
 {
     fetchFreeRooms();
     roomActions->refresh();
@@ -335,11 +338,11 @@ void ResrvList::fetchFreeRooms()
     const auto key = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
     if (std::exchange(freeRoomsQueryKey, key) == key)
         return;
-    freeRoomGrid->setRows({}); // the previous rooms are of another type or free on other days
+    freeRoomNumbersGrid->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
                                         {contextWhileOpen(), latestFreeRoomsRequest([this](const QVariantList &free) {
-                                             freeRoomGrid->setRows(free);
+                                             freeRoomNumbersGrid->setRows(free);
                                              roomActions->refresh();
                                          })});
 }
@@ -363,7 +366,7 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     // Stops sorting, because a sorted list would move the edited row.
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
-        lastFilledCell = {line.line, isName ? guestNameColumn : numberColumn};
+        lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
     // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
     if (stay.hasUnsavedEdits()) {
         reloadBlocksAndRooms();
@@ -415,23 +418,23 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         const auto mergeAgain = [=, this] {
             if (openStep)
                 return saveGuestName(room, previousName);
-            failed(Fault::businessFault(Language::text("saved_at_same_moment")));
+            failed(Fault::createLocalBusinessFault(Language::text("saved_at_same_moment")));
         };
         StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, guest, {login, saved},
                                            StayDesk::makeConflictRetryHandler(mergeAgain, failed));
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(
-            guest.masterGuest.name,
-            {login, [saveGuest, guest, inputPause, busy = Service::blockWindow()](const QString &latin) mutable {
-                 guest.masterGuest.name2 = latin;
-                 saveGuest(guest);
-             }});
+            guest.masterGuest.name, {login, [saveGuest, guest, inputPause, busy = Service::createWindowBlockingToken()](
+                                                const QString &latin) mutable {
+                                         guest.masterGuest.name2 = latin;
+                                         saveGuest(guest);
+                                     }});
     };
     const auto checkNameAndSave = [=](const FMasterDto &guest) {
         if (!hasDigits)
             return addLatinNameAndSave(guest);
-        SuggestLists::fetchRoomExists(
+        SuggestLists::checkRoomExists(
             room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest); }});
     };
     // Names of people who have booked several rooms. They stay in one room at most, so a new name in another room is
@@ -439,7 +442,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     const auto &booker = stay->masterGuest.name;
     const bool isTypo = room.id > 0 && MasterUtil::differsByOneTypo(room.name, booker);
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
-    if (!room.isNamed && !isTypo && countRooms(reservationRooms).totalRooms > 1)
+    if (!room.isNamed && !isTypo && countRooms(reservationRooms).uncancelledRooms > 1)
         bookers << booker;
     const auto renameGuest = [=](const FMasterDto &formerGuest) {
         auto renamedGuest = formerGuest;
@@ -448,8 +451,8 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             MasterUtil::resetGuestIfReplaced(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest);
         }
-        BookerNameFields::askIfRenameReplacesGuest(renamedGuest, formerGuest, {login, checkNameAndSave},
-                                                   {login, reloadRooms});
+        BookerNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, checkNameAndSave},
+                                                {login, reloadRooms});
     };
     if (room.id > 0) {
         const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {
@@ -461,7 +464,8 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             }
             if (currentName == previousName || currentName == room.name)
                 return renameGuest(*known);
-            confirmOverwrite(u'\n' + currentName, {login, [=] { renameGuest(*known); }}, {login, reloadRooms});
+            confirmOverwritingServerChanges(u'\n' + currentName, {login, [=] { renameGuest(*known); }},
+                                            {login, reloadRooms});
         };
         StayDesk::load(room.id, false, {login, renameIfUnchanged}, failed);
         return;

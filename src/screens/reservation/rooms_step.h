@@ -33,10 +33,10 @@ Q_SIGNALS:
 private:
     enum View { Blocks, Rooms, WholeReservation };
     void reloadBlocksAndRooms();
-    void updateRoomGrid();
+    void showFetchedRoomsInGrid();
     void selectFirstEmptyCell();
     void showSelectedView();
-    void handleSelectionChanged();
+    void handleRoomSelectionChanged();
     void focusSelectedView();
     void fetchFreeRooms();
     // Called when the user has edited the room number or the name in a row.
@@ -47,7 +47,7 @@ private:
     SelectedRooms selectedRooms() const;
 
     ButtonBar *allBtnBar;
-    Grid *dgSumery, *dgDetail, *freeRoomGrid;
+    Grid *dgSumery, *dgDetail, *freeRoomNumbersGrid;
     QLabel *roomCountLabel;
     ActionList *roomActions, *wholeReservationActions;
     ActionBoard *reservationActionBoard;
@@ -64,6 +64,6 @@ private:
     struct
     {
         int line = 0, column = 0;
-    } lastFilledCell;
+    } lastCellFilledByUser;
     StaleReplyFilter latestRoomsRequest, latestBlocksRequest, latestFreeRoomsRequest;
 };

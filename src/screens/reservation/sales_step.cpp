@@ -56,10 +56,10 @@ void SalesStep::runSaveChecks(const Callback<> &allowed)
 {
     if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
-    checkPromotionStartingAtBlock(0, allowed);
+    checkPromotionFromBlockOnwards(0, allowed);
 }
 
-void SalesStep::checkPromotionStartingAtBlock(int index, const Callback<> &allowed)
+void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allowed)
 {
     while (index < stay->rsvSrcList.size() && !isBlockEditable(*stay, stay->rsvSrcList[index]))
         ++index;
@@ -76,7 +76,7 @@ void SalesStep::checkPromotionStartingAtBlock(int index, const Callback<> &allow
         {this,
          [=, this](bool isEligible) {
              if (isEligible)
-                 return checkPromotionStartingAtBlock(index + 1, allowed);
+                 return checkPromotionFromBlockOnwards(index + 1, allowed);
              Q_EMIT stay.stepRequested(stepName);
              rejectField(
                  fields->codeInput("mktactCode"),
@@ -84,6 +84,6 @@ void SalesStep::checkPromotionStartingAtBlock(int index, const Callback<> &allow
          }},
         {this, [=, this](const Fault &) {
              TheAlert::confirm(Language::text("resrv_activity_unknown"),
-                               {this, [=, this] { checkPromotionStartingAtBlock(index + 1, allowed); }});
+                               {this, [=, this] { checkPromotionFromBlockOnwards(index + 1, allowed); }});
          }});
 }

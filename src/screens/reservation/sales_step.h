@@ -25,7 +25,7 @@ Q_SIGNALS:
     void completed();
 
 private:
-    void checkPromotionStartingAtBlock(int index, const Callback<> &allowed);
+    void checkPromotionFromBlockOnwards(int index, const Callback<> &allowed);
 
     RateFields *const fields;
 };

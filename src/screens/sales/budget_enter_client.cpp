@@ -46,7 +46,8 @@ QString budgetItemKey(const QVariant &row)
 
 const QList<GridColumn> budgetItemColumns{
     {"group", "serial_number", 45},
-    choiceTextColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
+    createChoiceTextColumn("category", "budget_kind", 95,
+                           {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
     {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
@@ -170,7 +171,8 @@ public:
              .save = BudgetWeekRows::saveDayValue,
              .fetchCurrentValue = BudgetWeekRows::fetchDayValue,
              // Days after the month's end can't be edited.
-             .createEditorOpener = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
+             .createExternalEditorOpener = [month](const QVariant &week,
+                                                   const QByteArray &field) -> std::function<void()> {
                  return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
              .allowsNegative = true});
@@ -185,7 +187,7 @@ public:
         Column{{dailyBudgetSheet, 1},
                Row{"total", totalLabel, stretch, createPushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
-        dailyBudgetSheet->load(budgetSheetName(month, budgetItemKey(item)));
+        dailyBudgetSheet->load(dailyBudgetSheetName(month, budgetItemKey(item)));
     }
 
 protected:
@@ -238,7 +240,7 @@ BudgetEnterClient::BudgetEnterClient()
                                12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
                            .save = saveBudgetValue,
                            .fetchCurrentValue = fetchBudgetValue,
-                           .createEditorOpener = createDayEditorOpener,
+                           .createExternalEditorOpener = createDayEditorOpener,
                            .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(inputTypeFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
@@ -302,7 +304,7 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
         .searchedFields = {"descript", "code"},
         .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
         .hidesCode = true};
-    const auto fetchParentItems = [](const SuggestCallback &answer) {
+    const auto fetchParentItems = [](const SuggestedRecordsCallback &answer) {
         listBudgetEnterTree(BudgetEnter::forCurrentHotel(), {UserManager::sessionContext(), [answer](const auto &tree) {
                                                                  answer(toVariantRows(possibleBudgetParents(tree)));
                                                              }});

@@ -22,7 +22,7 @@ using namespace MarketActivityFacadeService;
 
 // A quota is the number of rooms that can be sold each day in a marketing activity. The hotel has quotas for a single
 // activity and for a group of activities. This struct contains what differs between them.
-struct QuotaKind
+struct QuotaKindDefinition
 {
     QByteArray begin, end; // names of the record's fields for the first and the last day
     bool hasPriceRules;
@@ -33,7 +33,7 @@ struct QuotaKind
 
 namespace {
 
-const QuotaKind activityQuotaKind{
+const QuotaKindDefinition activityQuotaKind{
     "activityBeginDatetime",
     "activityEndDatetime",
     true,
@@ -47,7 +47,7 @@ const QuotaKind activityQuotaKind{
             record.activityCode = activity.code;
         saveOrUpdateHotelLimits(records, {}, {}, saved);
     }};
-const QuotaKind activityGroupQuotaKind{
+const QuotaKindDefinition activityGroupQuotaDefinition{
     "beginDatetime",
     "endDatetime",
     false,
@@ -62,7 +62,7 @@ const QuotaKind activityGroupQuotaKind{
         saveOrUpdateGroupLimits(records, saved);
     }};
 
-const ChoiceBox::Choices openStateChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
+const ChoiceBox::Choices openOrClosedChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
 const ChoiceBox::Choices rangeOrDatesChoices{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
 
 QByteArray weekdayFieldName(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
@@ -83,10 +83,10 @@ MktHotelLimit::MktHotelLimit()
 {}
 
 MktGroupLimit::MktGroupLimit()
-    : MarketActivityQuotaClient(activityGroupQuotaKind)
+    : MarketActivityQuotaClient(activityGroupQuotaDefinition)
 {}
 
-MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
+MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &quotaKind)
     : quotaKind(quotaKind)
     , title(new QLabel)
     , quotaListView(new ListView(
@@ -94,7 +94,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
                                         const ListCallback &answer) { quotaKind.fetchQuotas(marketActivity, answer); },
            .columns = {}}))
     , roomTypeFilterInput(new SuggestDataInput(
-          SuggestCodeDescript, [this](const SuggestCallback &answer) { fetchRoomTypesOfActivity(answer); }))
+          SuggestCodeDescript, [this](const SuggestedRecordsCallback &answer) { fetchRoomTypesWithQuota(answer); }))
     , quotaCalendar(new DatePad)
 {
     setRefreshEnable(true);
@@ -121,7 +121,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKind &quotaKind)
     });
     auto *actions = new SelectedRowActions(quotaListView, quotaListActions, "modify_label");
     connect(actions, &ActionList::actionFinished, this, &MarketActivityQuotaClient::refresh);
-    connect(roomTypeFilterInput, &SuggestDataInput::textChanged, this, &MarketActivityQuotaClient::showQuotaOfDays);
+    connect(roomTypeFilterInput, &SuggestDataInput::textChanged, this, &MarketActivityQuotaClient::showDailyQuotas);
     Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
            {quotaListView, 2},
            Row{noMargin, "room_type", roomTypeFilterInput, stretch},
@@ -140,13 +140,13 @@ void MarketActivityQuotaClient::opened()
     title->setText(QStringList{marketActivity.descript, marketActivity.remark}.join(u'\n').trimmed());
     quotaCalendar->setDisplayedMonth(std::max(marketActivity.beginDatetime.date(), DateUtils::bizDate.value().date()));
     quotaBounds = {};
-    priceRules.clear();
+    selectablePriceRules.clear();
     RoomFacadeService::countRoomNoHessian(
         {}, {contextWhileOpen(),
              [this](Num rooms) { quotaBounds = RoomQuotaLimits::forActivity(int(rooms.orZero()), marketActivity); }});
     if (quotaKind.hasPriceRules)
-        listMktactHotelLimitConfig(marketActivity,
-                                   {contextWhileOpen(), [this](const QVariantList &found) { priceRules = found; }});
+        listMktactHotelLimitConfig(
+            marketActivity, {contextWhileOpen(), [this](const QVariantList &found) { selectablePriceRules = found; }});
     refresh();
     quotaListView->setFocus();
 }
@@ -156,7 +156,7 @@ void MarketActivityQuotaClient::closed()
     quotaListView->clear();
     dayQuotas.clear();
     roomTypeFilterInput->setText({});
-    showQuotaOfDays();
+    showDailyQuotas();
 }
 
 void MarketActivityQuotaClient::refresh()
@@ -170,20 +170,20 @@ void MarketActivityQuotaClient::refresh()
                                                       for (const auto &day : days)
                                                           for (const auto &[type, text] : toMap(day).asKeyValueRange())
                                                               if (roomTypeFilterInput->text().isEmpty() &&
-                                                                  QuotaDay::parse(text.toString()))
+                                                                  QuotaDay::parseServerText(text.toString()))
                                                                   roomTypeFilterInput->setText(type);
-                                                  showQuotaOfDays();
+                                                  showDailyQuotas();
                                               }});
 }
 
 // Offers only room types with a quota.
-void MarketActivityQuotaClient::fetchRoomTypesOfActivity(const SuggestCallback &answer)
+void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCallback &answer)
 {
     const auto offerRoomTypesOfActivity = [this, answer](QVariantList types) {
         types.removeIf([this](const QVariant &type) {
             const auto code = value(type, "code").toString().toLatin1();
             return std::ranges::none_of(dayQuotas, [&](const QVariant &day) {
-                return QuotaDay::parse(value(day, code).toString()).has_value();
+                return QuotaDay::parseServerText(value(day, code).toString()).has_value();
             });
         });
         answer(types);
@@ -191,12 +191,12 @@ void MarketActivityQuotaClient::fetchRoomTypesOfActivity(const SuggestCallback &
     FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offerRoomTypesOfActivity});
 }
 
-void MarketActivityQuotaClient::showQuotaOfDays()
+void MarketActivityQuotaClient::showDailyQuotas()
 {
     QHash<QDate, DayText> texts;
     auto date = marketActivity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
     for (const auto &day : std::as_const(dayQuotas)) {
-        if (const auto quota = QuotaDay::parse(value(day, roomTypeFilterInput->text().toLatin1()).toString()))
+        if (const auto quota = QuotaDay::parseServerText(value(day, roomTypeFilterInput->text().toLatin1()).toString()))
             texts[date] = {quota->soldAndTotalText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
         date = date.addDays(1);
     }
@@ -219,22 +219,22 @@ WeekdayForm *MarketActivityQuotaClient::createWeekdayQuotaForm(const QVariantMap
                 if (priceRuleBox->findData(text) < 0)
                     priceRuleBox->addItem(QString(text).remove(u'|'), text);
             };
-            for (const auto &config : std::as_const(priceRules))
-                addPriceRule(QuotaInput::formatPriceRule(config, "operation", "value"));
+            for (const auto &config : std::as_const(selectablePriceRules))
+                addPriceRule(QuotaFormData::encodePriceRule(config, "operation", "value"));
             // The group may no longer offer the rule of this quota.
             addPriceRule(value(weekdayValues, weekdayFieldName(day, "")).toString());
             fields << FormField{weekdayFieldName(day, ""), nullptr, priceRuleBox};
         }
         return fields << FormField{weekdayFieldName(day, "Num"), nullptr, new CusNumericStepper,
                                    FieldRules{.check = validateRoomCount}}
-                      << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openStateChoices)};
+                      << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openOrClosedChoices)};
     };
     return new WeekdayForm(createWeekdayFields, {.firstRowWeekday = 1});
 }
 
 void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)
 {
-    const auto weekdayValues = quota.isValid() ? QuotaInput::weekdaysFromQuota(quota) : QVariantMap();
+    const auto weekdayValues = quota.isValid() ? QuotaFormData::weekdayValuesFromQuota(quota) : QVariantMap();
     auto *weekdays = this->createWeekdayQuotaForm(weekdayValues);
     auto *periodModeBox = new ChoiceBox(rangeOrDatesChoices);
     auto *datesInput = new QLineEdit;
@@ -285,7 +285,7 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
           FieldRules{.check = required("choise_house_type"), .takesWholeRow = true}},
          {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-            QuotaInput input{typed["rmtypes"].toString(), {}, typed};
+            QuotaFormData input{typed["rmtypes"].toString(), {}, typed};
             if (typed["mode"] == QVariant("range"))
                 input.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
             else

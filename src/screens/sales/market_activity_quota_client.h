@@ -7,10 +7,10 @@ class DatePad;
 class CompletionHandler;
 class ListView;
 class QLabel;
-class SuggestCallback;
+class SuggestedRecordsCallback;
 class SuggestDataInput;
 class WeekdayForm;
-struct QuotaKind;
+struct QuotaKindDefinition;
 
 // Sets how many rooms can be sold each day in a marketing activity or a group of activities.
 class MarketActivityQuotaClient : public HistroyClient
@@ -25,18 +25,18 @@ public:
     QVariant returnHistroyData() override { return QVariant::fromValue(marketActivity); }
 
 protected:
-    explicit MarketActivityQuotaClient(const QuotaKind &quotaKind);
+    explicit MarketActivityQuotaClient(const QuotaKindDefinition &quotaKind);
 
 private:
     void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
     WeekdayForm *createWeekdayQuotaForm(const QVariantMap &weekdayValues) const;
-    void showQuotaOfDays();
-    void fetchRoomTypesOfActivity(const SuggestCallback &answer);
+    void showDailyQuotas();
+    void fetchRoomTypesWithQuota(const SuggestedRecordsCallback &answer);
 
-    const QuotaKind &quotaKind;
+    const QuotaKindDefinition &quotaKind;
     MarketActivity marketActivity;
     RoomQuotaLimits quotaBounds;
-    QVariantList priceRules; // the price changes that the user can select
+    QVariantList selectablePriceRules; // the price changes that the user can select
     QVariantList dayQuotas;
     QLabel *title;
     ListView *quotaListView;

@@ -23,22 +23,22 @@ MarketActivity toMarketActivity(const QVariant &row)
     return activity;
 }
 bool isMarketActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
-bool isMarketActivityGroup(const QVariant &row) { return row.isValid() && !isMarketActivityRow(row); }
-bool isHotelSignedUp(const QVariant &row) { return value(row, "signUp").toBool(); }
-bool canHotelSignUp(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
-bool isSignUpReviewed(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
+bool isMarketActivityGroupRow(const QVariant &row) { return row.isValid() && !isMarketActivityRow(row); }
+bool isHotelSignedUpForActivity(const QVariant &row) { return value(row, "signUp").toBool(); }
+bool canHotelSignUpForActivity(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
+bool isActivityApproved(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
 bool hasActivityEnded(const QVariant &row)
 {
     return DateUtils::dateCompare(value(row, "endDatetime").toDateTime(), DateUtils::localTime()) < 0;
 }
 
-QVariant signUpStateText(const QVariant &row)
+QVariant activitySignUpStateText(const QVariant &row)
 {
-    return !isMarketActivityRow(row) ? QString()
-           : !isSignUpReviewed(row)  ? Language::text("activity_not_audit")
-           : isHotelSignedUp(row)    ? Language::text("quota_signed_up")
-           : canHotelSignUp(row)     ? Language::text("quota_can_sign_up")
-                                     : Language::text("not_enroll");
+    return !isMarketActivityRow(row)         ? QString()
+           : !isActivityApproved(row)        ? Language::text("activity_not_audit")
+           : isHotelSignedUpForActivity(row) ? Language::text("quota_signed_up")
+           : canHotelSignUpForActivity(row)  ? Language::text("quota_can_sign_up")
+                                             : Language::text("not_enroll");
 }
 
 QVariant quotaLimitsText(const QVariant &row)
@@ -49,16 +49,16 @@ QVariant quotaLimitsText(const QVariant &row)
     return percent("hotelLowerLimitPer") + QStringLiteral(" – ") + percent("hotelUpperLimitPer");
 }
 
-Action<QVariant> createSignUpAction(const char *caption, const char *icon, bool isForSignedUp, const char *question,
-                                    const Remote<bool(HotelIds, MarketActivity)> &call)
+Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon, bool isForSignedUp,
+                                          const char *question, const Remote<bool(HotelIds, MarketActivity)> &call)
 {
     return {
         .caption = caption,
         .icon = icon,
         .isEnabled =
             [=](const QVariant &row) {
-                return isMarketActivityRow(row) && isSignUpReviewed(row) && canHotelSignUp(row) &&
-                       isHotelSignedUp(row) == isForSignedUp;
+                return isMarketActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
+                       isHotelSignedUpForActivity(row) == isForSignedUp;
             },
         .permission = "mktact!sign",
         .allowsSupervisorOverride = true,
@@ -93,7 +93,7 @@ MktHotelClient::MktHotelClient()
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},
                        {"code", "code", 80},
-                       choiceTextColumn("category", "online_category", 70, promotionCategoryChoices),
+                       createChoiceTextColumn("category", "online_category", 70, promotionCategoryChoices),
                        {"beginDatetime", "begin_date", 85, GridColumn::Text, isoDateFormat},
                        {"endDatetime", "end_date", 85, GridColumn::Text, isoDateFormat},
                        {.field = "ended",
@@ -104,7 +104,7 @@ MktHotelClient::MktHotelClient()
                                 return Language::text(hasActivityEnded(row) ? "overtime" : "not_overtime");
                             }},
                        {.field = "share", .title = "quota_share", .width = 110, .text = quotaLimitsText},
-                       {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = signUpStateText}},
+                       {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = activitySignUpStateText}},
            .identity =
                [](const QVariant &row) {
                    return value(row, isMarketActivityRow(row) ? "code" : "codeGroup").toString() +
@@ -137,8 +137,8 @@ MktHotelClient::MktHotelClient()
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
            .filterOrSortRows = buildActivityTree},
-          {createSignUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
-           createSignUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
+          {createSignUpStatusAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
+           createSignUpStatusAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
             .icon = "edit",
             .isEnabled =
@@ -149,9 +149,9 @@ MktHotelClient::MktHotelClient()
             .allowsSupervisorOverride = true,
             .refusalReason =
                 [](const QVariant &row) {
-                    return isHotelSignedUp(row)  ? ""
-                           : canHotelSignUp(row) ? "please_sign_up_act"
-                                                 : "sorry_act_not_sign_up";
+                    return isHotelSignedUpForActivity(row)  ? ""
+                           : canHotelSignUpForActivity(row) ? "please_sign_up_act"
+                                                            : "sorry_act_not_sign_up";
                 },
             .execute =
                 [](const QVariant &row, const CompletionHandler &) {
@@ -159,7 +159,7 @@ MktHotelClient::MktHotelClient()
                 }},
            {.caption = "quota_of_group",
             .icon = "edit",
-            .isEnabled = isMarketActivityGroup,
+            .isEnabled = isMarketActivityGroupRow,
             .permission = "mktact!grptal!edit",
             .allowsSupervisorOverride = true,
             .execute =
@@ -181,5 +181,5 @@ MktHotelClient::MktHotelClient()
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::visibleRowsChanged, this, expandGroupsAfterSearch);
+    connect(list, &ListView::displayedRowsChanged, this, expandGroupsAfterSearch);
 }

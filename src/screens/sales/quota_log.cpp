@@ -43,7 +43,7 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
         columns << GridColumn{.title = weekdayTitles[day - 1],
                               .width = 82,
                               .kind = GridColumn::Wrapped,
-                              .text = [=](const QVariant &quota) { return quotaText(quota, day % 7); }};
+                              .text = [=](const QVariant &quota) { return weekdayQuotaText(quota, day % 7); }};
     return columns << GridColumn{"rmtypes", "rates_room_types", 85} << GridColumn{"createUser", "quota_who", 65}
                    << GridColumn{"createDatetime", "quota_when", 145, GridColumn::Text, DateUtils::timeformat};
 }

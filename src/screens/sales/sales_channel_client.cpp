@@ -24,7 +24,7 @@ using namespace ChannelFacadeService;
 
 namespace {
 
-constexpr int maxShownDays = 15;
+constexpr int defaultShownDays = 15;
 constexpr const char *weekdayFieldNames[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
 constexpr CodeListDefinition roomTypeListDefinition{
     .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .acceptsMultipleCodes = true};
@@ -33,14 +33,17 @@ constexpr CodeListDefinition roomTypeListDefinition{
 // sell. The fields are used for searching and for editing.
 struct AllotmentScopeFields
 {
-    SuggestDataInput *channel =
-        new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listSalesChannels({}, answer); });
+    SuggestDataInput *channel = new SuggestDataInput(
+        SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) { listSalesChannels({}, answer); });
     DateField *begin = new DateField, *end = new DateField;
-    SuggestDataInput *rmtypes = new SuggestDataInput(
-        roomTypeListDefinition, [](const SuggestCallback &answer) { RoomFacadeService::findRoomType({}, answer); });
-    SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestCallback &answer) {
-        RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
-    });
+    SuggestDataInput *rmtypes =
+        new SuggestDataInput(roomTypeListDefinition, [](const SuggestedRecordsCallback &answer) {
+            RoomFacadeService::findRoomType({}, answer);
+        });
+    SuggestDataInput *ratecodes =
+        new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestedRecordsCallback &answer) {
+            RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
+        });
     CheckBoxX *hotelLevelCheckBox = new CheckBoxX("allotment_hotel"),
               *roomTypeLevelCheckBox = new CheckBoxX("room_type"),
               *rateCodeLevelCheckBox = new CheckBoxX("allotment_rate_codes");
@@ -84,7 +87,7 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
         saveEditChannelRmtype(allotment.rmtypeRecords(),
                               {owner, [=] { saveAllotment(allotment, false, false, ofRatecodes, saved); }});
     else if (ofRatecodes)
-        saveEditChannelItem(allotment.ratecodeRecords(), saved);
+        saveEditChannelItem(allotment.rmtypeAndRatecodeRecords(), saved);
     else
         saved();
 }
@@ -127,7 +130,8 @@ SalesChannelClient::SalesChannelClient()
                 .rangeStartField = {"dateBegin"},
                 .isBesidePreviousField = true},
                [] {
-                   return QVariant(DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), maxShownDays));
+                   return QVariant(
+                       DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), defaultShownDays));
                }},
               {"rates_room_types", scope.rmtypes, "rmtypes"},
               {"allotment_codes", scope.ratecodes, "ratecodes"},

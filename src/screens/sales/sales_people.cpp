@@ -52,7 +52,7 @@ SalesManDto createDefaultSalesperson()
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
-void addSalesperson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
+void addSalespersonToHotel(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
     const auto saveOrOfferExisting = [=](const std::optional<SalesManDto> &existingPerson) {
         if (!existingPerson || existingPerson->isNew())
@@ -71,8 +71,8 @@ void addSalesperson(const SalesManDto &person, const RecordStore<SalesManDto>::S
 const RecordStore<SalesManDto> salespersonStore{
     .find = [](const SalesManDto &person,
                const auto &found) { findSalesManDtoByCode(person.salesman.code, {}, found); },
-    .add = addSalesperson,
-    .change = updateSalesManDto,
+    .add = addSalespersonToHotel,
+    .update = updateSalesManDto,
     .key = "salesman.code",
     .deletedError = "the_salesman_not_exist_or_delete",
     .unchangedMessage = "no_find_any_modify"};
@@ -81,7 +81,7 @@ const RecordStore<SalesGroup> salesGroupStore{
     .find = [](const SalesGroup &group,
                const auto &found) { findSalesGroupByCode(group.code, HotelIds().hotel, found); },
     .add = saveSalesGroup,
-    .change = updateSalesGroup,
+    .update = updateSalesGroup,
     .key = "code",
     .duplicateError = "code_repeat",
     .savesUnchangedRecords = true};
@@ -104,12 +104,12 @@ Action<SalesManDto> createSalespersonStatusAction(const char *caption, const cha
 } // namespace
 
 SalesManClient::SalesManClient()
-    : RecordScreen(
+    : ListWithFormScreen(
           {.source = "list_salesman_f",
            .columns = {{"code", "code", 60},
                        {"name", "name", 80},
-                       codeDescriptionColumn("sex", "sales_person_sex", 70, "sex"),
-                       codeDescriptionColumn("territory", "sales_area", 90, "sale_territory")},
+                       createCodeDescriptionColumn("sex", "sales_person_sex", 70, "sex"),
+                       createCodeDescriptionColumn("territory", "sales_area", 90, "sale_territory")},
            .identity = "code",
            .rowNameFields = "code name",
            .search = {{.caption = "status",
@@ -120,7 +120,7 @@ SalesManClient::SalesManClient()
                        FieldRules{.check = required("choise_sales_type"),
                                   .unknownCodeError = "choise_true_sales_type"}},
                       {"salesman.code", "code", new QLineEdit,
-                       FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
+                       FieldRules{.check = required("code_canot_null"), .possibleLockReasons = {"saved"}}},
                       {"salesman.name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
                       {"salesman.sex", "sales_person_sex", new CodeBaseInput("sex")},
                       {"salesman.mobile", "cellphone_gridColumn", new QLineEdit,
@@ -141,11 +141,11 @@ SalesManClient::SalesManClient()
            .editPermission = "saleid!edit",
            .canEdit =
                [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveSalespersonStatus; },
-           .actions = {createSalespersonStatusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
-                                                     updateSalesManStop),
-                       createSalespersonStatusAction("renew", "undo", true, "yes_want_re_the_salesman",
-                                                     updateSalesManRecovery),
-                       createReturnHomeAction<SalesManDto>()},
+           .additionalActions = {createSalespersonStatusAction("list_mem_halt_label", "lock", false,
+                                                               "yes_want_stop_the_salesman", updateSalesManStop),
+                                 createSalespersonStatusAction("renew", "undo", true, "yes_want_re_the_salesman",
+                                                               updateSalesManRecovery),
+                                 createReturnHomeAction<SalesManDto>()},
            .recordStore = salespersonStore,
            .changeInfoRecordName = "salesman"})
 {
@@ -153,7 +153,7 @@ SalesManClient::SalesManClient()
 }
 
 SalesGroupClient::SalesGroupClient()
-    : RecordScreen(
+    : ListWithFormScreen(
           {.source = "list_sales_group_f",
            .columns = {{"code", "code", 60},
                        {"descript|descriptEn", "descript", 125},
@@ -162,7 +162,7 @@ SalesGroupClient::SalesGroupClient()
            .identity = "code",
            .rowNameFields = "code descript|descriptEn"},
           {.fields = {{"code", "code", new QLineEdit,
-                       FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
+                       FieldRules{.check = required("code_canot_null"), .possibleLockReasons = {"saved"}}},
                       {"parentCode", "pa_node",
                        new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_sales_group_f"))},
                       {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
@@ -173,13 +173,15 @@ SalesGroupClient::SalesGroupClient()
            .createRecord = [] { return createRecordWithHotelIds<SalesGroup>(); },
            .addPermission = "salesgrp!add",
            .editPermission = "salesgrp!edit",
-           .actions = {{.caption = "delete_label",
-                        .icon = "delete",
-                        .isEnabled = [](const SalesGroup &group) { return !group.isNew(); },
-                        .permission = "salesgrp!del",
-                        .question = "delete_sure",
-                        .execute = [](const SalesGroup &group,
-                                      const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
-                       createReturnHomeAction<SalesGroup>()},
+           .additionalActions = {{.caption = "delete_label",
+                                  .icon = "delete",
+                                  .isEnabled = [](const SalesGroup &group) { return !group.isNew(); },
+                                  .permission = "salesgrp!del",
+                                  .question = "delete_sure",
+                                  .execute =
+                                      [](const SalesGroup &group, const CompletionHandler &done) {
+                                          deleteSalesGroupByCode(group.code, {}, done);
+                                      }},
+                                 createReturnHomeAction<SalesGroup>()},
            .recordStore = salesGroupStore})
 {}

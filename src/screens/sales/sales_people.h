@@ -3,12 +3,12 @@
 #include "app/records/record_form.h"
 #include "hotel/sales/sales_man.h"
 
-struct SalesManClient : RecordScreen<SalesManDto>
+struct SalesManClient : ListWithFormScreen<SalesManDto>
 {
     SalesManClient();
 };
 
-struct SalesGroupClient : RecordScreen<SalesGroup>
+struct SalesGroupClient : ListWithFormScreen<SalesGroup>
 {
     SalesGroupClient();
 };

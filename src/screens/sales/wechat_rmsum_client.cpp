@@ -31,7 +31,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
                              const CompletionHandler &saved)
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-    const auto rows = buildWeekdayAvailability(product, begin, end, editsOpenDays, typed);
+    const auto rows = buildWeekdayAvailabilityRecords(product, begin, end, editsOpenDays, typed);
     if (rows.isEmpty())
         return void(TheAlert::show(Language::text("wjb_selectweed")));
     const auto channel = value(product, "ota").toString();
@@ -46,7 +46,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
     };
     if (editsOpenDays) {
         const auto checkClosedDays = [=](const QVariantList &days) {
-            confirmAndSend(opensClosedDay(days, typed), "online_closed_question");
+            confirmAndSend(resumesStoppedSale(days, typed), "online_closed_question");
         };
         return listRmsum(channel, value(product, "productCode").toString(), begin, end,
                          {saved.owner(), checkClosedDays});
@@ -69,11 +69,11 @@ WechatRmsumClient::WechatRmsumClient()
                        {.field = "ota",
                         .title = "online_channel_codes",
                         .width = 95,
-                        .text = [](const QVariant &product) { return channelNames(product, {}); }},
+                        .text = [](const QVariant &product) { return salesChannelNames(product, {}); }},
                        {.field = "otasText",
                         .title = "saleschannel",
                         .width = 130,
-                        .text = [this](const QVariant &product) { return channelNames(product, channels); }},
+                        .text = [this](const QVariant &product) { return salesChannelNames(product, channels); }},
                        {.field = "payMethod",
                         .title = "online_pay",
                         .width = 90,
@@ -96,37 +96,37 @@ WechatRmsumClient::WechatRmsumClient()
     availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          paymentMethodCodes = found;
-                                         productListView->updateVisibleRows();
+                                         productListView->refilterLoadedRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
                          channels = found;
-                         productListView->updateVisibleRows();
+                         productListView->refilterLoadedRows();
                      }});
-    const auto refuseWithoutSelection = [](const QVariant &product) {
+    const auto missingSelectionError = [](const QVariant &product) {
         return product.isValid() ? "" : "select_one_record";
     };
-    const auto createWeekdaysAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
+    const auto createWeekdayAvailabilityAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
-                                .refusalReason = refuseWithoutSelection,
+                                .refusalReason = missingSelectionError,
                                 .execute = [=, this](const QVariant &product, const CompletionHandler &done) {
                                     openWeekdayAvailabilityForm(editsOpenDays, product, done);
                                 }};
     };
-    auto *actions = new SelectedRowActions(productListView, {createWeekdaysAction("online_rooms", "edit", false),
-                                                             createWeekdaysAction("online_days", "calendar", true),
-                                                             createReturnHomeAction()});
-    connect(productListView->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showAvailabilityOfDays);
-    connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::showAvailabilityOfDays);
-    auto *calendar = new QFrame;
-    setStyleClass(calendar, "card");
-    Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendar);
-    Column{new ActionBar(actions), {Row{noMargin, {productListView, 2}, {calendar, 1}}, 1}}.attachTo(this);
+    auto *actions = new SelectedRowActions(
+        productListView, {createWeekdayAvailabilityAction("online_rooms", "edit", false),
+                          createWeekdayAvailabilityAction("online_days", "calendar", true), createReturnHomeAction()});
+    connect(productListView->grid, &Grid::rowSelectionChanged, this, &WechatRmsumClient::showDailyAvailability);
+    connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::showDailyAvailability);
+    auto *calendarFrame = new QFrame;
+    setStyleClass(calendarFrame, "card");
+    Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendarFrame);
+    Column{new ActionBar(actions), {Row{noMargin, {productListView, 2}, {calendarFrame, 1}}, 1}}.attachTo(this);
 }
 
 void WechatRmsumClient::opened()
 {
-    availabilityCalendar->setDayRange(DateUtils::bizDate.value().date(), 90);
+    availabilityCalendar->setDisplayedDays(DateUtils::bizDate.value().date(), 90);
     refresh();
     productListView->setFocus();
 }
@@ -134,10 +134,10 @@ void WechatRmsumClient::opened()
 void WechatRmsumClient::refresh()
 {
     productListView->reload();
-    showAvailabilityOfDays();
+    showDailyAvailability();
 }
 
-void WechatRmsumClient::showAvailabilityOfDays()
+void WechatRmsumClient::showDailyAvailability()
 {
     const auto product = productListView->grid->selectedItem();
     title->setText(product.isValid() ? productTitle(product) : QString());
@@ -149,7 +149,7 @@ void WechatRmsumClient::showAvailabilityOfDays()
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
               availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDisplayedDay().startOfDay(),
               {this, latestAvailabilityRequest([this](const QVariantList &rows) {
-                   availabilityCalendar->addPriceToDatePad(createAvailabilityCalendar(rows));
+                   availabilityCalendar->addPriceToDatePad(createCalendarEntries(rows));
                })});
 }
 

@@ -29,7 +29,7 @@ void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 {
     listUserFromGroup({}, {show, [show](const QList<User> &group) {
                                listUser({}, {show, [show, group](const QList<User> &hotel) {
-                                                 show(toVariantRows(mergeGroupAndHotelUsers(group, hotel)));
+                                                 show(toVariantRows(markGroupUsersInHotel(group, hotel)));
                                              }});
                            }});
 }
@@ -99,14 +99,15 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Rol
                                                if (!user.ratio.isEmpty())
                                                    privilege.ratio = user.ratio.toDouble();
                                                UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
-                                                   privilege, done, showFaultAndContinue("users_ratio", done));
+                                                   privilege, done,
+                                                   createFaultThenContinueCallback("users_ratio", done));
                                            }};
         if (roles.isEmpty())
             saveDiscountLimit();
         else
-            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.addedRoleIds,
-                                                                roles.removedRoleIds, saveDiscountLimit,
-                                                                showFaultAndContinue("users_roles", saveDiscountLimit));
+            UserAuthFacadeService::saveOrdeleteUserRoleByUserId(
+                {}, user.id.toString(), roles.addedRoleIds, roles.removedRoleIds, saveDiscountLimit,
+                createFaultThenContinueCallback("users_roles", saveDiscountLimit));
     };
     if (!previousUser.isNew())
         return updateUser(toUser(input), {UserManager::sessionContext(), [=] { saveRolesAndDiscountLimit(input); }});
@@ -119,9 +120,9 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Rol
 
 QList<UserRole> filterAssignableRoles(const QVariantList &roles)
 {
-    return assignableRoles(toRecords<UserRole>(roles),
-                           LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
-                           UserManager::getHotelBrandCode());
+    return rolesAvailableInHotel(toRecords<UserRole>(roles),
+                                 LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
+                                 UserManager::getHotelBrandCode());
 }
 
 RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
@@ -131,7 +132,7 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
         // If a colleague has changed the department at the same time, the record may contain the id of that department.
         // Sets the id of the department that is selected here.
         if (const auto department = userInputs.department->selectedItem<UserDept>();
-            department.id.isSet() && department.code == user.deptCode)
+            department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;
         const auto roles =
             diffRoles(previousUser.roles, user.roles, filterAssignableRoles(userInputs.roles->suggestDatas()));
@@ -140,10 +141,10 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
     return {.find = refetchUser,
             .add = [saveWithRoles](const UserEntry &input,
                                    const UserSavedCallback &saved) { saveWithRoles(input, {}, saved); },
-            .change = saveWithRoles};
+            .update = saveWithRoles};
 }
 
-Action<UserEntry> createHaltUserAction(bool halts, const RecordStore<UserEntry> &users)
+Action<UserEntry> createUserStatusAction(bool halts, const RecordStore<UserEntry> &users)
 {
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
@@ -175,7 +176,7 @@ UserEntry createUserRecord()
     return user;
 }
 
-QString enteredDiscountLimitError(const QVariant &input)
+QString validateDiscountLimit(const QVariant &input)
 {
     const double ratio = input.toString().toDouble();
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
@@ -202,7 +203,8 @@ SexButtonBar *addSexChoices(SexButtonBar *bar)
 
 SuggestDataInput *createDepartmentInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listUserDept({}, answer); });
+    return new SuggestDataInput(SuggestCodeDescript,
+                                [](const SuggestedRecordsCallback &answer) { listUserDept({}, answer); });
 }
 
 // Selects roles by id, because names may not be unique. Hidden roles can't be assigned here, but users may have them.
@@ -213,8 +215,9 @@ SuggestDataInput *createRolesInput()
                                                  .columns = {{SuggestLists::code, SuggestLists::descript}},
                                                  .acceptsMultipleCodes = true,
                                                  .hidesCode = true};
-    auto *roles = new SuggestDataInput(roleList, [](const SuggestCallback &answer) { listUserRole({}, answer); });
-    roles->panel()->setFilter([](const QVariant &role) { return !filterAssignableRoles({role}).isEmpty(); });
+    auto *roles =
+        new SuggestDataInput(roleList, [](const SuggestedRecordsCallback &answer) { listUserRole({}, answer); });
+    roles->panel()->setRowFilter([](const QVariant &role) { return !filterAssignableRoles({role}).isEmpty(); });
     return roles;
 }
 
@@ -225,11 +228,11 @@ AuthClient::AuthClient()
 {}
 
 AuthClient::AuthClient(const UserInputs &userInputs)
-    : RecordScreen(
+    : ListWithFormScreen(
           {.source = fetchUsersOfGroupAndHotel,
            .columns = {{"code", "code", 80},
                        {"name", "name", 110},
-                       codeDescriptionColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
+                       createCodeDescriptionColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
                        {.title = "users_here",
                         .width = 70,
                         .text =
@@ -241,8 +244,8 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                                 return createColourSquareIcon(
                                     Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
                             }},
-                       codeDescriptionColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
-                       choiceTextColumn("isHalt", "status", 60, userStateChoices)},
+                       createCodeDescriptionColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
+                       createChoiceTextColumn("isHalt", "status", 60, userStateChoices)},
            .search = {{.caption = "status",
                        .field = new ChoiceBox(userStateChoices),
                        .matches = [](const QVariant &user,
@@ -251,7 +254,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
           {.fields = {createMissingDetailsNote(),
                       {"code", "code", new QLineEdit,
                        FieldRules{.check = [this](const QVariant &code) { return userCodeError(code.toString()); },
-                                  .lockReasons = {"saved"}}},
+                                  .possibleLockReasons = {"saved"}}},
                       {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
                       {"sex", "sex_gridColumn", userInputs.sex},
                       {"deptCode", "department_gridColumn", userInputs.department,
@@ -261,7 +264,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                       {"roles", "users_roles", userInputs.roles,
                        FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
                       {"ratio", "users_ratio", new OptionalAmountInput({.isMoney = false}),
-                       FieldRules{.check = enteredDiscountLimitError}},
+                       FieldRules{.check = validateDiscountLimit}},
                       {"phone", "phone_no", new QLineEdit},
                       {"mobile", "cellphone", new QLineEdit, FieldRules{.isBesidePreviousField = true}},
                       {"email", "email", new QLineEdit},
@@ -279,15 +282,15 @@ AuthClient::AuthClient(const UserInputs &userInputs)
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
            .canEdit = [](const UserEntry &user) { return !isUserHalted(user); },
-           .actions = {createHaltUserAction(true, createUserStore(userInputs)),
-                       createHaltUserAction(false, createUserStore(userInputs)),
-                       {.caption = "users_rights",
-                        .icon = "rights",
-                        .isEnabled = isSavedUserOfHotel,
-                        .permission = userEditRight,
-                        .execute = [](const UserEntry &user,
-                                      const CompletionHandler &) { openUserRightsDialog(toUser(user)); }},
-                       createReturnHomeAction<UserEntry>()},
+           .additionalActions = {createUserStatusAction(true, createUserStore(userInputs)),
+                                 createUserStatusAction(false, createUserStore(userInputs)),
+                                 {.caption = "users_rights",
+                                  .icon = "rights",
+                                  .isEnabled = isSavedUserOfHotel,
+                                  .permission = userEditRight,
+                                  .execute = [](const UserEntry &user,
+                                                const CompletionHandler &) { openUserRightsDialog(toUser(user)); }},
+                                 createReturnHomeAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =
                [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
@@ -318,5 +321,5 @@ void AuthClient::opened()
     addSexChoices(userInputs.sex);
     userInputs.department->invalidateSuggestedRecords();
     userInputs.roles->invalidateSuggestedRecords();
-    RecordScreen::opened();
+    ListWithFormScreen::opened();
 }

@@ -6,7 +6,7 @@
 class SexButtonBar;
 class SuggestDataInput;
 
-class AuthClient : public RecordScreen<UserEntry>
+class AuthClient : public ListWithFormScreen<UserEntry>
 {
     Q_OBJECT
 

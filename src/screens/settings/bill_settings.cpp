@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr auto billCodeListName = "billCodeList", billScreenListName = "list_bill_sceneCode_yun";
+constexpr auto billsServerListName = "billCodeList", billsByScreenServerListName = "list_bill_sceneCode_yun";
 
 FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
@@ -50,7 +50,7 @@ void saveBillPrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCall
 }
 
 const RecordStore<BillPrinter> billPrinterStore{
-    .find = findInList<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
+    .find = createFindRecordInListCallback<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
         const auto handleRows = [bills](QVariantList rows) {
             for (auto &row : rows)
                 row = QVariant::fromValue(rowToBillPrinter(row));
@@ -60,11 +60,11 @@ const RecordStore<BillPrinter> billPrinterStore{
                                                 {UserManager::sessionContext(), handleRows});
     }),
     .add = saveBillPrinters,
-    .change = saveBillPrinters};
+    .update = saveBillPrinters};
 
 void openBillPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
 {
-    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billCodeListName));
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billsServerListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *descriptionInput = new QLineEdit;
     const auto setDefaultName = [billCodeInput, descriptionInput] {
@@ -85,7 +85,7 @@ void openBillPrintersForm(const BillPrinter &bill, const CompletionHandler &done
     dialog->open(done);
 }
 
-BillPrinter createDefaultBillPrinter()
+BillPrinter createBillPrinterRecord()
 {
     BillPrinter bill;
     bill.listOrder = "100";
@@ -104,7 +104,7 @@ void saveBillOfScreen(const QVariantMap &input, const QString &oldTemplate,
                                         else
                                             BillFacadeService::updateBillDefineWithTemplate(
                                                 {}, bill, newTemplate, saved,
-                                                showFaultAndContinue("bill_template", saved));
+                                                createFaultThenContinueCallback("bill_template", saved));
                                     }};
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
 }
@@ -132,11 +132,11 @@ void openBillOfScreenForm(const QVariantMap &link, const QVariantList &bills, co
                 const auto handleRows = [=](const QVariantList &rows) {
                     current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, billScreenListName,
+                FCommonFacadeService::listBySyslistMeta({}, billsByScreenServerListName,
                                                         bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), handleRows});
             },
-        .change =
+        .update =
             [templateOfBill](const QVariantMap &input, const auto &saved) {
                 saveBillOfScreen(input, templateOfBill(input["billCode"]), saved);
             }};
@@ -169,7 +169,7 @@ QWidget *createBillPrintersTab()
           .icon = "add",
           .permission = requiredRight,
           .execute = [](const QVariant &,
-                        const CompletionHandler &done) { openBillPrintersForm(createDefaultBillPrinter(), done); }},
+                        const CompletionHandler &done) { openBillPrintersForm(createBillPrinterRecord(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
@@ -194,7 +194,7 @@ QWidget *createBillPrintersTab()
         "modify_label");
 }
 
-QWidget *createBillScreensTab()
+QWidget *createScreenBillsTab()
 {
     const bool canEditBills = UserManager::checkAuth("bill!define") == "1";
     auto *sceneBox = new ChoiceBox(
@@ -217,7 +217,7 @@ QWidget *createBillScreensTab()
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   FCommonFacadeService::listBySyslistMeta(
-                      {}, billCodeListName, {},
+                      {}, billsServerListName, {},
                       {done, [=](const QVariantList &bills) { openBillOfScreenForm(row.toMap(), bills, done); }});
               }}},
         canEditBills ? "modify_label" : nullptr);

@@ -99,7 +99,7 @@ public:
         , form(new CodeForm<T>(
               this, {.fields = QList<FormField>{createPermissionNote(config.marksGroupCodes)} + config.fields,
                      .createRecord = config.createRecord,
-                     .actions = config.actions,
+                     .additionalActions = config.actions,
                      .recordStore = createRecordStore(),
                      .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
                      .changeInfoRecordName = config.changeInfoRecordName}))
@@ -118,7 +118,7 @@ public:
         form->fields->updateVisibility();
         list->search();
     }
-    void reload() override { form->discardEditsAndReload(); }
+    void reload() override { form->discardEditsAndReloadList(); }
     bool showsCatalogueWithCode(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
     const char *catalogueCode() const { return catalogue->code; }
     const T &shownRecord() const { return form->shownRecord(); }
@@ -144,7 +144,7 @@ private:
         };
         return {.find = find,
                 .add = [save](const T &input, const Saved &saved) { save(input, T(), saved); },
-                .change = save,
+                .update = save,
                 .key = config.identity,
                 .savesUnchangedRecords = config.savesUnchangedRecords};
     }

@@ -9,41 +9,41 @@
 #include <QStackedWidget>
 
 CodeCatalogueView::CodeCatalogueView()
-    : catalogueGrid(
+    : catalogueSelectionGrid(
           new Grid({{.title = "catalogue_title",
                      .width = 150,
                      .text = [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }}}))
     , pageStack(new QStackedWidget)
 {
-    QVariantList rows;
+    QVariantList catalogueNameRows;
     for (const auto &catalogue : codeCatalogues())
-        rows << QVariantMap{{"id", catalogue.code}, {"caption", catalogue.caption}};
-    catalogueGrid->setRows(rows);
-    catalogueGrid->setFixedWidth(Theme::size(170));
-    connect(catalogueGrid, &Grid::rowsSelected, this, &CodeCatalogueView::openSelectedCatalogue);
-    Row{noMargin, catalogueGrid, {pageStack, 1}}.attachTo(this);
+        catalogueNameRows << QVariantMap{{"id", catalogue.code}, {"caption", catalogue.caption}};
+    catalogueSelectionGrid->setRows(catalogueNameRows);
+    catalogueSelectionGrid->setFixedWidth(Theme::size(170));
+    connect(catalogueSelectionGrid, &Grid::rowSelectionChanged, this, &CodeCatalogueView::openSelectedCatalogue);
+    Row{noMargin, catalogueSelectionGrid, {pageStack, 1}}.attachTo(this);
 }
 
 void CodeCatalogueView::opened()
 {
     openCatalogue(0);
-    catalogueGrid->setFocus();
+    catalogueSelectionGrid->setFocus();
 }
 
 void CodeCatalogueView::openSelectedCatalogue()
 {
-    const int newCatalogue = catalogueGrid->currentIndex().row();
+    const int newCatalogue = catalogueSelectionGrid->currentIndex().row();
     if (newCatalogue < 0 || newCatalogue == shownCatalogueIndex)
         return;
     if (UnsavedChanges::find(pageStack))
-        catalogueGrid->selectRow(shownCatalogueIndex); // until the user has saved or discarded the changes
+        catalogueSelectionGrid->selectRow(shownCatalogueIndex); // until the user has saved or discarded the changes
     UnsavedChanges::confirmLeave(pageStack, {this, [this, newCatalogue] { openCatalogue(newCatalogue); }});
 }
 
 void CodeCatalogueView::openCatalogue(int catalogue)
 {
     shownCatalogueIndex = catalogue;
-    catalogueGrid->selectRow(catalogue);
+    catalogueSelectionGrid->selectRow(catalogue);
     const auto &definition = codeCatalogues()[catalogue];
     auto &page = pagesByKind[definition.kind];
     if (!page) {

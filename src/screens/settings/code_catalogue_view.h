@@ -20,7 +20,7 @@ private:
     void openSelectedCatalogue();
     void openCatalogue(int catalogue);
 
-    Grid *catalogueGrid;
+    Grid *catalogueSelectionGrid;
     QStackedWidget *pageStack;
     int shownCatalogueIndex = 0;                   // index in codeCatalogues()
     std::array<class CodePage *, 8> pagesByKind{}; // created when needed

@@ -67,7 +67,7 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
 
 FieldRules Catalogue::createCodeFieldRules()
 {
-    return FieldRules{.check = required("input_code"), .lockReasons = {"saved"}};
+    return FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}};
 }
 
 QList<FormField> Catalogue::createCodeAndNameFields(const char *noDescription)
@@ -208,11 +208,11 @@ Callback<> createJournalRuleUpdater(const CodeTransaction &code, const Callback<
         return done;
     return {UserManager::sessionContext(), [code, done] {
                 RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction(
-                    {}, code, done, showFaultAndContinue("catalogue_report_rules", done));
+                    {}, code, done, createFaultThenContinueCallback("catalogue_report_rules", done));
             }};
 }
 
-Action<CodeTransaction> createHaltTransactionCodeAction(bool halts)
+Action<CodeTransaction> createTransactionCodeStatusAction(bool halts)
 {
     return {.caption = halts ? "catalogue_stop" : "start_use",
             .icon = halts ? "lock" : "unlock",
@@ -296,7 +296,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
                         input.codeTag = "0000";
                     saveCode(input, before, createJournalRuleUpdater(input, saved));
                 },
-            .actions = {createHaltTransactionCodeAction(true), createHaltTransactionCodeAction(false),
+            .actions = {createTransactionCodeStatusAction(true), createTransactionCodeStatusAction(false),
                         createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},
             .createRecord = createTransaction};
 }

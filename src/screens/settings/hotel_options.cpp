@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr auto optionListName = "list_sysOption_f";
+constexpr auto optionsServerListName = "list_sysOption_f";
 
 QLabel *createWrappedLabel()
 {
@@ -96,13 +96,13 @@ const RecordStore<SysOption> optionStore{
     .find =
         [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
             FCommonFacadeService::listBySyslistMeta(
-                {}, optionListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
+                {}, optionsServerListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
                 {UserManager::sessionContext(), [current](const QVariantList &rows) {
                      current(rows.isEmpty() ? std::nullopt : std::optional(rowToOption(rows.first())));
                  }});
         },
     .add = saveOption, // options without an id are treated as new records
-    .change = saveOption};
+    .update = saveOption};
 
 void openOptionForm(const QVariant &row, const CompletionHandler &done)
 {
@@ -130,7 +130,7 @@ QWidget *createOptionsTab()
     // Excludes the addresses of devices, because each workstation has its own. Includes the option for the signature
     // pad, because it applies to the whole hotel.
     return new ListScreen<>(
-        {.source = {optionListName, " (item NOT LIKE 'fserver_%' OR item = 'fserver_use_wacom') "},
+        {.source = {optionsServerListName, " (item NOT LIKE 'fserver_%' OR item = 'fserver_use_wacom') "},
          .columns = {{"catalog", "settings_catalog", 100},
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},

@@ -50,7 +50,7 @@ void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &don
     const HotelIds hotel;
     const auto savePrice = [type, done] {
         RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
-                                                        showFaultAndContinue("price", done));
+                                                        createFaultThenContinueCallback("price", done));
     };
     RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
                                                  {UserManager::sessionContext(), savePrice});
@@ -87,10 +87,10 @@ void saveLockNumber(const RoomNo &room, const QString &lockNo, const Callback<> 
         lock.floor = room.floor;
         lock.lockNo = lockNo;
         DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done,
-                                                             showFaultAndContinue("door_lock_no", done));
+                                                             createFaultThenContinueCallback("door_lock_no", done));
     };
     DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::sessionContext(), updateLock},
-                                              showFaultAndContinue("door_lock_no", done));
+                                              createFaultThenContinueCallback("door_lock_no", done));
 }
 
 void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QString &extnoLong, const Callback<> &done)
@@ -102,7 +102,7 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
     telephone.extnoType = "A";
     telephone.siteName = QStringLiteral("客房");
     PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done,
-                                                          showFaultAndContinue("extension_number", done));
+                                                          createFaultThenContinueCallback("extension_number", done));
 }
 
 void clearLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &done)
@@ -143,7 +143,7 @@ QList<FormField> createRoomFields()
         roomClassLabel->setText(value(roomTypeInput->selectedItem(), "rmclass").toString());
     };
     return {{"roomNo.code", "room_no", new QLineEdit,
-             FieldRules{.check = required("write_roomno"), .lockReasons = {"saved"}}},
+             FieldRules{.check = required("write_roomno"), .possibleLockReasons = {"saved"}}},
             createCodeField("roomNo.building", "building", "building", "catalogue_no_building"),
             createCodeField("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
             {"roomNo.rmtype", "room_type", roomTypeInput,
@@ -193,7 +193,7 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
 }
 
 // Opens a dialog that creates several rooms at once. It shows their number before the user confirms.
-void openAddRoomsForm(const CompletionHandler &done)
+void openCreateHotelRoomsForm(const CompletionHandler &done)
 {
     MultiAddRoomNoDto newRooms;
     newRooms.rmnoBegin = "01";
@@ -209,7 +209,7 @@ void openAddRoomsForm(const CompletionHandler &done)
         input.rmnoBegin = form.text("rmnoBegin");
         input.rmnoEnd = form.text("rmnoEnd");
         input.rmnoFilter = form.text("rmnoFilter");
-        return roomNumbersToCreate(input).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
+        return generateRoomNumbersInRange(input).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
     };
     auto *dialog = new FormDialog(
         "catalogue_rooms_add", newRooms,
@@ -228,14 +228,14 @@ void openAddRoomsForm(const CompletionHandler &done)
             const Callback<> done = completion;
             const auto markRoomsAsUsable = [done] {
                 RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
-                                                       showFaultAndContinue("house_status", done));
+                                                       createFaultThenContinueCallback("house_status", done));
             };
             RoomFacadeService::updateMultiAddRoomNo(newRooms, {}, {UserManager::sessionContext(), markRoomsAsUsable});
         });
     const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;
         dialog->fields->writeAllFieldsTo(input);
-        const auto numbers = roomNumbersToCreate(input);
+        const auto numbers = generateRoomNumbersInRange(input);
         roomCountLabel->setText(
             numbers.isEmpty() ? QString()
                               : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
@@ -279,24 +279,24 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         room.roomNo.rate = "0.00";
         return room;
     };
-    return {
-        .fetchCodes = Catalogue::createServerCodeSource("roomNo_code_yun"),
-        .fields = createRoomFields(),
-        .save = saveRoom,
-        .actions = {{.caption = "catalogue_rooms_add",
-                     .icon = "add",
-                     .execute = [](const RoomNoOthDto &, const CompletionHandler &done) { openAddRoomsForm(done); }},
-                    createDeleteRoomsAction(page, true),
-                    createDeleteRoomsAction(page, false)},
-        .createRecord = createRoom,
-        .columns = {{"code", "room_no", 76},
-                    {"rmtype", "room_type", 87},
-                    {"floor", "floor", 55},
-                    {"building", "building", 78}},
-        .identity = "roomNo.code",
-        .rowToRecord = rowToRoom,
-        .allowsMultiSelection = true,
-        .changeInfoRecordName = "roomNo"};
+    return {.fetchCodes = Catalogue::createServerCodeSource("roomNo_code_yun"),
+            .fields = createRoomFields(),
+            .save = saveRoom,
+            .actions = {{.caption = "catalogue_rooms_add",
+                         .icon = "add",
+                         .execute = [](const RoomNoOthDto &,
+                                       const CompletionHandler &done) { openCreateHotelRoomsForm(done); }},
+                        createDeleteRoomsAction(page, true),
+                        createDeleteRoomsAction(page, false)},
+            .createRecord = createRoom,
+            .columns = {{"code", "room_no", 76},
+                        {"rmtype", "room_type", 87},
+                        {"floor", "floor", 55},
+                        {"building", "building", 78}},
+            .identity = "roomNo.code",
+            .rowToRecord = rowToRoom,
+            .allowsMultiSelection = true,
+            .changeInfoRecordName = "roomNo"};
 }
 
 Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page<RoomType> *page)

@@ -9,7 +9,7 @@ class SuggestDataInput;
 QWidget *createWorkstationTab();
 QWidget *createOptionsTab();      // the hotel's settings
 QWidget *createBillPrintersTab(); // the printers for each bill
-QWidget *createBillScreensTab();  // the bills that each screen offers
+QWidget *createScreenBillsTab();  // the bills that each screen offers
 QWidget *createScreenTextsTab();
 QWidget *createTranslationsTab(); // translations of names that the hotel group has defined
 

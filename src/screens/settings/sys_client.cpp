@@ -4,13 +4,13 @@
 #include "screens/settings/settings_tabs.h"
 
 SysClient::SysClient()
-    : TabScreen({{"catalogue_title", [] { return new CodeCatalogueView; }},
-                 {"settings_workstation", createWorkstationTab},
-                 {"settings_options", createOptionsTab},
-                 {"settings_printers", createBillPrintersTab},
-                 {"bills_set", createBillScreensTab},
-                 {"settings_texts", createScreenTextsTab},
-                 {"settings_translations", createTranslationsTab}})
+    : TabbedScreen({{"catalogue_title", [] { return new CodeCatalogueView; }},
+                    {"settings_workstation", createWorkstationTab},
+                    {"settings_options", createOptionsTab},
+                    {"settings_printers", createBillPrintersTab},
+                    {"bills_set", createScreenBillsTab},
+                    {"settings_texts", createScreenTextsTab},
+                    {"settings_translations", createTranslationsTab}})
 {}
 
 void SysClient::refresh()
@@ -18,5 +18,5 @@ void SysClient::refresh()
     if (auto *codes = tabs->page<CodeCatalogueView>())
         codes->refresh();
     else
-        TabScreen::refresh();
+        TabbedScreen::refresh();
 }

@@ -2,7 +2,7 @@
 
 #include "app/records/list_screen.h"
 
-class SysClient : public TabScreen
+class SysClient : public TabbedScreen
 {
     Q_OBJECT
 

@@ -31,13 +31,13 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
                             FieldRules{.takesWholeRow = true, .captionWidget = caption}};
     }
     const auto currentTexts = row.toMap();
-    auto *dialog =
-        new FormDialog("settings_texts", currentTexts, fields,
-                       [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
-                           if (ScreenTexts::saveTranslations(text, currentTexts))
-                               return saved();
-                           saved.failureCallback()(Fault::businessFault(Language::text("settings_text_not_written")));
-                       });
+    auto *dialog = new FormDialog("settings_texts", currentTexts, fields,
+                                  [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
+                                      if (ScreenTexts::saveTranslationsOfText(text, currentTexts))
+                                          return saved();
+                                      saved.failureCallback()(
+                                          Fault::createLocalBusinessFault(Language::text("settings_text_not_written")));
+                                  });
     dialog->open(done);
 }
 
@@ -87,14 +87,14 @@ const RecordStore<Lang> translationStore{
                 {UserManager::sessionContext(), handleRows});
         },
     .add = LangFacadeService::saveOrUpdate,
-    .change = LangFacadeService::saveOrUpdate};
+    .update = LangFacadeService::saveOrUpdate};
 
 void openTranslationForm(const Lang &text, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
         "settings_translations", text,
         {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
-          FieldRules{.check = required("settings_no_zh_cn"), .lockReasons = {"saved"}, .takesWholeRow = true}},
+          FieldRules{.check = required("settings_no_zh_cn"), .possibleLockReasons = {"saved"}, .takesWholeRow = true}},
          {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}},
          {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
         translationStore);

@@ -56,7 +56,7 @@ QWidget *createSettingEditor(const LocalSetting &setting)
     return field;
 }
 
-void saveSetting(const LocalSetting &input, const CompletionHandler &saved)
+void saveAndShareSetting(const LocalSetting &input, const CompletionHandler &saved)
 {
     LocalSettings::storeIfValid(input.key, input.value);
     if (input.receivers.isEmpty())
@@ -89,7 +89,7 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
             "receivers", "setting_receivers",
             new SuggestDataInput(SuggestMultWorkStations, createServerListSource("list_work_station_f")),
             FieldRules{.unknownCodeError = "catalogue_not_valid", .takesWholeRow = true}};
-    auto *dialog = new FormDialog(setting.caption, setting, fields, saveSetting);
+    auto *dialog = new FormDialog(setting.caption, setting, fields, saveAndShareSetting);
     // Calls `done` after Cancel, too, so that the list is updated. If other workstations couldn't be reached, the
     // dialog stays open, but the setting may already be stored on this workstation.
     QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
@@ -123,7 +123,7 @@ public:
                 .permission = "interface!para",
                 .execute = openSettingForm},
                createOpenFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
-               createOpenFolderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
+               createOpenFolderAction("setting_printed", "print", PrinterUtil::pdfOutputFolder)},
               "modify_label")
         , workstationLabel(new QLabel)
     {

@@ -4,14 +4,14 @@
 #include "ui/grids/record_model.h"
 
 // Normalizes a code or name for comparison. An input method may write wide digits: ７０３ is room 703.
-static QString searchKey(const QString &text)
+static QString normalizeWidthAndCase(const QString &text)
 {
     return text.normalized(QString::NormalizationForm_KC).trimmed().toUpper();
 }
 
 CodeLookup::CodeLookup(const CodeListDefinition &list, const QVariantList &rows)
     : list(list)
-    , topRows(rows)
+    , topLevelCodeRows(rows)
 {
     entries.reserve(rows.size());
     addEntries(rows, -1);
@@ -21,7 +21,7 @@ void CodeLookup::addEntries(const QVariantList &rows, int parentIndex)
 {
     for (const auto &row : rows) {
         const auto text = [&row](const char *field) {
-            return field ? searchKey(valueToText(value(row, field))) : QString();
+            return field ? normalizeWidthAndCase(valueToText(value(row, field))) : QString();
         };
         const int index = int(entries.size());
         entries.push_back(
@@ -33,12 +33,12 @@ void CodeLookup::addEntries(const QVariantList &rows, int parentIndex)
 
 QVariant CodeLookup::find(const QString &code) const
 {
-    const auto key = searchKey(code);
+    const auto key = normalizeWidthAndCase(code);
     if (key.isEmpty())
         return {};
     for (const auto &entry : entries)
         if (entry.searchTexts[0] == key)
-            return entry.row;
+            return entry.record;
     // In these lists the code is an internal number, which the user doesn't know. So they may also type the full
     // description, such as a name or a room number, if only one record has it.
     const auto matchesDescription = [&](const Entry &entry) {
@@ -46,20 +46,20 @@ QVariant CodeLookup::find(const QString &code) const
     };
     const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.hidesCode);
     return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
-               ? std::ranges::find_if(entries, matchesDescription)->row
+               ? std::ranges::find_if(entries, matchesDescription)->record
                : QVariant();
 }
 
-QVariant CodeLookup::findByDescription(const QString &text) const
+QVariant CodeLookup::findByExactDescription(const QString &text) const
 {
-    const auto key = searchKey(text);
+    const auto key = normalizeWidthAndCase(text);
     QVariant matchingRow;
     for (const auto &entry : entries)
         if (!list.acceptsMultipleCodes && !list.acceptsAnyText && !key.isEmpty() &&
             std::find(entry.searchTexts.begin() + 1, entry.searchTexts.end(), key) != entry.searchTexts.end()) {
             if (matchingRow.isValid())
                 return {};
-            matchingRow = entry.row;
+            matchingRow = entry.record;
         }
     return matchingRow;
 }
@@ -78,7 +78,7 @@ QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
 
 QVariant CodeLookup::findBestMatch(const QString &text, const std::function<bool(const QVariant &)> &isShown) const
 {
-    const auto key = searchKey(text);
+    const auto key = normalizeWidthAndCase(text);
     if (key.isEmpty())
         return {};
     if (const auto exactMatch = find(text); exactMatch.isValid())
@@ -86,23 +86,23 @@ QVariant CodeLookup::findBestMatch(const QString &text, const std::function<bool
     const auto matches = [&](const Entry &entry) {
         return (list.isServerSearch || std::any_of(entry.searchTexts.begin(), entry.searchTexts.end(),
                                                    [&key](const QString &text) { return text.startsWith(key); })) &&
-               (!isShown || isShown(entry.row));
+               (!isShown || isShown(entry.record));
     };
     const auto firstMatch = std::find_if(entries.begin(), entries.end(), matches);
-    return firstMatch == entries.end() ? QVariant() : firstMatch->row;
+    return firstMatch == entries.end() ? QVariant() : firstMatch->record;
 }
 
-QVariantList CodeLookup::parentCategories(const QVariant &row) const
+QVariantList CodeLookup::categoriesOfRow(const QVariant &row) const
 {
     QVariantList categories;
     const auto rowEntry =
-        std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.row == row; });
+        std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.record == row; });
     for (int i = rowEntry == entries.end() ? -1 : rowEntry->parentIndex; i >= 0; i = entries[i].parentIndex)
-        categories.prepend(entries[i].row);
+        categories.prepend(entries[i].record);
     return categories;
 }
 
-static QString joinFieldTexts(const QVariantList &rows, const char *field)
+static QString joinFieldTextOfRows(const QVariantList &rows, const char *field)
 {
     QStringList fieldTexts;
     for (const auto &row : rows)
@@ -110,10 +110,13 @@ static QString joinFieldTexts(const QVariantList &rows, const char *field)
     return fieldTexts.join(u',');
 }
 
-QString joinCodes(const CodeListDefinition &list, const QVariantList &rows) { return joinFieldTexts(rows, list.key); }
+QString joinCodes(const CodeListDefinition &list, const QVariantList &rows)
+{
+    return joinFieldTextOfRows(rows, list.key);
+}
 QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows)
 {
-    return joinFieldTexts(rows, list.descript);
+    return joinFieldTextOfRows(rows, list.descript);
 }
 
 bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, const QVariant &row)
@@ -121,7 +124,8 @@ bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, co
     const auto *table =
         list.allCodesSource ? RecordType::findByName(list.allCodesSource) : RecordType::of(row.metaType());
     if (list.allCodesSource && !table)
-        return findCodeRow<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {list.allCodesSource, code})
+        return findCodeRowByCondition<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE",
+                                                      {list.allCodesSource, code})
             .has_value();
     if (!codeTableTypes().contains(table))
         return false;

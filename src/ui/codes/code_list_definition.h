@@ -66,7 +66,7 @@ struct CodeListDefinition
     // TranslateTable such as "rate_code". By default, the record type of the rows.
     const char *allCodesSource = nullptr;
     // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
-    void (*checkCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
+    void (*checkUnlistedCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
     // Optional. Creates controls above the list, such as checkboxes that filter it.
     QWidget *(*createFilterControls)(SuggestDataGrid *panel) = nullptr;
 };
@@ -93,31 +93,31 @@ class CodeLookup
 public:
     explicit CodeLookup(const CodeListDefinition &list, const QVariantList &rows = {});
 
-    const QVariantList &topLevelRows() const { return topRows; }
+    const QVariantList &topLevelRows() const { return topLevelCodeRows; }
     // Returns the record with exactly this code, ignoring case.
     QVariant find(const QString &code) const;
     // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless
     // that is null.
     QVariantList find(const QString &codes, QStringList *invalid) const;
     // Returns the record with exactly this description, or an invalid value if there are none or several.
-    QVariant findByDescription(const QString &text) const;
+    QVariant findByExactDescription(const QString &text) const;
     // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose
     // code or description begins with the text. `isShown` returns false for records that a filter hides.
     QVariant findBestMatch(const QString &text, const std::function<bool(const QVariant &row)> &isShown = {}) const;
     // Returns the categories that contain the record, beginning with the outermost one.
-    QVariantList parentCategories(const QVariant &row) const;
+    QVariantList categoriesOfRow(const QVariant &row) const;
 
 private:
     struct Entry
     {
-        QVariant row;
+        QVariant record;
         int parentIndex;                    // index of the category in `entries`, or -1
-        std::array<QString, 3> searchTexts; // the code and the `match` fields, in upper case
+        std::array<QString, 3> searchTexts; // the code and the `searchedFields`, in upper case
     };
     void addEntries(const QVariantList &rows, int parentIndex);
 
     CodeListDefinition list;
-    QVariantList topRows;
+    QVariantList topLevelCodeRows;
     std::vector<Entry> entries;
 };
 

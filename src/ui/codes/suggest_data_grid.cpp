@@ -21,7 +21,7 @@ struct PreferredSizeGrid : Grid
 SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent)
     : QFrame(parent)
     , list(list)
-    , recordLookup(list)
+    , searchableRecords(list)
     , grid(new PreferredSizeGrid)
     , noRecordsLabel(new QLabel(grid->viewport()))
     , btnOk(new QPushButton(this))
@@ -69,17 +69,17 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
         grid->selectionModel()->select({rows->index(0, 0), rows->index(rows->rowCount() - 1, rows->columnCount() - 1)},
                                        QItemSelectionModel::Toggle);
     });
-    const int edge = Theme::size(1), gap = Theme::size(Theme::Gap);
+    const int edge = Theme::size(1), controlsMargin = Theme::size(Theme::Gap);
     Column layout{grid};
     layout->setContentsMargins(edge, edge, edge, edge);
     if (list.createFilterControls) {
-        Row controls{list.createFilterControls(this), stretch};
-        controls->setContentsMargins(gap, gap, gap, 0);
-        layout->insertLayout(0, controls);
+        Row filterControlsRow{list.createFilterControls(this), stretch};
+        filterControlsRow->setContentsMargins(controlsMargin, controlsMargin, controlsMargin, 0);
+        layout->insertLayout(0, filterControlsRow);
     }
     if (list.acceptsMultipleCodes || list.needsOkButton) {
         Row buttons{btnReverse, stretch, btnOk};
-        buttons->setContentsMargins(gap, 0, gap, gap);
+        buttons->setContentsMargins(controlsMargin, 0, controlsMargin, controlsMargin);
         layout->addLayout(buttons);
     }
     layout.attachTo(this);
@@ -87,20 +87,20 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
 
 void SuggestDataGrid::setSuggestedRecords(const CodeLookup &rows, bool newIsLoaded)
 {
-    recordLookup = rows;
+    searchableRecords = rows;
     areRecordsLoaded = newIsLoaded;
-    showRows();
+    showRowsPassingFilter();
 }
 
-void SuggestDataGrid::setFilter(std::function<bool(const QVariant &)> newFilter)
+void SuggestDataGrid::setRowFilter(std::function<bool(const QVariant &)> newFilter)
 {
     filter = std::move(newFilter);
-    showRows();
+    showRowsPassingFilter();
 }
 
-void SuggestDataGrid::showRows()
+void SuggestDataGrid::showRowsPassingFilter()
 {
-    auto rows = recordLookup.topLevelRows();
+    auto rows = searchableRecords.topLevelRows();
     if (filter)
         rows.removeIf([this](const QVariant &row) { return !filter(row); });
     grid->setRows(rows);
@@ -122,25 +122,25 @@ void SuggestDataGrid::showRows()
                          (grid->verticalHeader()->defaultSectionSize() - noRecordsLabel->sizeHint().height()) / 2);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
     if (!isSelectedByUser || selectedItems().isEmpty())
-        highlightMatch(text, isUserTyping);
+        highlightMatchingRow(text, isUserTyping);
 }
 
-void SuggestDataGrid::highlightMatch(const QString &newText, bool newIsTyped)
+void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool newIsTyped)
 {
     text = newText;
     isUserTyping = newIsTyped;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
-    QVariantList rows = recordLookup.find(text, nullptr);
+    QVariantList rows = searchableRecords.find(text, nullptr);
     if (rows.isEmpty() && isUserTyping && !list.acceptsMultipleCodes)
-        rows = {recordLookup.findBestMatch(text, filter)};
+        rows = {searchableRecords.findBestMatch(text, filter)};
     auto *records = grid->model();
     if (list.hasCategories && !isUserTyping)
         for (int row = records->rowCount() - 1; row >= 0; --row)
             grid->expandItem(row, false);
     int firstMatch = -1;
     for (const auto &row : std::as_const(rows)) {
-        for (const auto &category : list.hasCategories ? recordLookup.parentCategories(row) : QVariantList())
+        for (const auto &category : list.hasCategories ? searchableRecords.categoriesOfRow(row) : QVariantList())
             if (const int rowNumber = records->findRow(category); rowNumber >= 0)
                 grid->expandItem(rowNumber);
         if (const int rowNumber = records->findRow(row); rowNumber >= 0) {

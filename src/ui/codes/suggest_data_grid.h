@@ -21,7 +21,7 @@ public:
     void setSuggestedRecords(const CodeLookup &candidates, bool isLoaded = true);
     // Highlights the record with this code. If the user is still typing the text (`isTyped`), a record that begins with
     // it is sufficient. Otherwise, closes all categories except that of the record.
-    void highlightMatch(const QString &text, bool isTyped);
+    void highlightMatchingRow(const QString &text, bool isTyped);
 
     QVariantList selectedItems() const;
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
@@ -33,7 +33,7 @@ public:
     // Returns true if the list has handled the key.
     bool transfer_keyDownHandler(QKeyEvent *key);
 
-    void setFilter(std::function<bool(const QVariant &row)> filter);
+    void setRowFilter(std::function<bool(const QVariant &row)> filter);
 
 Q_SIGNALS:
     // The user has accepted the selected rows, for example with a click.
@@ -44,11 +44,11 @@ Q_SIGNALS:
     void closed();
 
 private:
-    void showRows();
+    void showRowsPassingFilter();
     void handleClick(int row);
 
     const CodeListDefinition list;
-    CodeLookup recordLookup;
+    CodeLookup searchableRecords;
     std::function<bool(const QVariant &)> filter;
     PreferredSizeGrid *grid;
     QLabel *noRecordsLabel;

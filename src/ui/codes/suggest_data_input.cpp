@@ -16,7 +16,9 @@
 
 SuggestSource createServerListSource(const QString &list, const QString &condition)
 {
-    return [=](const SuggestCallback &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
+    return [=](const SuggestedRecordsCallback &answer) {
+        FCommonFacadeService::listBySyslistMeta({}, list, condition, answer);
+    };
 }
 
 SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource source, QWidget *parent)
@@ -30,27 +32,27 @@ SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
     , source(std::move(source))
-    , recordLookup(list)
+    , searchableRecords(list)
 {
     textInput->allowsInputMethod = list.acceptsNames();
     searchTimer.setSingleShot(true);
     connect(&searchTimer, &QTimer::timeout, this, &SuggestDataInput::fetchRows);
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
         hasUncommittedText = true;
-        isCommittedByEnter = false;
-        finishValidation(false);
+        wasEnterPressed = false;
+        emitValidatedIfPending(false);
         search(text);
     });
     connect(edit, &QLineEdit::inputRejected, this,
             [this] { showFieldHint(this, Language::text("qod_input_invalid")); });
     connect(CodeTableCache::instance(), &CodeTableCache::changed, this, [this] {
-        areRowsOutdated = true;
+        haveCodeTablesChanged = true;
         if (isDropDownOpen())
             fetchRows();
     });
     callNowAndOnLanguageChange(this, [this] {
         if (!selectedRecords.isEmpty() && !hasUncommittedText)
-            textInput->setDescription(joinDescriptions(this->list, selectedRecords));
+            textInput->setCodeDescription(joinDescriptions(this->list, selectedRecords));
     });
 }
 
@@ -61,10 +63,10 @@ SuggestDataGrid *SuggestDataInput::panel()
     if (!grid) {
         grid = new SuggestDataGrid(list, this);
         grid->hide();
-        grid->setSuggestedRecords(recordLookup, searchTextOfRecords.has_value());
+        grid->setSuggestedRecords(searchableRecords, searchTextOfLastFetch.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
-            handleValuePicked();
+            closeAfterMousePick();
         });
         connect(grid, &SuggestDataGrid::categoryOpened, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
@@ -76,18 +78,17 @@ void SuggestDataInput::setText(const QString &text)
 {
     // Records that come from the workstation may depend on other fields. If the code isn't among them, they may be
     // outdated.
-    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && recordLookup.find(text, nullptr).isEmpty();
-    if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !searchTextOfRecords && !requestedText)))
+    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && searchableRecords.find(text, nullptr).isEmpty();
+    if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !searchTextOfLastFetch && !pendingRequestText)))
         fetchRows();
-    finishValidation(false); // discards the typed text
+    emitValidatedIfPending(false); // discards the typed text
     if (text.isEmpty())
         clearFieldError(this);
     unknownCodes.clear();
     // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
     const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
-    showValue(
-        text,
-        (usesOtherRows ? CodeLookup(list, source.rowsForText(text).rows) : recordLookup).find(text, &unknownCodes));
+    setValidValue(text, (usesOtherRows ? CodeLookup(list, source.rowsForText(text).rows) : searchableRecords)
+                            .find(text, &unknownCodes));
     reportedValue = {text, selectedRecords};
 }
 
@@ -99,11 +100,11 @@ void SuggestDataInput::setSelectedItems(const QVariantList &rows)
     Q_EMIT selectedItemChanged();
 }
 
-void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
+void SuggestDataInput::setValidValue(const QString &text, const QVariantList &rows)
 {
     // If the text is the same, because only its records have arrived, the cursor must not move.
     const bool replacesText = hasUncommittedText || text != edit->text();
-    hasUncommittedText = isCommittedByEnter = false;
+    hasUncommittedText = wasEnterPressed = false;
     lastValidValue = {text, rows};
     lastSearchText = text;
     searchTimer.stop();
@@ -113,29 +114,30 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
             edit->selectAll();
     }
     latestTranslationRequest.discardPending();
-    textInput->setDescription(joinDescriptions(list, rows));
+    textInput->setCodeDescription(joinDescriptions(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
-        list.translate(
-            text, {this, latestTranslationRequest([this](const QString &name) { textInput->setDescription(name); })});
+        list.translate(text, {this, latestTranslationRequest(
+                                        [this](const QString &name) { textInput->setCodeDescription(name); })});
     setSelectedItems(rows);
     if (list.acceptsMultipleCodes || list.isForMoneyPosting)
-        resetListSelection();
-    finishValidation(true);
+        highlightRowOfCurrentText();
+    emitValidatedIfPending(true);
 }
 
 QString SuggestDataInput::displayText(const QString &codes) const
 {
-    const auto descriptions = list.hidesCode ? joinDescriptions(list, recordLookup.find(codes, nullptr)) : QString();
+    const auto descriptions =
+        list.hidesCode ? joinDescriptions(list, searchableRecords.find(codes, nullptr)) : QString();
     return descriptions.isEmpty() ? codes : descriptions;
 }
 
-void SuggestDataInput::resetListSelection()
+void SuggestDataInput::highlightRowOfCurrentText()
 {
     if (grid && !isDropDownOpen())
-        grid->highlightMatch(text(), hasUncommittedText);
+        grid->highlightMatchingRow(text(), hasUncommittedText);
 }
 
-void SuggestDataInput::finishValidation(bool isValid)
+void SuggestDataInput::emitValidatedIfPending(bool isValid)
 {
     if (std::exchange(isValidating, false))
         Q_EMIT validated(isValid);
@@ -143,9 +145,9 @@ void SuggestDataInput::finishValidation(bool isValid)
 
 // Called when no request is pending any more. If a typed code is waiting for validation, validated() is emitted only
 // after that.
-void SuggestDataInput::finishFetching()
+void SuggestDataInput::markRequestFinished()
 {
-    requestedText.reset();
+    pendingRequestText.reset();
     if (!isValidating)
         Q_EMIT validated(true);
 }
@@ -157,7 +159,7 @@ void SuggestDataInput::showInvalidCodeError(const QString &typed)
     rejectField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
 }
 
-void SuggestDataInput::notifyChanged()
+void SuggestDataInput::emitIfChanged()
 {
     const TextAndRecords newValue(text(), selectedRecords);
     if (newValue == reportedValue)
@@ -169,13 +171,13 @@ void SuggestDataInput::notifyChanged()
 
 void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
-    const bool areSame = searchTextOfRecords && recordLookup.topLevelRows() == rows.rows;
-    searchTextOfRecords = requestedText.value_or(text());
-    finishFetching();
+    const bool areSame = searchTextOfLastFetch && searchableRecords.topLevelRows() == rows.rows;
+    searchTextOfLastFetch = pendingRequestText.value_or(text());
+    markRequestFinished();
     if (!areSame) {
-        recordLookup = CodeLookup(list, rows.rows);
+        searchableRecords = CodeLookup(list, rows.rows);
         if (grid)
-            grid->setSuggestedRecords(recordLookup);
+            grid->setSuggestedRecords(searchableRecords);
     }
     updateListVisibility();
     if (isValidating) {
@@ -192,11 +194,11 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 void SuggestDataInput::invalidateSuggestedRecords()
 {
     latestRequest.discardPending();
-    finishFetching();
-    searchTextOfRecords.reset();
-    recordLookup = CodeLookup(list);
+    markRequestFinished();
+    searchTextOfLastFetch.reset();
+    searchableRecords = CodeLookup(list);
     if (grid)
-        grid->setSuggestedRecords(recordLookup, false);
+        grid->setSuggestedRecords(searchableRecords, false);
     if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
         fetchRows();
 }
@@ -204,32 +206,32 @@ void SuggestDataInput::invalidateSuggestedRecords()
 void SuggestDataInput::fetchRows()
 {
     searchTimer.stop();
-    areRowsOutdated = false;
+    haveCodeTablesChanged = false;
     const auto searchText = text().trimmed(); // pasted text may contain blanks
     if (source.rowsForText)
         // If the user hasn't typed anything, the list shows all records.
         setSuggestedRecords(source.rowsForText(hasUncommittedText ? searchText : QString()));
     if (!source.fetch)
         return;
-    requestedText = text();
+    pendingRequestText = text();
     const auto handleReply = latestRequest([this](const std::optional<SuggestedRecords> &rows) {
         if (rows) {
             setSuggestedRecords(*rows);
             // The server returns nothing if the search text is empty, so the list would be useless.
             if (list.isServerSearch && !list.createFilterControls && text().isEmpty() &&
-                recordLookup.topLevelRows().isEmpty())
+                searchableRecords.topLevelRows().isEmpty())
                 closeDropDown();
             return;
         }
-        finishFetching();
+        markRequestFinished();
         if (inputPauseToken)
             TypeAhead::discardQueuedInput();
         inputPauseToken.reset();
         // The request has failed, so the typed code can't be validated. It is accepted without a description.
         if (isValidating) {
-            finishValidation(true);
-            showValue(text(), {});
-            notifyChanged();
+            emitValidatedIfPending(true);
+            setValidValue(text(), {});
+            emitIfChanged();
         }
     });
     const BackgroundCallScope background({this, [this, handleReply](const Fault &fault) {
@@ -249,7 +251,7 @@ void SuggestDataInput::fetchRows()
 // Whether the loaded records belong to the current text.
 bool SuggestDataInput::hasRowsForCurrentText() const
 {
-    return searchTextOfRecords && (!source.dependsOnText || searchTextOfRecords == text());
+    return searchTextOfLastFetch && (!source.dependsOnText || searchTextOfLastFetch == text());
 }
 
 void SuggestDataInput::search(const QString &text)
@@ -268,16 +270,16 @@ void SuggestDataInput::search(const QString &text)
 
 void SuggestDataInput::updateSuggestions()
 {
-    panel()->highlightMatch(text(), hasUncommittedText);
-    if (hasUncommittedText && hasRowsForCurrentText() && !areRowsOutdated) {
+    panel()->highlightMatchingRow(text(), hasUncommittedText);
+    if (hasUncommittedText && hasRowsForCurrentText() && !haveCodeTablesChanged) {
         // The pending request is for another text.
         if (source.dependsOnText) {
             latestRequest.discardPending();
-            requestedText.reset();
+            pendingRequestText.reset();
         }
         return;
     }
-    if (hasUncommittedText && requestedText && !source.dependsOnText)
+    if (hasUncommittedText && pendingRequestText && !source.dependsOnText)
         return; // the whole list is already being fetched
     if (hasUncommittedText && delay > 0 && source.fetch)
         searchTimer.start(delay);
@@ -289,7 +291,7 @@ void SuggestDataInput::updateListVisibility()
 {
     if (!list.acceptsAnyText || !hasUncommittedText || !edit->hasFocus() || !hasRowsForCurrentText())
         return;
-    const bool hasRows = !recordLookup.topLevelRows().isEmpty();
+    const bool hasRows = !searchableRecords.topLevelRows().isEmpty();
     if (hasRows != isDropDownOpen())
         hasRows ? openDropDown(DropDown::Automatic) : closeDropDown();
 }
@@ -300,7 +302,7 @@ void SuggestDataInput::fillDropDown()
         runCatchingErrors(preOpenWndFunction);
     lastSearchText = text();
     if (hasUncommittedText)
-        panel()->highlightMatch(lastValidValue.first, false); // opens only the category of this code
+        panel()->highlightMatchingRow(lastValidValue.first, false); // opens only the category of this code
     updateSuggestions();
 }
 
@@ -327,17 +329,17 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool leavesField =
         holdsFocusUntilLoaded && hasUncommittedText && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
     // The records of a previous search are sufficient if they contain the typed code.
-    const bool needsRecords =
-        !hasRowsForCurrentText() || (leavesField && !text().isEmpty() && recordLookup.find(text(), nullptr).isEmpty());
-    if ((isNavigation || leavesField) && needsRecords && (requestedText || searchTimer.isActive())) {
+    const bool needsRecords = !hasRowsForCurrentText() ||
+                              (leavesField && !text().isEmpty() && searchableRecords.find(text(), nullptr).isEmpty());
+    if ((isNavigation || leavesField) && needsRecords && (pendingRequestText || searchTimer.isActive())) {
         inputPauseToken = TypeAhead::pauseInput(this, *key);
-        isCommittedByEnter = leavesField && !isTab;
+        wasEnterPressed = leavesField && !isTab;
         return true;
     }
     // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
     // the list stays open. The keys that they have typed for the next field are discarded.
-    if (std::exchange(isCommittedByEnter, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
-        recordLookup.topLevelRows().size() > 1 && recordLookup.find(text(), nullptr).isEmpty()) {
+    if (std::exchange(wasEnterPressed, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
+        searchableRecords.topLevelRows().size() > 1 && searchableRecords.find(text(), nullptr).isEmpty()) {
         TypeAhead::discardQueuedInput();
         return true;
     }
@@ -366,23 +368,24 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     // room whose number begins with it.
     const auto typedCode = text().trimmed();
     const bool mayBePartial =
-        hasUncommittedText && hasSuggestion && !hasUserSelection && !recordLookup.find(typedCode).isValid();
-    if (mayBePartial && list.checkCodeExists && lastExistenceCheck.first != typedCode) {
+        hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
+    if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheck.first != typedCode) {
         inputPauseToken = TypeAhead::pauseInput(this, *key);
-        list.checkCodeExists(typedCode, {this, [this, typedCode](bool exists) {
-                                             lastExistenceCheck = {typedCode, exists};
-                                             inputPauseToken.reset();
-                                         }});
+        list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {
+                                                     lastExistenceCheck = {typedCode, exists};
+                                                     inputPauseToken.reset();
+                                                 }});
         return true;
     }
     const bool isCompleteCode =
-        mayBePartial && (list.checkCodeExists ? std::exchange(lastExistenceCheck, {}).second
-                                              : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first()));
+        mayBePartial &&
+        (list.checkUnlistedCodeExists ? std::exchange(lastExistenceCheck, {}).second
+                                      : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first()));
     closeDropDown();
     if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))
         acceptSelection();
     // The same key press may also press the default button of the dialog, so the code has to be accepted first.
-    isCommittedByEnter = hasUncommittedText;
+    wasEnterPressed = hasUncommittedText;
     return !commitTypedCode();
 }
 
@@ -395,8 +398,8 @@ void SuggestDataInput::acceptSelection()
     // has deleted them from the text.
     QStringList codes, typed;
     if (list.acceptsMultipleCodes) {
-        recordLookup.find(lastValidValue.first, &codes);
-        recordLookup.find(text(), &typed);
+        searchableRecords.find(lastValidValue.first, &codes);
+        searchableRecords.find(text(), &typed);
         codes.removeIf([&](const QString &code) { return !typed.contains(code); });
     }
     previousUnlistedCodes = codes.join(u',');
@@ -404,8 +407,8 @@ void SuggestDataInput::acceptSelection()
         codes.prepend(joinCodes(list, rows));
     unknownCodes.clear();
     clearFieldError(this); // clears the error even if the user has selected the same code again
-    showValue(codes.join(u','), rows);
-    notifyChanged();
+    setValidValue(codes.join(u','), rows);
+    emitIfChanged();
 }
 
 bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
@@ -442,28 +445,28 @@ bool SuggestDataInput::commitTypedCode()
     unknownCodes.clear();
     // Highlights the row that matches the text, because the text decides and not a row that was highlighted before.
     if (grid)
-        grid->highlightMatch(typedText, true);
+        grid->highlightMatchingRow(typedText, true);
     if (typedText == lastValidValue.first) {
         clearFieldError(this); // the user has corrected a rejected code
-        const auto currentRows = recordLookup.find(
+        const auto currentRows = searchableRecords.find(
             typedText, nullptr); // the records may have been fetched again since the code was validated
-        showValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
-        notifyChanged();
+        setValidValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
+        emitIfChanged();
         return true;
     }
-    auto rows = recordLookup.find(typedText, &unknownCodes);
+    auto rows = searchableRecords.find(typedText, &unknownCodes);
     // If the search has found only one record, it is accepted if the user has already seen it, or has pressed Enter to
     // get it. Otherwise, a click on a button right after typing could charge an account that the user has never seen.
-    if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
-        rows.isEmpty() && hasRowsForCurrentText() && recordLookup.topLevelRows().size() == 1) {
-        rows = recordLookup.topLevelRows();
+    if ((wasEnterPressed || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
+        rows.isEmpty() && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1) {
+        rows = searchableRecords.topLevelRows();
         unknownCodes.clear();
     }
     // The user may also type the full description instead of the code, such as the name of a company. Records that the
     // server has searched, such as guests, have to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.translate;
     if (const auto record =
-            rows.isEmpty() && acceptsDescription ? recordLookup.findByDescription(typedText) : QVariant();
+            rows.isEmpty() && acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
         record.isValid()) {
         rows = {record};
         typedText = joinCodes(list, rows);
@@ -471,9 +474,9 @@ bool SuggestDataInput::commitTypedCode()
     }
     if (list.acceptsAnyText)
         unknownCodes.clear();
-    else if (!unknownCodes.isEmpty() && (!hasRowsForCurrentText() || requestedText)) {
+    else if (!unknownCodes.isEmpty() && (!hasRowsForCurrentText() || pendingRequestText)) {
         isValidating = true;
-        if (!requestedText || (source.dependsOnText && requestedText != text()))
+        if (!pendingRequestText || (source.dependsOnText && pendingRequestText != text()))
             fetchRows();
         return true;
     }
@@ -486,33 +489,33 @@ bool SuggestDataInput::commitTypedCode()
         // Codes that are in the list get the same upper and lower case letters as there.
         auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
         for (auto &code : codes)
-            if (const auto row = recordLookup.find(code.trimmed()); row.isValid())
+            if (const auto row = searchableRecords.find(code.trimmed()); row.isValid())
                 code = joinCodes(list, {row});
         unknownCodes.clear();
-        showValue(codes.join(u','), rows);
-        notifyChanged();
+        setValidValue(codes.join(u','), rows);
+        emitIfChanged();
         return true;
     }
     const auto rejected = list.translate && mayBeCode ? QStringList() : unknownCodes;
     if (!rejected.isEmpty())
-        finishValidation(revertsSilently);
+        emitValidatedIfPending(revertsSilently);
     if (!rejected.isEmpty() && rows.isEmpty()) {
         // Restores the last valid code. Its records may have been fetched after it was set.
         const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;
         unknownCodes.clear();
-        showValue(code, records.isEmpty() ? recordLookup.find(code, nullptr) : records);
+        setValidValue(code, records.isEmpty() ? searchableRecords.find(code, nullptr) : records);
         if (isDropDownOpen())
             updateSuggestions(); // shows the restored code in the list
     } else {
-        showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? joinCodes(list, rows) : typedText, rows);
+        setValidValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? joinCodes(list, rows) : typedText, rows);
     }
-    notifyChanged();
+    emitIfChanged();
     if (rejected.isEmpty() || revertsSilently)
         return true;
     rejectFieldAfterLeaving(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
     // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
-        TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);
+        TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
     Q_EMIT codeRejected(rejected.first());
     return false;
 }
@@ -520,10 +523,10 @@ bool SuggestDataInput::commitTypedCode()
 void SuggestDataInput::clearValue()
 {
     unknownCodes.clear();
-    showValue({}, {});
+    setValidValue({}, {});
     if (isDropDownOpen())
         updateSuggestions();
-    notifyChanged();
+    emitIfChanged();
 }
 
 CodeBaseInput::CodeBaseInput(const QString &parentCode, QWidget *parent)

@@ -8,10 +8,10 @@
 
 // The callback that receives the records for a code field. Converts to the callback of any remote method that returns a
 // list.
-class SuggestCallback
+class SuggestedRecordsCallback
 {
 public:
-    SuggestCallback(const QObject *owner, std::function<void(const SuggestedRecords &)> handler)
+    SuggestedRecordsCallback(const QObject *owner, std::function<void(const SuggestedRecords &)> handler)
         : context(owner)
         , handler(std::move(handler))
     {}
@@ -33,9 +33,9 @@ private:
     std::function<void(const SuggestedRecords &)> handler;
 };
 
-// The function from which a code field gets its records. It either returns them at once, or has a SuggestCallback as
-// its last parameter and fetches them from the server. A function with a text parameter searches for the typed text,
-// and is called again when that changes. Any other function provides the whole list.
+// The function from which a code field gets its records. It either returns them at once, or has a
+// SuggestedRecordsCallback as its last parameter and fetches them from the server. A function with a text parameter
+// searches for the typed text, and is called again when that changes. Any other function provides the whole list.
 class SuggestSource
 {
 public:
@@ -50,11 +50,11 @@ public:
         , dependsOnText(true)
     {}
     template <class F>
-    requires std::is_invocable_v<F, const SuggestCallback &> SuggestSource(F load)
-        : fetch([load = std::move(load)](const QString &, const SuggestCallback &answer) { load(answer); })
+    requires std::is_invocable_v<F, const SuggestedRecordsCallback &> SuggestSource(F load)
+        : fetch([load = std::move(load)](const QString &, const SuggestedRecordsCallback &answer) { load(answer); })
     {}
     template <class F>
-    requires std::is_invocable_v<F, const QString &, const SuggestCallback &> SuggestSource(F search)
+    requires std::is_invocable_v<F, const QString &, const SuggestedRecordsCallback &> SuggestSource(F search)
         : fetch(std::move(search))
         , dependsOnText(true)
     {}
@@ -62,7 +62,7 @@ public:
 private:
     friend class SuggestDataInput;
     std::function<SuggestedRecords(const QString &text)> rowsForText;
-    std::function<void(const QString &text, const SuggestCallback &answer)> fetch;
+    std::function<void(const QString &text, const SuggestedRecordsCallback &answer)> fetch;
     bool dependsOnText = false;
 };
 
@@ -75,8 +75,8 @@ SuggestSource createServerListSource(const QString &list, const QString &conditi
 //
 //     reason = new SuggestDataInput(SuggestDescReason, LocalDBUtil::getCodeReason);
 //     type = new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f"));
-//     room = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &rooms) {
-//         FRoomFacadeService::listByRoomQuery(query(), rooms);
+//     room = new SuggestDataInput(SuggestRmno, [this](const SuggestedRecordsCallback &rooms) {
+//         FRoomFacadeService::listByRoomQuery({}, {}, query(), rooms);
 //     });
 //     rate = new SuggestDataInput(SuggestRateCode);       // call rate->setSuggestedRecords(rates) later
 //
@@ -110,7 +110,7 @@ public:
     // Returns the text that the field would show for these codes.
     QString displayText(const QString &codes) const;
     // Whether the text is empty, a code of the list, or allowed by the list's options.
-    bool isValidCode() const
+    bool isEmptyOrAcceptedCode() const
     {
         return list.acceptsAnyText || list.acceptsUnlistedCodes || text().isEmpty() ||
                text() == previousUnlistedCodes || !selectedItems().isEmpty() || !translate().isEmpty();
@@ -120,13 +120,13 @@ public:
     // Discards the records, because something that they depend on has changed. If the list is open, they are fetched
     // again at once, otherwise when they are needed.
     void invalidateSuggestedRecords();
-    QVariantList suggestDatas() const { return recordLookup.topLevelRows(); }
+    QVariantList suggestDatas() const { return searchableRecords.topLevelRows(); }
 
     // Returns the record whose code is in the field, even if the user hasn't finished typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
     QVariantList selectedItems() const
     {
-        return hasUncommittedText ? recordLookup.find(text(), nullptr) : selectedRecords;
+        return hasUncommittedText ? searchableRecords.find(text(), nullptr) : selectedRecords;
     }
     template <IsRecord T>
     T selectedItem() const
@@ -145,7 +145,8 @@ public:
     // validated() before saving.
     bool isValidationPending() const override
     {
-        return isValidating || (requestedText && !hasUncommittedText && !text().isEmpty() && selectedRecords.isEmpty());
+        return isValidating ||
+               (pendingRequestText && !hasUncommittedText && !text().isEmpty() && selectedRecords.isEmpty());
     }
     // Shows the error for the code `typed`. For codes that turn out to be invalid only when the user is already in
     // another field.
@@ -166,7 +167,7 @@ protected:
     bool commitBeforeShortcut(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
-    void handleClosedByEscape() override { resetListSelection(); }
+    void handleClosedByEscape() override { highlightRowOfCurrentText(); }
     // Fetches the records for the current text. Call it again if the records also depend on something else that has
     // changed.
     void fetchRows();
@@ -177,16 +178,16 @@ private:
     bool hasRowsForCurrentText() const;
     void acceptSelection();
     bool commitTypedCode();
-    void finishValidation(bool isValid);
-    void finishFetching();
-    void resetListSelection();
-    void showValue(const QString &text, const QVariantList &rows);
+    void emitValidatedIfPending(bool isValid);
+    void markRequestFinished();
+    void highlightRowOfCurrentText();
+    void setValidValue(const QString &text, const QVariantList &rows);
     void setSelectedItems(const QVariantList &rows);
-    void notifyChanged();
+    void emitIfChanged();
 
     const CodeListDefinition list;
     const SuggestSource source;
-    CodeLookup recordLookup;
+    CodeLookup searchableRecords;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
     StaleReplyFilter latestRequest, latestTranslationRequest;
@@ -194,8 +195,8 @@ private:
     using TextAndRecords = std::pair<QString, QVariantList>; // the text and the records of its codes
     TextAndRecords lastValidValue;                           // the value that is restored when a code is rejected
     QString lastSearchText;                                  // the text of the last search
-    std::optional<QString> requestedText{};                  // the text of the pending request
-    std::optional<QString> searchTextOfRecords{};            // the text for which the records were fetched
+    std::optional<QString> pendingRequestText{};             // the text of the pending request
+    std::optional<QString> searchTextOfLastFetch{};          // the text for which the records were fetched
     QVariantList selectedRecords;
     QStringList unknownCodes;
     QString previousUnlistedCodes;               // codes that were in the field before, but aren't in the list any more
@@ -203,8 +204,8 @@ private:
     std::shared_ptr<void> inputPauseToken;       // while set, keys are queued because the records haven't arrived
     bool hasUncommittedText = false;             // the text was edited since the last validation
     bool isValidating = false;                   // the typed code will be validated when its records arrive
-    bool isCommittedByEnter = false;             // the user has pressed Enter, so a single match is accepted
-    bool areRowsOutdated = false;                // the code tables have changed since the records were fetched
+    bool wasEnterPressed = false;                // the user has pressed Enter, so a single match is accepted
+    bool haveCodeTablesChanged = false;          // the code tables have changed since the records were fetched
     TextAndRecords reportedValue;                // the value when changed() was last emitted
 };
 

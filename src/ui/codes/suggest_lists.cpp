@@ -18,7 +18,7 @@
 
 namespace {
 
-Money amountFromField(const QVariant &row, const char *field)
+Money moneyFromRecordField(const QVariant &row, const char *field)
 {
     Money amount;
     convertAndAssign(QMetaType::fromType<Money>(), &amount, value(row, field));
@@ -81,8 +81,8 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
     const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
-        panel->setFilter([=, hidden = checkedValues(stateBoxes, false),
-                          typed = floor->text().trimmed()](const QVariant &room) {
+        panel->setRowFilter([=, hidden = checkedValues(stateBoxes, false),
+                             typed = floor->text().trimmed()](const QVariant &room) {
             return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || matchesFloor(room, typed));
         });
     };
@@ -118,22 +118,22 @@ QVariant roomState(const QVariant &row)
     return flag;
 }
 
-QVariant charge(const QVariant &row) { return QVariant::fromValue(amountFromField(row, "charge")); }
+QVariant charge(const QVariant &row) { return QVariant::fromValue(moneyFromRecordField(row, "charge")); }
 QVariant price(const QVariant &row) { return QVariant::fromValue(Money(value(row, "price").toDouble())); }
 
 QVariant accountBalance(const QVariant &row)
 {
-    return QVariant::fromValue(amountFromField(row, "pay") - amountFromField(row, "charge"));
+    return QVariant::fromValue(moneyFromRecordField(row, "pay") - moneyFromRecordField(row, "charge"));
 }
 
 QVariant availableBalanceOrVisits(const QVariant &row)
 {
     const auto tag = value(row, "tag").toString();
     if (tag == u"BASE")
-        return QVariant::fromValue(amountFromField(row, "pay") - amountFromField(row, "charge") +
-                                   amountFromField(row, "credit") - amountFromField(row, "freeze"));
+        return QVariant::fromValue(moneyFromRecordField(row, "pay") - moneyFromRecordField(row, "charge") +
+                                   moneyFromRecordField(row, "credit") - moneyFromRecordField(row, "freeze"));
     return tag == u"TIMES"
-               ? QVariant::fromValue(amountFromField(row, "times_pay") - amountFromField(row, "times_charge"))
+               ? QVariant::fromValue(moneyFromRecordField(row, "times_pay") - moneyFromRecordField(row, "times_charge"))
                : QVariant();
 }
 
@@ -146,17 +146,17 @@ void fetchActivityName(const QString &code, const Callback<QString> &name)
                                                    }});
 }
 
-void fetchRoomExists(const QString &code, const Callback<bool> &answer)
+void checkRoomExists(const QString &code, const Callback<bool> &answer)
 {
     // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
     // by that of another room.
-    const auto reply = withTimeout(3000, answer, true);
+    const auto reply = callbackWithTimeout(3000, answer, true);
     const BackgroundCallScope background({answer, [reply](const Fault &) { reply(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {}, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
 }
 
-void fetchCardLevels(const QString &type, const SuggestCallback &levels)
+void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels)
 {
     const auto filterByType = [=](QVariantList rows) {
         rows.removeIf([&](const QVariant &level) {
@@ -176,7 +176,7 @@ QWidget *roomFilter(SuggestDataGrid *panel)
     });
 }
 
-QWidget *createFloorOrFirstRoomFilter(SuggestDataGrid *panel)
+QWidget *createFloorOrLowestRoomFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;
@@ -193,13 +193,13 @@ QWidget *createFloorOrFirstRoomFilter(SuggestDataGrid *panel)
     });
 }
 
-QWidget *createWorkstationFilter(SuggestDataGrid *panel)
+QWidget *createWorkstationStateFilter(SuggestDataGrid *panel)
 {
     const auto stateBoxes = createCheckBoxes(workstationStateFilterOptions);
     QList<QWidget *> controls;
     for (auto *box : stateBoxes) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {
-            panel->setFilter([statuses = checkedValues(stateBoxes)](const QVariant &station) {
+            panel->setRowFilter([statuses = checkedValues(stateBoxes)](const QVariant &station) {
                 return statuses.isEmpty() || statuses.contains(value(station, "status").toString());
             });
         });

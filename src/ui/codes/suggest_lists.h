@@ -2,11 +2,11 @@
 
 #include "ui/codes/code_list_definition.h"
 
-class SuggestCallback;
+class SuggestedRecordsCallback;
 
 // Defines the kinds of codes that several screens use. A kind that only one screen needs is defined in the file of that
 // screen:
-//     constexpr CodeListDefinition SuggestCountry{.match = {"descriptEn"}};
+//     constexpr CodeListDefinition SuggestCountry{.searchedFields = {"descriptEn"}};
 namespace SuggestLists {
 QVariant priceAndHoursText(const QVariant &row); // returns the price and the hours, such as "88 / 4"
 QVariant roomState(const QVariant &row);         // returns whether the room is clean or dirty, vacant or occupied
@@ -17,12 +17,12 @@ QVariant accountBalance(const QVariant &row); // returns payments minus charges
 // instead.
 QVariant availableBalanceOrVisits(const QVariant &row);
 void fetchActivityName(const QString &code, const Callback<QString> &name);
-void fetchRoomExists(const QString &code, const Callback<bool> &answer);
+void checkRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
-void fetchCardLevels(const QString &type, const SuggestCallback &levels);
+void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
-QWidget *createFloorOrFirstRoomFilter(SuggestDataGrid *panel);
-QWidget *createWorkstationFilter(SuggestDataGrid *panel);
+QWidget *createFloorOrLowestRoomFilter(SuggestDataGrid *panel);
+QWidget *createWorkstationStateFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
 } // namespace SuggestLists
@@ -73,13 +73,13 @@ inline constexpr CodeListDefinition SuggestRmno{.searchedFields = {},
                                                              {"rmtype", "room_type", 100},
                                                              {"floor", "floor", 60},
                                                              {"flag", "status", 90, SuggestLists::roomState}}},
-                                                .checkCodeExists = SuggestLists::fetchRoomExists,
+                                                .checkUnlistedCodeExists = SuggestLists::checkRoomExists,
                                                 .createFilterControls = SuggestLists::roomFilter};
 // Like SuggestRmno, but with another filter: the user types up to two digits for a floor, or more for the lowest room
 // number to show.
 inline constexpr CodeListDefinition SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
-    list.createFilterControls = SuggestLists::createFloorOrFirstRoomFilter;
+    list.createFilterControls = SuggestLists::createFloorOrLowestRoomFilter;
     return list;
 }();
 
@@ -126,4 +126,4 @@ inline constexpr CodeListDefinition SuggestAdvancedPayMent{
 inline constexpr CodeListDefinition SuggestSingleTree{.hasCategories = true, .needsOkButton = true};
 
 inline constexpr CodeListDefinition SuggestMultWorkStations{
-    .acceptsMultipleCodes = true, .createFilterControls = SuggestLists::createWorkstationFilter};
+    .acceptsMultipleCodes = true, .createFilterControls = SuggestLists::createWorkstationStateFilter};

@@ -11,9 +11,9 @@ TranslateInput::TranslateInput(bool hidesCode, QWidget *parent)
     , hidesCode(hidesCode)
 {}
 
-void TranslateInput::setDescription(const QString &text)
+void TranslateInput::setCodeDescription(const QString &text)
 {
-    translatedCode = this->text();
+    describedCode = this->text();
     description = text;
     setToolTip(text);
     update();

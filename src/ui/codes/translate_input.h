@@ -12,13 +12,13 @@ public:
     explicit TranslateInput(bool hidesCode = false, QWidget *parent = nullptr);
 
     // Returns the description of the code; empty if there is none.
-    QString translate() const { return text() == translatedCode ? description : QString(); }
-    void setDescription(const QString &description);
+    QString translate() const { return text() == describedCode ? description : QString(); }
+    void setCodeDescription(const QString &description);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
     const bool hidesCode;
-    QString translatedCode, description;
+    QString describedCode, description;
 };

@@ -26,7 +26,7 @@ MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &po
 
 QDateTime MaskedDateField::parseTypedDate() const
 {
-    const auto text = input->textIfTypingFinished();
+    const auto text = input->completedText();
     if (parseFunction)
         return parseFunction(value, text, formatString());
     const auto date = input->mask().parseDate(text, value);
@@ -35,7 +35,7 @@ QDateTime MaskedDateField::parseTypedDate() const
     return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
-bool MaskedDateField::isOnlyYearTyped() const
+bool MaskedDateField::hasOnlyFourDigits() const
 {
     return input->typedLength() == input->mask().nearestEditablePosition(4);
 }
@@ -77,7 +77,7 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     input->setText(labelFunction ? labelFunction(value) : input->mask().formatDate(value));
     // If the text hasn't changed, the error stays, because the user hasn't corrected the text. For example, a time
     // field may only have got another date.
-    text() == previousText ? clearValueError(this) : clearFieldError(this);
+    text() == previousText ? clearErrorFromSaving(this) : clearFieldError(this);
     if (isDropDownOpen())
         showDateInDropDown(value);
     if (!isUnchanged)
@@ -131,7 +131,7 @@ QString MaskedDateField::formatString() const { return input->mask().format(); }
 void MaskedDateField::setFormatString(const QString &format)
 {
     const auto date = selectedDate();
-    input->setFormatString(format.isEmpty() ? defaultFormat : format);
+    input->setFormatAndClearText(format.isEmpty() ? defaultFormat : format);
     setSelectedDate(date);
 }
 
@@ -173,8 +173,8 @@ QWidget *CalendarField::createDropDownPanel()
 {
     calendarPad = makeCalendarPad();
     connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
-        applyUserValue(toDateTime(day));
-        handleValuePicked();
+        applyUserValue(dayWithFieldTime(day));
+        closeAfterMousePick();
     });
     return calendarPad;
 }
@@ -184,11 +184,11 @@ std::optional<QDateTime> CalendarField::handlePanelKey(int key)
     const QDate previousDay = calendarPad->selectedDate();
     if (!calendarPad->handleKey(key))
         return {};
-    return calendarPad->selectedDate() == previousDay ? selectedDate() : toDateTime(calendarPad->selectedDate());
+    return calendarPad->selectedDate() == previousDay ? selectedDate() : dayWithFieldTime(calendarPad->selectedDate());
 }
 
 // Combines the picked day with midnight, or with the current time if the field shows one.
-QDateTime CalendarField::toDateTime(QDate day) const
+QDateTime CalendarField::dayWithFieldTime(QDate day) const
 {
     const auto date = selectedDate();
     return date.isValid() && formatString().contains("JJ") ? dateTimeAt(day, date.time()) : day.startOfDay();
@@ -232,7 +232,7 @@ CalendarPad *RangeDateField::makeCalendarPad()
 
 void RangeDateField::fillDropDown()
 {
-    static_cast<RangeDatePad *>(calendarPad)->setDayRange(startDate, days);
+    static_cast<RangeDatePad *>(calendarPad)->setDisplayedDays(startDate, days);
     CalendarField::fillDropDown();
 }
 
@@ -248,7 +248,7 @@ QWidget *TimeField::createDropDownPanel()
     connect(clockPanel, &TimeChooser::picked, this, [this](QTime time, bool done) {
         applyUserValue(selectedDateWithTime(time));
         if (done)
-            handleValuePicked();
+            closeAfterMousePick();
     });
     return clockPanel;
 }
@@ -272,7 +272,7 @@ DateField *makeBirthdayField()
 {
     auto *field = new DateField;
     field->yearNavigationEnabled = true;
-    field->initialDate = {QDate::currentDate().year() - 35, 1, 1};
+    field->initiallyShownDate = {QDate::currentDate().year() - 35, 1, 1};
     const auto validRange = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
     field->selectableRange = validRange();
     field->parseFunction = [validRange](const QDateTime &base, const QString &text, const QString &format) {

@@ -36,7 +36,7 @@ public:
     void setFormatFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
     // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
-    bool isOnlyYearTyped() const;
+    bool hasOnlyFourDigits() const;
 
 Q_SIGNALS:
     void selectedDateChanged();
@@ -85,11 +85,11 @@ protected:
 private:
     QWidget *createDropDownPanel() override;
     std::optional<QDateTime> handlePanelKey(int key) override;
-    QDateTime toDateTime(QDate day) const;
+    QDateTime dayWithFieldTime(QDate day) const;
 };
 
 // A date field with a calendar:
-//     Form{"arr_date", arrival = new DateField, br, "dep_date", departure = new DateField}.attachTo(this);
+//     Form{"arr_date", arrival = new DateField, lineBreak, "dep_date", departure = new DateField}.attachTo(this);
 //     departure->selectableRange.rangeStart = arrival->selectedDate().date();
 // In the calendar, the user can only pick days within the selectableRange. They can still type other days, so the
 // screen has to validate the date.
@@ -156,5 +156,6 @@ private:
     TimeChooser *clockPanel = nullptr;
 };
 
-// Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = createDateCellEditor}
+// Creates the editor for a column of dates:
+//     {.field = "arr", .format = "YYYY-MM-DD", .createEditor = createDateCellEditor}
 QWidget *createDateCellEditor(QWidget *parent, const QVariant &row);

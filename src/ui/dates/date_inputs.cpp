@@ -46,14 +46,14 @@ QWidget *LightDateInput::createDropDownPanel()
     calendarPad = new RangeDatePad;
     connect(calendarPad, &RangeDatePad::dayClicked, this, [this](QDate day) {
         applyUserValue(day);
-        handleValuePicked();
+        closeAfterMousePick();
     });
     return calendarPad;
 }
 
 void LightDateInput::fillDropDown()
 {
-    calendarPad->setDayRange(startDate, days);
+    calendarPad->setDisplayedDays(startDate, days);
     calendarPad->setSelectedDate(day);
 }
 
@@ -86,12 +86,12 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
 
 // Parses the text of a field for future dates. If the user types 1228 where the year belongs, that means the next
 // December 28. Rejects such a text if it has fewer than four digits, or if the user has typed a month or day after it.
-static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, const QString &text,
-                                 const QString &format)
+static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
+                                           const QString &format)
 {
     const auto parts = parseDateParts(text, format);
     // The field was empty before, so only these four digits are known.
-    const bool wasFieldEmpty = !base.isValid() && field.isOnlyYearTyped();
+    const bool wasFieldEmpty = !base.isValid() && field.hasOnlyFourDigits();
     const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
     if (typedMonthAndDay < 100 || typedMonthAndDay >= 1900)
         return DateField::stringToDate(base, text, format);
@@ -100,7 +100,7 @@ static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, 
     // February 29.
     const auto date = wasFieldEmpty ? QDate::currentDate().startOfDay()
                                     : DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    if (!field.isOnlyYearTyped() || !date.isValid() || (!wasFieldEmpty && date.date() != base.date()))
+    if (!field.hasOnlyFourDigits() || !date.isValid() || (!wasFieldEmpty && date.date() != base.date()))
         return {};
     // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
     const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
@@ -110,10 +110,10 @@ static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, 
     return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
 }
 
-DateField *makeFutureDateField()
+DateField *makeDateFieldWithOptionalYear()
 {
     auto *field = new DateField;
-    field->parseFunction = std::bind_front(parseFutureDate, std::cref(*field));
+    field->parseFunction = std::bind_front(parseDateWithOptionalYear, std::cref(*field));
     return field;
 }
 
@@ -122,7 +122,7 @@ DoubleDateField::DoubleDateField(QWidget *parent)
 {
     showWhenFocusIn = autoSetFocus = false;
     parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
-        const auto date = parseFutureDate(*this, base, text, format);
+        const auto date = parseDateWithOptionalYear(*this, base, text, format);
         return selectableRange.contains(date.date()) ? date : QDateTime();
     };
 }
@@ -188,7 +188,7 @@ void DateTimeField::combineDateAndTime()
     Q_EMIT changed();
 }
 
-DateTimeField *makePastDateTimeField()
+DateTimeField *makeDateTimeFieldRequiringYear()
 {
     auto *field = new DateTimeField;
     field->ddf->parseFunction = {};
@@ -199,10 +199,10 @@ bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem
 
 CDateInput::CDateInput(bool fullDate, QWidget *parent)
     : QWidget(parent)
-    , fullDateField(fullDate ? makeFutureDateField() : nullptr)
+    , fullDateField(fullDate ? makeDateFieldWithOptionalYear() : nullptr)
     , lightDateInput(fullDate ? nullptr : new LightDateInput)
 {
-    const auto addField = [this](auto *field) {
+    const auto embedDateField = [this](auto *field) {
         field->setFormatString(DateUtils::dateformat);
         Row{noMargin, field}.attachTo(this);
         setFocusProxy(field);
@@ -211,7 +211,7 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::changed, this, &CDateInput::changed);
         connect(field, &DropField::editingFinished, this, &CDateInput::editingFinished);
     };
-    fullDateField ? addField(fullDateField) : addField(lightDateInput);
+    fullDateField ? embedDateField(fullDateField) : embedDateField(lightDateInput);
 }
 
 CDateInput::~CDateInput()
@@ -230,13 +230,13 @@ void CDateInput::setSelectedDate(const QDateTime &date)
     fullDateField ? fullDateField->setSelectedDate(date) : lightDateInput->setSelectedDate(date);
 }
 
-void CDateInput::setSelectableRange(const DateRange &range)
+void CDateInput::setSelectableRangeOfFullField(const DateRange &range)
 {
     if (fullDateField)
         fullDateField->selectableRange = range;
 }
 
-void CDateInput::setFirstSelectableDate(QDate date)
+void CDateInput::setFirstDateOfLightInput(QDate date)
 {
     if (lightDateInput)
         lightDateInput->startDate = date;

@@ -36,7 +36,7 @@ private:
 };
 
 // Creates a field for future dates. The user may omit the year: 1231 and 12-31 mean the next December 31.
-DateField *makeFutureDateField();
+DateField *makeDateFieldWithOptionalYear();
 
 // The date part of a DateTimeField. Unlike a DateField, it also rejects typed days outside the selectableRange.
 class DoubleDateField : public DateField
@@ -79,7 +79,7 @@ private:
 
 // Creates a DateTimeField for dates that may be in the past. The user has to type the year: unlike in other fields,
 // 1231 is rejected instead of being read as the next December 31.
-DateTimeField *makePastDateTimeField();
+DateTimeField *makeDateTimeFieldRequiringYear();
 
 // A date field that is either a DateField, in which the user can type, or a LightDateInput, in which they can only pick
 // a day. The hotel's option "use_full_date" decides.
@@ -99,9 +99,9 @@ public:
     bool isReadOnly() const { return field()->isReadOnly(); }
     void setReadOnly(bool readOnly) { field()->setReadOnly(readOnly); }
     // Sets the days that the user can pick. Has no effect on a LightDateInput.
-    void setSelectableRange(const DateRange &range);
+    void setSelectableRangeOfFullField(const DateRange &range);
     // Sets the first day that the user can pick. Has no effect on a DateField.
-    void setFirstSelectableDate(QDate date);
+    void setFirstDateOfLightInput(QDate date);
     // Opens the calendar of a LightDateInput while the user types in another field, for example the number of nights.
     // Does nothing for a DateField.
     void openDropDown();

@@ -29,7 +29,7 @@ DateMask::DateMask(const QString &format)
         if (group == std::end(partFormats)) {
             ++i;
         } else if (QStringView(format).mid(i, group->size) == QString(group->size, group->formatLetter)) {
-            segments.append({DateParts::Part(group - partFormats), i, group->size});
+            numberSegments.append({DateParts::Part(group - partFormats), i, group->size});
             i += group->size;
         } else {
             formatProblem = QString::fromUtf8(group->fault);
@@ -37,7 +37,8 @@ DateMask::DateMask(const QString &format)
         }
     }
     for (int i = 0; i < format.size(); ++i)
-        masks.append(segmentAt(i) ? MaskPosition{.accepts = EditMaskInput::isDigit} : MaskPosition{format[i]});
+        masks.append(segmentAt(i) ? MaskCharacterRule{.accepts = EditMaskInput::isDigit}
+                                  : MaskCharacterRule{format[i]});
 }
 
 bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].formatLetter); }
@@ -78,7 +79,7 @@ QDateTime DateMask::parseDate(const QString &text, const QDateTime &base) const
 
 const DateMask::Segment *DateMask::segmentAt(int position) const
 {
-    for (const auto &segment : segments)
+    for (const auto &segment : numberSegments)
         if (position >= segment.start && position < segment.start + segment.size)
             return &segment;
     return nullptr;
@@ -86,7 +87,7 @@ const DateMask::Segment *DateMask::segmentAt(int position) const
 
 int DateMask::number(const QString &text, DateParts::Part part) const
 {
-    for (const auto &segment : segments)
+    for (const auto &segment : numberSegments)
         if (segment.part == part)
             return text.mid(segment.start, segment.size).replace(defaultCharacter, u'0').toInt();
     return 0;
@@ -120,7 +121,7 @@ void DateMask::replaceSegmentNumber(QString &text, const Segment &segment, int n
 void DateMask::limitDayToMonthLength(QString &text) const
 {
     const int lastDayOfMonth = numberLimits(text, DateParts::Day).second;
-    for (const auto &segment : segments)
+    for (const auto &segment : numberSegments)
         if (segment.part == DateParts::Day && number(text, DateParts::Day) > lastDayOfMonth)
             replaceSegmentNumber(text, segment, lastDayOfMonth);
 }
@@ -198,7 +199,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
     }
     auto state = before;
     // If a digit of the minutes was rejected, they are reset to 00 when the user begins to type a new hour.
-    for (const auto &segment : segments)
+    for (const auto &segment : numberSegments)
         if (startsWithPart(DateParts::Hour) && segment.part == DateParts::Minute &&
             state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
             replaceSegmentNumber(state.text, segment, 0);

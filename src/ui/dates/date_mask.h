@@ -14,7 +14,7 @@ public:
 
     const QString &format() const { return formatString; }
     // Returns an error message if the format is invalid, otherwise an empty text.
-    const QString &invalidFormatMessage() const { return formatProblem; }
+    const QString &formatStringError() const { return formatProblem; }
     bool hasPart(DateParts::Part part) const;
 
     QString blankText() const { return applyMask({}); }
@@ -53,7 +53,7 @@ private:
 
     QString formatString;
     QString formatProblem;
-    QList<Segment> segments;
+    QList<Segment> numberSegments;
 };
 
 // Returns the date with its seconds and milliseconds set to zero. Date fields store their values in this way.

@@ -37,7 +37,7 @@ bool CalendarSettings::isSelectable(QDate date) const
            !isInAnyRange(disabledRanges, date);
 }
 
-QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules, QDate selected)
+QList<DateTimeCell> makeMonthCells(QDate month, const CalendarSettings &rules, QDate selected)
 {
     const QDate first = firstOfMonth(month);
     const int daysBeforeFirst = weekdayColumnIndex(first, rules.firstDayOfWeek);
@@ -54,7 +54,7 @@ QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules, QDate
     return cells;
 }
 
-QList<DateTimeCell> dayRangeCells(QDate start, int days, QDate selected)
+QList<DateTimeCell> makeDayRangeCells(QDate start, int days, QDate selected)
 {
     QList<DateTimeCell> cells;
     for (int i = weekdayColumnIndex(start, 0); i > 0; --i)
@@ -169,7 +169,8 @@ DatePad::DatePad(CalendarSettings *rules, QWidget *parent)
 
 void DatePad::showMonthOf(QDate date)
 {
-    const QDate defaultDate = settings->initialDate.isValid() ? settings->initialDate : QDate::currentDate();
+    const QDate defaultDate =
+        settings->initiallyShownDate.isValid() ? settings->initiallyShownDate : QDate::currentDate();
     const QDate newDate = date.isValid() ? date : defaultDate;
     const QDate newMonth(std::clamp(newDate.year(), settings->minYear, settings->maxYear), newDate.month(), 1);
     if (std::exchange(firstOfDisplayedMonth, newMonth) != newMonth)
@@ -201,7 +202,7 @@ QList<DateTimeCell> DatePad::makeCells() const
     nextYearButton->setVisible(settings->yearNavigationEnabled);
     title->setText(monthTitle(firstOfDisplayedMonth, *settings));
     grid->setHeaders(weekdayHeaders(settings->firstDayOfWeek, settings->dayNames));
-    return monthCells(firstOfDisplayedMonth, *settings, selectedDay);
+    return makeMonthCells(firstOfDisplayedMonth, *settings, selectedDay);
 }
 
 void DatePad::moveByMonths(int months)
@@ -238,7 +239,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
     });
 }
 
-void RangeDatePad::setDayRange(QDate newStart, int newDays)
+void RangeDatePad::setDisplayedDays(QDate newStart, int newDays)
 {
     start = newStart.isValid() ? newStart : QDate::currentDate();
     days = newDays;

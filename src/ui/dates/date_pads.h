@@ -26,7 +26,7 @@ struct CalendarSettings
     int firstDayOfWeek = 0;              // 0 is Sunday
     int minYear = 1900, maxYear = 2100;
     bool showToday = true;
-    QDate initialDate{};                // the calendar opens at this date if no day is selected; today if invalid
+    QDate initiallyShownDate{};         // the calendar opens at this date if no day is selected; today if invalid
     bool yearNavigationEnabled = false; // adds buttons to move by a year, and the keys - and +
     // If set, these names are used instead of those of the current language. The lists begin with Sunday and January.
     QStringList dayNames{}, monthNames{};
@@ -37,10 +37,10 @@ struct CalendarSettings
 
 // Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
 // first days of the next one.
-QList<DateTimeCell> monthCells(QDate month, const CalendarSettings &rules = {}, QDate selected = {});
+QList<DateTimeCell> makeMonthCells(QDate month, const CalendarSettings &rules = {}, QDate selected = {});
 // Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
 // column of its weekday. The first day of each month shows the name of the month.
-QList<DateTimeCell> dayRangeCells(QDate start, int days, QDate selected = {});
+QList<DateTimeCell> makeDayRangeCells(QDate start, int days, QDate selected = {});
 QStringList weekdayHeaders(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
 // A text that a calendar shows below the number of a day, such as a price.
@@ -119,12 +119,12 @@ class RangeDatePad : public CalendarPad
 
 public:
     explicit RangeDatePad(QWidget *parent = nullptr);
-    void setDayRange(QDate start, int days);
+    void setDisplayedDays(QDate start, int days);
     QDate startDate() const { return start; }
     QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
-    QList<DateTimeCell> makeCells() const override { return dayRangeCells(start, days, selectedDay); }
+    QList<DateTimeCell> makeCells() const override { return makeDayRangeCells(start, days, selectedDay); }
 
     QDate start = QDate::currentDate();
     int days = 90;

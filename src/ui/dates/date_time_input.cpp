@@ -7,20 +7,20 @@
 DateTimeInput::DateTimeInput(const QString &format, QWidget *parent)
     : EditMaskInput({}, parent)
 {
-    setFormatString(format);
+    setFormatAndClearText(format);
 }
 
-void DateTimeInput::setFormatString(const QString &format)
+void DateTimeInput::setFormatAndClearText(const QString &format)
 {
     const DateMask mask(format);
-    if (!mask.invalidFormatMessage().isEmpty()) {
-        qWarning().noquote() << mask.invalidFormatMessage();
+    if (!mask.formatStringError().isEmpty()) {
+        qWarning().noquote() << mask.formatStringError();
         return;
     }
     if (format == dateMask.format())
         return;
     dateMask = mask;
-    setMasks(mask.masks);
+    setMaskPositions(mask.masks);
     setText({});
 }
 
@@ -35,26 +35,26 @@ QSize DateTimeInput::sizeHint() const
 
 TextWithCaret DateTimeInput::finishTypedText(const TextWithCaret &state) const
 {
-    return continuesTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
-                                  : state;
+    return isUnchangedSinceTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
+                                         : state;
 }
 
 void DateTimeInput::finishTyping()
 {
     if (!isTyping())
         return;
-    auto completed = finishTypedText(currentText());
+    auto completed = finishTypedText(currentTextWithCaret());
     lastTypedPosition = std::max(lastTypedPosition, completed.caret);
     if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
         completed.caret = dateMask.nearestEditablePosition(0);
     typedSequence = {};
-    incompleteTextAfterRejection = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
-    applyEdit(completed);
+    textAfterDigitRejection = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
+    showKeyPressResult(completed);
 }
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    const bool isContinuing = continuesTyping(state);
+    const bool isContinuing = isUnchangedSinceTyping(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
     if (isContinuing && key.key() == Qt::Key_Backspace) {
@@ -80,7 +80,7 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
     typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     const bool isRejected = typedSequence.resultingText.caret == typedSequence.resultingText.text.size() &&
                             typedSequence.resultingText.text.contains(dateMask.defaultCharacter);
-    if (isRejected && typedSequence.initialText == incompleteTextAfterRejection) {
+    if (isRejected && typedSequence.initialText == textAfterDigitRejection) {
         typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }

@@ -13,16 +13,16 @@ public:
 
     const DateMask &mask() const { return dateMask; }
     // Sets the format and clears the text. Does nothing if the format is invalid.
-    void setFormatString(const QString &format);
+    void setFormatAndClearText(const QString &format);
     bool isBlank() const { return text() == dateMask.blankText(); }
 
     // Returns how much of the text the user has typed. The digits after that belong to the previous value.
     int typedLength() const { return lastTypedPosition; }
-    bool isTyping() const { return continuesTyping(currentText()); }
+    bool isTyping() const { return isUnchangedSinceTyping(currentTextWithCaret()); }
     // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
     // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
-    QString textIfTypingFinished() const { return finishTypedText(currentText()).text; }
-    // Replaces the text by textIfTypingFinished(), because the user has finished typing.
+    QString completedText() const { return finishTypedText(currentTextWithCaret()).text; }
+    // Replaces the text by completedText(), because the user has finished typing.
     void finishTyping();
 
     QSize sizeHint() const override;
@@ -42,7 +42,7 @@ private:
         QString typed{};
         TextWithCaret resultingText{};
     };
-    bool continuesTyping(const TextWithCaret &state) const
+    bool isUnchangedSinceTyping(const TextWithCaret &state) const
     {
         return !typedSequence.typed.isEmpty() && typedSequence.resultingText == state;
     }
@@ -51,6 +51,6 @@ private:
     DateMask dateMask;
     TypedSequence typedSequence;
     // A text whose last digit was rejected; the user may type only that digit again, or the whole text.
-    TextWithCaret incompleteTextAfterRejection;
+    TextWithCaret textAfterDigitRejection;
     int lastTypedPosition = 0;
 };

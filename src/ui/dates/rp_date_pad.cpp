@@ -18,7 +18,7 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 QList<DateTimeCell> RPDatePad::makeCells() const
 {
     const int daysBeforeStart = start.dayOfWeek() % 7;
-    auto cells = dayRangeCells(start.addDays(-daysBeforeStart), daysBeforeStart + actualDays(), selectedDay);
+    auto cells = makeDayRangeCells(start.addDays(-daysBeforeStart), daysBeforeStart + actualDays(), selectedDay);
     for (int i = 0; i < daysBeforeStart; ++i)
         cells[i].enabled = false;
     return cells;

@@ -14,8 +14,8 @@ class WeekdayCheckBoxes : public QWidget
     Q_PROPERTY(QString value READ value WRITE setValue USER true)
 
 public:
-    inline static const QString everyDay = QStringLiteral("1,2,3,4,5,6,7");
-    static QString valueFor(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
+    inline static const QString everyDayValue = QStringLiteral("1,2,3,4,5,6,7");
+    static QString weekdayValueForDate(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
 
     explicit WeekdayCheckBoxes(QWidget *parent = nullptr);
     QString value() const;

@@ -32,18 +32,18 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &fieldsOf, const Options &option
             line.names += field.name;
             formFields += field;
         }
-        auto *copyButton = new QToolButton;
-        copyButton->setIcon(icon("down"));
-        setTip(copyButton, "rates_copy_down");
-        connect(copyButton, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
+        auto *copyDownButton = new QToolButton;
+        copyDownButton->setIcon(icon("down"));
+        setTip(copyDownButton, "rates_copy_down");
+        connect(copyDownButton, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
         // The last row needs no button, because there are no days below it. But the space for the button remains, so
         // that all rows are aligned.
-        auto policy = copyButton->sizePolicy();
-        policy.setRetainSizeWhenHidden(true);
-        copyButton->setSizePolicy(policy);
+        auto buttonSizePolicy = copyDownButton->sizePolicy();
+        buttonSizePolicy.setRetainSizeWhenHidden(true);
+        copyDownButton->setSizePolicy(buttonSizePolicy);
         if (rowIndex == 6)
-            copyButton->hide();
-        formFields += {{}, nullptr, copyButton, {.isBesidePreviousField = true}};
+            copyDownButton->hide();
+        formFields += {{}, nullptr, copyDownButton, {.isBesidePreviousField = true}};
         dayRows += line;
     }
     fields = new FieldTable(this, formFields);
@@ -80,12 +80,12 @@ void WeekdayForm::clear()
             line.checkBox->setEnabled(true);
             line.checkBox->setChecked(true);
         }
-        resetToDefaults(line);
+        resetDayRow(line);
     }
     fields->clearErrors();
 }
 
-void WeekdayForm::resetToDefaults(const DayRow &line)
+void WeekdayForm::resetDayRow(const DayRow &line)
 {
     for (qsizetype i = 0; i < line.names.size(); ++i)
         fields->set(line.names[i], line.defaultValues[i]);
@@ -127,7 +127,7 @@ void WeekdayForm::showRecord(const QVariant &record)
     fields->show(record);
     for (const auto &line : std::as_const(dayRows))
         if (line.checkBox && !line.checkBox->isChecked())
-            resetToDefaults(line); // shows the initial values, in case the user checks this day later
+            resetDayRow(line); // shows the initial values, in case the user checks this day later
 }
 
 void WeekdayForm::copyToDaysBelow(qsizetype from)

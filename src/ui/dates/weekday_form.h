@@ -62,7 +62,7 @@ private:
         bool wasCheckedBeforeDisabling = true; // whether the user had checked the day before it was disabled
     };
     void showRecord(const QVariant &record);
-    void resetToDefaults(const DayRow &line);
+    void resetDayRow(const DayRow &line);
     void copyToDaysBelow(qsizetype from);
 
     QList<DayRow> dayRows;

@@ -11,30 +11,30 @@ AddSub::AddSub(QWidget *parent)
     : QFrame(parent)
     , buttonBar(new ButtonBar)
 {
-    auto *addButton = new QToolButton, *subButton = new QToolButton;
+    auto *addButton = new QToolButton, *removeButton = new QToolButton;
     addButton->setIcon(icon("add"));
-    subButton->setIcon(icon("remove"));
+    removeButton->setIcon(icon("remove"));
     DoubleClickFilter::allowRepeatedClicks(addButton);
-    DoubleClickFilter::allowRepeatedClicks(subButton);
+    DoubleClickFilter::allowRepeatedClicks(removeButton);
     connect(addButton, &QToolButton::clicked, this, &AddSub::add);
-    connect(subButton, &QToolButton::clicked, this, &AddSub::removeSelected);
+    connect(removeButton, &QToolButton::clicked, this, &AddSub::removeSelectedNumber);
     connect(buttonBar, &ButtonBar::changed, this, &AddSub::changed);
-    Row{noMargin, buttonBar, addButton, subButton, stretch}.attachTo(this);
+    Row{noMargin, buttonBar, addButton, removeButton, stretch}.attachTo(this);
 }
 
 int AddSub::selectedIndex() const { return buttonBar->selectedIndex(); }
 
-void AddSub::add() { setItemCount(itemCount + 1, itemCount); }
+void AddSub::add() { rebuildNumberButtons(numberButtonCount + 1, numberButtonCount); }
 
-void AddSub::removeSelected()
+void AddSub::removeSelectedNumber()
 {
-    if (itemCount > 0)
-        setItemCount(itemCount - 1, std::min(selectedIndex(), itemCount - 2));
+    if (numberButtonCount > 0)
+        rebuildNumberButtons(numberButtonCount - 1, std::min(selectedIndex(), numberButtonCount - 2));
 }
 
-void AddSub::setItemCount(int count, int selected)
+void AddSub::rebuildNumberButtons(int count, int selected)
 {
-    itemCount = count;
+    numberButtonCount = count;
     QStringList names;
     for (int i = 1; i <= count; ++i)
         names.append(QString::number(i));

@@ -13,7 +13,7 @@ class AddSub : public QFrame
 public:
     explicit AddSub(QWidget *parent = nullptr);
 
-    int count() const { return itemCount; }
+    int count() const { return numberButtonCount; }
     int selectedIndex() const; // returns an index that begins with 0, or -1 if there are no numbers
 
 Q_SIGNALS:
@@ -21,11 +21,11 @@ Q_SIGNALS:
 
 public Q_SLOTS:
     void add();
-    void removeSelected();
+    void removeSelectedNumber();
 
 private:
-    void setItemCount(int count, int selected);
+    void rebuildNumberButtons(int count, int selected);
 
     ButtonBar *buttonBar;
-    int itemCount = 0;
+    int numberButtonCount = 0;
 };

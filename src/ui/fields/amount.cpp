@@ -6,8 +6,8 @@
 
 namespace {
 
-// Returns an integer as a text with a decimal point: insertDecimalPoint(1250, 2) is "12.50".
-QString insertDecimalPoint(qint64 scaled, int decimals)
+// Returns an integer as a text with a decimal point: scaledIntegerToText(1250, 2) is "12.50".
+QString scaledIntegerToText(qint64 scaled, int decimals)
 {
     const QString digits =
         QString::number(scaled < 0 ? -quint64(scaled) : quint64(scaled)).rightJustified(decimals + 1, u'0');
@@ -16,7 +16,7 @@ QString insertDecimalPoint(qint64 scaled, int decimals)
 
 } // namespace
 
-std::optional<QString> parseTypedAmount(const QString &text, const AmountFormat &format)
+std::optional<QString> normalizeTypedAmount(const QString &text, const AmountFormat &format)
 {
     // Numbers with thousands separators, which may be pasted from a spreadsheet: "1,250.00"
     static const QRegularExpression withThousandsSeparators("\\A-?[1-9][0-9]{0,2}(,[0-9]{3})+(\\.[0-9]*)?\\z");
@@ -45,7 +45,7 @@ QString formatAmount(const QString &text, const AmountFormat &format)
     const auto scaled = parseScaledDecimal(number, decimals);
     if (!scaled)
         return number; // the text is empty or "-", or the number is too large
-    QString result = insertDecimalPoint(*scaled, decimals);
+    QString result = scaledIntegerToText(*scaled, decimals);
     while (!format.isMoney && result.contains(u'.') && (result.endsWith(u'0') || result.endsWith(u'.')))
         result.chop(1);
     return result;

@@ -15,7 +15,7 @@ struct AmountFormat
 // Checks an amount that the user has typed, and returns it as it is displayed and stored. For example, "1,250" becomes
 // "1250.00". An empty text stays empty. Returns nothing if the text isn't a valid amount, such as "3o0" or "12,50", or
 // has too many digits.
-std::optional<QString> parseTypedAmount(const QString &text, const AmountFormat &format);
+std::optional<QString> normalizeTypedAmount(const QString &text, const AmountFormat &format);
 // Formats the number at the beginning of the text, and ignores the rest. Decimals are rounded half up. The number may
 // have more digits than the user is allowed to type.
 QString formatAmount(const QString &text, const AmountFormat &format);

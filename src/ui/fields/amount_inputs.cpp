@@ -48,14 +48,14 @@ NumericTextinput::NumericTextinput(const AmountFormat &format, QWidget *parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new AmountValidator(this));
-    TypeAhead::ignoreUnintendedKeysInField(this);
+    TypeAhead::protectAmountField(this);
     connect(this, &QLineEdit::textChanged, this, &NumericTextinput::valueChanged);
 }
 
 // A text that the program has set isn't checked, because it may have more digits than the user can type.
 std::optional<QString> NumericTextinput::formattedAmount() const
 {
-    return isModified() ? parseTypedAmount(text(), amountFormat) : text();
+    return isModified() ? normalizeTypedAmount(text(), amountFormat) : text();
 }
 
 QString NumericTextinput::fault() const
@@ -196,7 +196,7 @@ void ResrvSuggestNumbericTextInput::commitText()
         Q_EMIT changed();
 }
 
-void ResrvSuggestNumbericTextInput::setSuggestedRecords(const QVariantList &rows, int current)
+void ResrvSuggestNumbericTextInput::setReadOnlyListRecords(const QVariantList &rows, int current)
 {
     list->setRows(rows);
     if (rows.isEmpty()) // there are no rows: for example, a guest who stays only during the day has no nightly rates

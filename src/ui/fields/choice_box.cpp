@@ -6,7 +6,7 @@
 ChoiceBox::Choices ChoiceBox::choicesFromLanguageFile(const char *textKey, const Choices &fallback)
 {
     Choices choices;
-    const auto items = Language::listItems(textKey);
+    const auto items = Language::itemsOfListText(textKey);
     for (const auto &item : items) {
         const auto fields = item.toMap();
         choices.append({fields.value("code", fields["value"]).toString(),

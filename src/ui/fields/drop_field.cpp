@@ -88,7 +88,7 @@ void DropField::closeDropDown()
         dropDown->close();
 }
 
-void DropField::handleValuePicked()
+void DropField::closeAfterMousePick()
 {
     if (isHandlingKeyPress)
         return;
@@ -174,7 +174,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     case QEvent::FocusOut:
         isFocusedByMouse = false;
         if (isLeavingField() &&
-            !(focusReason() == Qt::MouseFocusReason && blockDefaultButtonIfInvalid(QApplication::focusWidget())))
+            !(focusReason() == Qt::MouseFocusReason && blockSubmitClickIfInvalid(QApplication::focusWidget())))
             closeAndCommit();
         return false;
     default:
@@ -204,7 +204,7 @@ struct NextMousePressBlocker : QObject
 
 // If the user clicks the default button while the text in this field is invalid, the click is ignored, as Enter would
 // be. Returns whether that is the case.
-bool DropField::blockDefaultButtonIfInvalid(QWidget *pressed)
+bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
     if (!button || !button->isDefault())

@@ -84,7 +84,7 @@ protected:
 
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.
-    void handleValuePicked();
+    void closeAfterMousePick();
 
     bool eventFilter(QObject *object, QEvent *event) override;
     void changeEvent(QEvent *event) override;
@@ -95,7 +95,7 @@ private:
     void openPanel(DropDown::OpenReason reason);
     void updateEditability();
     void handleButtonPress();
-    bool blockDefaultButtonIfInvalid(QWidget *pressed);
+    bool blockSubmitClickIfInvalid(QWidget *pressed);
     void closeAndCommit();
     bool forwardPanelKeyToField(QKeyEvent *key);
 

@@ -18,7 +18,7 @@ QString TextEditManager::applyMask(const QString &text) const
     return result;
 }
 
-bool TextEditManager::accepts(int place, QChar character) const
+bool TextEditManager::acceptsCharacterAt(int place, QChar character) const
 {
     return masks.isEmpty() || (place < masks.size() && masks[place].accepts && masks[place].accepts(character));
 }
@@ -51,20 +51,21 @@ TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, con
     case Qt::Key_Delete:
         return state.caret < masks.size() && masks[state.caret].accepts ? withCharacter(defaultCharacter) : state;
     default:
-        return typed.size() == 1 && typed[0].isPrint() && accepts(state.caret, typed[0]) ? withCharacter(typed[0])
-                                                                                         : state;
+        return typed.size() == 1 && typed[0].isPrint() && acceptsCharacterAt(state.caret, typed[0])
+                   ? withCharacter(typed[0])
+                   : state;
     }
 }
 
-EditMaskInput::EditMaskInput(const QList<MaskPosition> &masks, QWidget *parent)
+EditMaskInput::EditMaskInput(const QList<MaskCharacterRule> &masks, QWidget *parent)
     : QLineEdit(parent)
 {
     setContextMenuPolicy(Qt::NoContextMenu);
     setAcceptDrops(false);
-    setMasks(masks);
+    setMaskPositions(masks);
 }
 
-void EditMaskInput::setMasks(const QList<MaskPosition> &masks)
+void EditMaskInput::setMaskPositions(const QList<MaskCharacterRule> &masks)
 {
     editManager.masks = masks;
     setText(text());
@@ -79,7 +80,7 @@ void EditMaskInput::setDefaultCharacter(QChar character)
 
 void EditMaskInput::setText(const QString &text)
 {
-    const int caret = currentText().caret;
+    const int caret = currentTextWithCaret().caret;
     QLineEdit::setText(editManager.applyMask(text));
     setCursorPosition(editManager.nearestEditablePosition(caret));
 }
@@ -94,14 +95,14 @@ TextWithCaret EditMaskInput::applyKey(const TextWithCaret &state, const QKeyEven
     return editManager.applyKey(state, key.key(), key.text());
 }
 
-TextWithCaret EditMaskInput::currentText() const
+TextWithCaret EditMaskInput::currentTextWithCaret() const
 {
     // If text is selected, the caret is at the beginning of the selection. A form selects the text of its first field
     // when it opens.
     return {text(), hasSelectedText() ? editManager.nearestEditablePosition(selectionStart()) : cursorPosition()};
 }
 
-void EditMaskInput::applyEdit(const TextWithCaret &typed)
+void EditMaskInput::showKeyPressResult(const TextWithCaret &typed)
 {
     const bool hasTextChanged = typed.text != text();
     if (hasTextChanged)
@@ -123,11 +124,11 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         TypeAhead::discardQueuedInput(this);
     }
     hasNoKeyPressSinceFocus = wasClicked = false;
-    const TextWithCaret oldText = currentText();
+    const TextWithCaret oldText = currentTextWithCaret();
     const bool hasModifier = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TextWithCaret newText = isReadOnly() || hasModifier ? oldText : applyKey(oldText, *event);
     if (newText != oldText)
-        applyEdit(newText);
+        showKeyPressResult(newText);
     // Accepts the event even if the typed character was rejected, so that it doesn't trigger anything else. Enter, Esc
     // and shortcuts are passed on to the screen.
     const int key = event->key();

@@ -10,7 +10,7 @@ struct TextWithCaret
 };
 
 // A position in a masked text. It has either a fixed character, or any character for which `accepts` returns true.
-struct MaskPosition
+struct MaskCharacterRule
 {
     QChar literal{};
     std::function<bool(QChar)> accepts{};
@@ -20,12 +20,12 @@ struct MaskPosition
 // caret skips fixed characters.
 struct TextEditManager
 {
-    QList<MaskPosition> masks{}; // if empty, every text is valid
+    QList<MaskCharacterRule> masks{}; // if empty, every text is valid
     QChar defaultCharacter = u'_';
 
     // Returns the text in the form of the mask. Invalid and missing characters are replaced by `defaultCharacter`.
     QString applyMask(const QString &text) const;
-    bool accepts(int place, QChar character) const;
+    bool acceptsCharacterAt(int place, QChar character) const;
     // Returns the nearest position in this direction at which the user can type.
     int nearestEditablePosition(int position, int direction = 1) const;
     TextWithCaret applyKey(const TextWithCaret &state, int key, const QString &typed = {}) const;
@@ -39,10 +39,10 @@ class EditMaskInput : public QLineEdit
     Q_OBJECT
 
 public:
-    explicit EditMaskInput(const QList<MaskPosition> &masks = {}, QWidget *parent = nullptr);
+    explicit EditMaskInput(const QList<MaskCharacterRule> &masks = {}, QWidget *parent = nullptr);
     static bool isDigit(QChar character) { return character >= u'0' && character <= u'9'; }
 
-    void setMasks(const QList<MaskPosition> &masks);
+    void setMaskPositions(const QList<MaskCharacterRule> &masks);
     void setDefaultCharacter(QChar character);
     // Shows the text. Characters that are invalid at their position are replaced by the default character.
     void setText(const QString &text);
@@ -51,9 +51,9 @@ public:
 
 protected:
     virtual TextWithCaret applyKey(const TextWithCaret &state, const QKeyEvent &key);
-    TextWithCaret currentText() const;
+    TextWithCaret currentTextWithCaret() const;
     // Shows the result of a key press, and emits textEdited() if the text has changed.
-    void applyEdit(const TextWithCaret &typed);
+    void showKeyPressResult(const TextWithCaret &typed);
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;

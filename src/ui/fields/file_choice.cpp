@@ -9,7 +9,7 @@
 
 namespace FileUtil {
 
-static void openFileDialog(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
+static void showFileDialog(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
                            const std::function<void(const QStringList &paths)> &chosen, const QString &name = {},
                            const QString &title = {})
 {
@@ -29,17 +29,17 @@ static void openFileDialog(QWidget *parent, QFileDialog::FileMode mode, const QS
 void openSingleWndForUpload(QWidget *parent, const Callback<QString> &chosen, const QStringList &filters,
                             const QString &title)
 {
-    openFileDialog(
+    showFileDialog(
         parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); }, {},
         title);
 }
 
 void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chosen, const QStringList &filters)
 {
-    openFileDialog(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
+    showFileDialog(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
 }
 
-QString safeFileName(const QString &name)
+QString fileNameWithoutFolders(const QString &name)
 {
     auto safe = name.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1).simplified();
     while (safe.startsWith(u'.') || safe.startsWith(u' '))
@@ -51,7 +51,7 @@ void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
 {
     // The name may be the title of a report. Characters that aren't allowed in file names are replaced.
     static const QRegularExpression forbidden(QStringLiteral("[\\/:*?\"<>|]"));
-    openFileDialog(
+    showFileDialog(
         parent, QFileDialog::AnyFile, {},
         [content](const QStringList &paths) {
             QSaveFile file(paths.value(0));
@@ -60,14 +60,15 @@ void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
             else
                 showToast(Language::text("comm_save_success"));
         },
-        safeFileName(QString(name).replace(forbidden, QStringLiteral("-"))));
+        fileNameWithoutFolders(QString(name).replace(forbidden, QStringLiteral("-"))));
 }
 
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const TransferOptions<QString> &transfer)
 {
-    openFileDialog(
+    showFileDialog(
         parent, QFileDialog::AnyFile, {},
-        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, safeFileName(name));
+        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); },
+        fileNameWithoutFolders(name));
 }
 
 } // namespace FileUtil

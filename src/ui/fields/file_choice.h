@@ -14,7 +14,7 @@ void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chos
 
 // Returns a safe file name for a save dialog. Removes folders and leading dots, because the name may come from the
 // server or a guest.
-QString safeFileName(const QString &name);
+QString fileNameWithoutFolders(const QString &name);
 // Asks the user where to save a file, with `name` as the default, and writes it. Shows an error if that fails.
 void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content);
 // Asks the user where to save a file, with `name` as the default, and downloads it from the server.

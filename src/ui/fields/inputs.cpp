@@ -68,16 +68,19 @@ TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *p
     connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
 }
 
-static QLineEdit *makeLineEdit(Qt::InputMethodHints hints)
+static QLineEdit *makeLineEditWithInputHints(Qt::InputMethodHints hints)
 {
     auto *lineEdit = new QLineEdit;
     lineEdit->setInputMethodHints(hints);
     return lineEdit;
 }
 
-QLineEdit *makeLatinLineEdit() { return makeLineEdit(Qt::ImhLatinOnly); }
+QLineEdit *makeLatinLineEdit() { return makeLineEditWithInputHints(Qt::ImhLatinOnly); }
 // ImhHiddenText is needed because input methods only then leave the letters as they are.
-QLineEdit *makeLatinNameLineEdit() { return makeLineEdit(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
+QLineEdit *makeLatinNameLineEdit()
+{
+    return makeLineEditWithInputHints(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText);
+}
 
 static QLineEdit *normalizeOnEditingFinished(QLineEdit *line, QString (*normalize)(const QString &number))
 {
@@ -93,7 +96,7 @@ static QLineEdit *normalizeOnEditingFinished(QLineEdit *line, QString (*normaliz
 
 QLineEdit *makeIdNumberLineEdit()
 {
-    return normalizeOnEditingFinished(makeLineEdit(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
+    return normalizeOnEditingFinished(makeLineEditWithInputHints(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
                                       [](const QString &number) { return QString(number).remove(u' '); });
 }
 
@@ -109,7 +112,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
-    const auto emitEntered = [this] {
+    const auto emitEnteredAndFieldLeft = [this] {
         const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
         setModified(false);
         Q_EMIT entered(isTyped);
@@ -122,14 +125,14 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         };
         QMetaObject::invokeMethod(this, emitFieldLeft, Qt::QueuedConnection);
     };
-    connect(this, &QLineEdit::editingFinished, this, [this, emitEntered] {
+    connect(this, &QLineEdit::editingFinished, this, [this, emitEnteredAndFieldLeft] {
         if (optionValue("member", "provider") == u"IDCARD")
-            QTimer::singleShot(1000, this, [this, emitEntered] {
+            QTimer::singleShot(1000, this, [this, emitEnteredAndFieldLeft] {
                 if (isVisible())
-                    emitEntered();
+                    emitEnteredAndFieldLeft();
             });
         else
-            emitEntered();
+            emitEnteredAndFieldLeft();
     });
 }
 
@@ -187,7 +190,7 @@ std::optional<int> CusNumericStepper::parseCount(QString text) const
     if (text.endsWith(suffix()))
         text.chop(suffix().size());
     bool isNumber = false;
-    const int count = parseTypedAmount(text, {.floatFigure = 0}).value_or(QString()).toInt(&isNumber);
+    const int count = normalizeTypedAmount(text, {.floatFigure = 0}).value_or(QString()).toInt(&isNumber);
     return isNumber && count >= minimum() && count <= maximum() ? std::optional(count) : std::nullopt;
 }
 
@@ -247,8 +250,8 @@ ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *p
     setText(mainButton, textKey);
     mainButton->setIcon(icon);
     more->setIcon(::icon("right"));
-    connect(mainButton, &QToolButton::clicked, this, &ExtendButton::btnClick);
-    connect(more, &QToolButton::clicked, this, &ExtendButton::triClick);
+    connect(mainButton, &QToolButton::clicked, this, &ExtendButton::mainButtonClicked);
+    connect(more, &QToolButton::clicked, this, &ExtendButton::moreButtonClicked);
     more->hide();
     Row row{noMargin, mainButton, more};
     row->setSpacing(Theme::size(2));

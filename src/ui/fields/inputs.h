@@ -149,8 +149,8 @@ public:
     void showMoreButton(const QString &moreTextKey);
 
 Q_SIGNALS:
-    void btnClick();
-    void triClick();
+    void mainButtonClicked();
+    void moreButtonClicked();
 
 private:
     QToolButton *more;

@@ -20,15 +20,15 @@ QString SexButtonBar::code() const { return value(codeRows.value(selectedIndex()
 
 void SexButtonBar::setCode(const QString &code)
 {
-    // For an unknown code, selects the button of `fallbackCode`. If the selection didn't change, the bar would show the
-    // sex of the previous guest.
+    // For an unknown code, selects the button of `unknownCodeReplacement`. If the selection didn't change, the bar
+    // would show the sex of the previous guest.
     const auto indexOfCode = [this](const QString &code) {
         const auto matchingRow =
             std::ranges::find_if(codeRows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
         return matchingRow == codeRows.end() ? -1 : int(matchingRow - codeRows.begin());
     };
     const int foundIndex = indexOfCode(code);
-    const int selectedButton = foundIndex < 0 ? indexOfCode(fallbackCode) : foundIndex;
+    const int selectedButton = foundIndex < 0 ? indexOfCode(unknownCodeReplacement) : foundIndex;
     setSelectedIndex(allowsNoSelection ? selectedButton : std::max(0, selectedButton));
 }
 

@@ -17,7 +17,7 @@ public:
     QString code() const;
     void setCode(const QString &code);
     // If setCode() gets an unknown code, this code is selected. If this is empty, the first button is selected.
-    QString fallbackCode;
+    QString unknownCodeReplacement;
     bool allowsNoSelection = false;
 
 private:

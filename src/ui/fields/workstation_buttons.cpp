@@ -12,7 +12,10 @@
 
 namespace {
 
-void scheduleCodeTableRebuild() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
+void rebuildCodeTablesAtNextLogin()
+{
+    EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+}
 
 } // namespace
 
@@ -28,18 +31,19 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     openFolderButton->setFocusPolicy(Qt::NoFocus); // without focus, Enter presses OK instead of this button
     connect(openFolderButton, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", Row{openFolderButton, stretch}, resetPanel->createOkCancelButtons([this] { confirm(); })}
+    Column{"reset_cache_info", Row{openFolderButton, stretch},
+           resetPanel->createOkCancelButtons([this] { confirmAndResetCache(); })}
         .attachTo(resetPanel->content());
     connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->open(nullptr, true); });
 }
 
-void ResetCacheButton::confirm()
+void ResetCacheButton::confirmAndResetCache()
 {
     TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {this, [this](TheAlert::Button pressed) {
                         if (pressed != TheAlert::OK)
                             return;
-                        scheduleCodeTableRebuild();
+                        rebuildCodeTablesAtNextLogin();
                         resetPanel->close();
                         Q_EMIT logoutRequested();
                     }});
@@ -55,7 +59,7 @@ SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     connect(this, &QComboBox::activated, this, [this] {
         if (currentData() == Language::locale())
             return;
-        scheduleCodeTableRebuild();
+        rebuildCodeTablesAtNextLogin();
         LanguageUtil::changeLocale(currentData().toString());
     });
 }

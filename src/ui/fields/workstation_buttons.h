@@ -19,7 +19,7 @@ Q_SIGNALS:
     void logoutRequested();
 
 private:
-    void confirm();
+    void confirmAndResetCache();
 
     CalloutPanel *resetPanel;
 };

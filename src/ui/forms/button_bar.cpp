@@ -69,7 +69,7 @@ void ButtonBar::setTexts(const QStringList &textKeys)
 {
     QStringList captions;
     for (const auto &key : textKeys) {
-        const auto textCount = key.isEmpty() || key.endsWith(u']') ? 0 : Language::listItems(key).size();
+        const auto textCount = key.isEmpty() || key.endsWith(u']') ? 0 : Language::itemsOfListText(key).size();
         for (qsizetype i = 0; i < textCount; ++i)
             captions << QStringLiteral("%1[%2]").arg(key).arg(i);
         if (!textCount)

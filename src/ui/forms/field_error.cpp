@@ -103,11 +103,12 @@ public:
         , reason(reason)
         , isAfterLeaving(isLeft)
         , field(field)
-        , rejectedText(textOf(field))
+        , rejectedText(fieldText(field))
     {
-        const auto changed = field->metaObject()->userProperty().notifySignal();
-        if (changed.isValid())
-            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("clearIfChanged()")));
+        const auto valueChangedSignal = field->metaObject()->userProperty().notifySignal();
+        if (valueChangedSignal.isValid())
+            connect(field, valueChangedSignal, this,
+                    metaObject()->method(metaObject()->indexOfSlot("clearIfChanged()")));
         if (isLeft)
             return;
         tip = makeMessageLabel(field, Language::text(reason));
@@ -129,13 +130,13 @@ public:
     const bool isAfterLeaving; // set by rejectFieldAfterLeaving(): the text was rejected after the user left the field
     // focusFirstInvalidField() has returned to the field; a more precise reason from the server may still replace this
     // one.
-    bool isFocusedAgain = false;
+    bool wasFocusedAgain = false;
 
 public Q_SLOTS:
     void clearIfChanged()
     {
         // The value has changed, but not the rejected text: for example, the date of a time field.
-        if (isAfterLeaving && textOf(field) == rejectedText)
+        if (isAfterLeaving && fieldText(field) == rejectedText)
             return;
         setErrorStyle(field, false);
         delete tip;
@@ -156,7 +157,7 @@ protected:
     }
 
 private:
-    static QString textOf(const QWidget *field) { return field->property("text").toString(); }
+    static QString fieldText(const QWidget *field) { return field->property("text").toString(); }
 
     QPointer<QWidget> field;
     const QString rejectedText;
@@ -193,7 +194,7 @@ protected:
 
 } // namespace
 
-static void clearErrors(QWidget *field, bool clearsAll)
+static void clearErrorsOfFieldAndParts(QWidget *field, bool clearsAll)
 {
     // Also clears the errors of the field's parts, such as the date beside a time.
     for (auto *error : field->findChildren<FieldError *>()) {
@@ -205,8 +206,8 @@ static void clearErrors(QWidget *field, bool clearsAll)
     }
 }
 
-void clearFieldError(QWidget *field) { clearErrors(field, true); }
-void clearValueError(QWidget *field) { clearErrors(field, false); }
+void clearFieldError(QWidget *field) { clearErrorsOfFieldAndParts(field, true); }
+void clearErrorFromSaving(QWidget *field) { clearErrorsOfFieldAndParts(field, false); }
 
 static QPointer<QLabel> lastHintLabel;
 static QPointer<QWidget> hintedField;
@@ -243,7 +244,7 @@ void showFieldHint(QWidget *field, const QString &text)
         return;
     // The field already shows an error, which is replaced only by a more precise reason from the server.
     if (field->property("error").toBool()) {
-        if (error && error->isFocusedAgain && field->hasFocus())
+        if (error && error->wasFocusedAgain && field->hasFocus())
             rejectField(field, text);
         return;
     }
@@ -268,7 +269,7 @@ void markFieldInvalid(QWidget *field, const QString &reason)
     new FieldError(field, reason, false);
 }
 
-QString fieldError(const QWidget *field)
+QString errorAfterLeavingField(const QWidget *field)
 {
     const auto *error = FieldError::findForField(field);
     return error && error->isAfterLeaving ? error->reason : Control::inputError(field);
@@ -301,10 +302,10 @@ QString findInputError(QWidget *part)
 
 bool focusFirstInvalidField(QWidget *part)
 {
-    auto *field = findFieldWithError(part, fieldError);
+    auto *field = findFieldWithError(part, errorAfterLeavingField);
     if (!field)
         return false;
-    auto reason = fieldError(field);
+    auto reason = errorAfterLeavingField(field);
     const auto *error = FieldError::findForField(field);
     const auto restore = error ? error->restoreFormerValue : nullptr;
     if (findParentStep(field) && !field->isVisible())
@@ -314,7 +315,7 @@ bool focusFirstInvalidField(QWidget *part)
         reason = restore();
     rejectField(field, reason);
     if (auto *shown = FieldError::findForField(field))
-        shown->isFocusedAgain = true;
+        shown->wasFocusedAgain = true;
     return true;
 }
 
@@ -323,7 +324,7 @@ bool rejectFirstInvalidField(const QList<FieldCheck> &fields)
     for (const auto &[field, valid, reason] : fields) {
         if (!valid)
             return rejectField(field, reason);
-        clearValueError(field);
+        clearErrorFromSaving(field);
     }
     return true;
 }

@@ -26,12 +26,12 @@ void markFieldInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
 // Removes an error of rejectField(), because the current value is valid. Errors of rejectFieldAfterLeaving() and
 // markFieldInvalid() stay.
-void clearValueError(QWidget *field);
+void clearErrorFromSaving(QWidget *field);
 // Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
 
 // Returns the error that rejectFieldAfterLeaving() or markFieldInvalid() has set; empty if there is none.
-QString fieldError(const QWidget *field);
+QString errorAfterLeavingField(const QWidget *field);
 // Focuses the first invalid field in this part of a screen; returns false if there is none. A field that was emptied or
 // restored by rejectFieldAfterLeaving() is focused only once; the next save accepts its value. Invalid text is reported
 // on every save.

@@ -125,39 +125,41 @@ bool FieldTable::Row::isExcludedFromSave() const
     return (rules.isShown && control->isHidden()) || (enablingCheckBox && !enablingCheckBox->isChecked());
 }
 
-QList<QPointer<FieldTable>> FieldTable::allTables;
+QList<QPointer<FieldTable>> FieldTable::allFieldTables;
 
 FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     : QObject(owner)
 {
-    allTables.removeAll(nullptr);
-    allTables << this;
+    allFieldTables.removeAll(nullptr);
+    allFieldTables << this;
     rows.reserve(fields.size());
     for (const auto &field : fields) {
         rows.push_back({field});
         // Normally, a control belongs to the widget whose layout contains it. If it isn't in a layout, it is deleted
         // together with the form.
-        for (auto *widget : {field.control, field.rules.captionWidget})
-            if (widget)
-                connect(this, &QObject::destroyed, widget, [widget] {
-                    if (!widget->parent())
-                        delete widget;
+        for (auto *controlOrCaptionWidget : {field.control, field.rules.captionWidget})
+            if (controlOrCaptionWidget)
+                connect(this, &QObject::destroyed, controlOrCaptionWidget, [controlOrCaptionWidget] {
+                    if (!controlOrCaptionWidget->parent())
+                        delete controlOrCaptionWidget;
                 });
     }
-    const QAbstractButton *checkBox = nullptr;
+    const QAbstractButton *enablingCheckBox = nullptr;
     for (auto &row : rows) {
         if (!row.rules.isBesidePreviousField)
-            checkBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
-        if (checkBox && checkBox->isCheckable()) {
-            row.enablingCheckBox = checkBox;
-            const auto updateLock = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
-            connect(checkBox, &QAbstractButton::toggled, row.control, updateLock);
-            updateLock(checkBox->isChecked());
+            enablingCheckBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
+        if (enablingCheckBox && enablingCheckBox->isCheckable()) {
+            row.enablingCheckBox = enablingCheckBox;
+            const auto lockIfUnticked = [control = row.control](bool ticked) {
+                setLocked(control, "unticked", !ticked);
+            };
+            connect(enablingCheckBox, &QAbstractButton::toggled, row.control, lockIfUnticked);
+            lockIfUnticked(enablingCheckBox->isChecked());
         }
         if (row.name.isEmpty())
             continue;
-        row.shownValue = row.reportedValue = Control::currentValue(row.control);
-        Control::callWhenEdited(row.control, this, [this, &row] { notifyEdit(row, true); });
+        row.originalShownValue = row.reportedValue = Control::currentValue(row.control);
+        Control::callWhenEdited(row.control, this, [this, &row] { notifyPendingEdit(row, true); });
     }
 }
 
@@ -180,11 +182,12 @@ QString FieldTable::errorOf(const Row &field) const
     if (choice && choice->currentIndex() < 0)
         return QStringLiteral("not_is_null");
     const auto *code = rules.unknownCodeError ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
-    if (code && current != field.shownValue && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
+    if (code && current != field.originalShownValue &&
+        (!code->isEmptyOrAcceptedCode() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknownCodeError);
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
     const auto *calendar = dateTime ? dateTime->ddf : findDateField(field.control);
-    const int year = calendar && current != field.shownValue ? current.toDate().year() : 0;
+    const int year = calendar && current != field.originalShownValue ? current.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
     if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, !dateTime))
@@ -210,7 +213,7 @@ FullWidthForm FieldTable::form(int pairsALine) const
     return form;
 }
 
-FullWidthForm FieldTable::dialogForm(int pairsALine) const
+FullWidthForm FieldTable::formForDialog(int pairsALine) const
 {
     auto form = this->form(pairsALine);
     form->measures.paddingTop = Theme::Gap;
@@ -219,7 +222,7 @@ FullWidthForm FieldTable::dialogForm(int pairsALine) const
 
 void FieldTable::addFieldsTo(FormLayout *form, int pairsALine, bool endsLine) const
 {
-    int pairsInLine = form->pairsInRow();
+    int pairsInLine = form->pairsInCurrentRow();
     // If no field has a caption, the form has no column for captions.
     const bool hasCaptionColumn = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
                                       return row.rules.captionWidget || (row.caption && *row.caption);
@@ -341,7 +344,7 @@ int FieldTable::countModifiedFields() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcludedFromSave() &&
-               (Control::currentValue(row.control) != row.shownValue || hasInputError(row.control));
+               (Control::currentValue(row.control) != row.originalShownValue || hasInputError(row.control));
     }));
 }
 
@@ -374,7 +377,7 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
             writeToControl(row, record);
         return;
     }
-    if (!std::exchange(row.isFieldTypeChecked, true) && !row.rules.isSetByServer &&
+    if (!std::exchange(row.wasTypeMatchChecked, true) && !row.rules.isSetByServer &&
         !qobject_cast<QLabel *>(row.control))
         Q_ASSERT_X(Control::canFieldStoreControlValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
@@ -391,24 +394,24 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
         (Control::currentValue(row.control) != row.reportedValue || !Control::inputError(row.control).isEmpty() ||
          qobject_cast<const EditMaskInput *>(line))) {
         row.storedValue = newStoredValue;
-        row.shownValue = row.reportedValue = Control::toControlValue(row.control, newStoredValue);
+        row.originalShownValue = row.reportedValue = Control::toControlValue(row.control, newStoredValue);
         return;
     }
     row.storedValue = newStoredValue;
     writeToControl(row, row.isExcludedFromSave() ? QVariant() : newStoredValue);
-    // If the value is the same in both records, write() may have kept an invalid text that the user typed for the
-    // previous record.
+    // If the value is the same in both records, writeToControl() may have kept an invalid text that the user typed for
+    // the previous record.
     if (!isHandlingEdit && hasInputError(row.control))
         Control::setCurrentValue(row.control, row.reportedValue);
     // When a hidden field appears, its content counts as an edit if it differs from the record.
-    row.shownValue =
+    row.originalShownValue =
         row.isExcludedFromSave() ? Control::toControlValue(row.control, newStoredValue) : row.reportedValue;
     row.isEdited = false;
 }
 
 // Whether the field has no usable value because its text is invalid. Fields for integers always have one: while the
 // text is invalid, they return the previous value.
-static bool hasNoValue(const QWidget *control, const QVariant &value)
+static bool isValueInvalid(const QWidget *control, const QVariant &value)
 {
     return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
 }
@@ -427,9 +430,9 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
         // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
         // value again.
         const auto current = Control::currentValue(row.control);
-        if (hasNoValue(row.control, current))
+        if (isValueInvalid(row.control, current))
             continue;
-        row.isEdited |= current != row.shownValue;
+        row.isEdited |= current != row.originalShownValue;
         if (includesUnedited || row.isEdited)
             changed |= setValue(record, row.name, current);
     }
@@ -447,7 +450,7 @@ void FieldTable::collectEdits(FormEdits &typed)
         if (!isWrittenToRecord(row))
             continue;
         const auto current = Control::currentValue(row.control);
-        row.isEdited |= current != row.shownValue;
+        row.isEdited |= current != row.originalShownValue;
         if (row.isEdited)
             typed.edits.append({this, row.name, caption, row.storedValue, current, bool(checkBox)});
         // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
@@ -466,12 +469,12 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
     updateSelectableDateRanges();
 }
 
-void FieldTable::notifyEdit(Row &row, bool fromSignal)
+void FieldTable::notifyPendingEdit(Row &row, bool fromSignal)
 {
     if (isUpdatingControl)
         return;
     const auto current = Control::currentValue(row.control);
-    if (hasNoValue(row.control, current))
+    if (isValueInvalid(row.control, current))
         return;
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
@@ -487,7 +490,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     // type.
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
-            clearValueError(other.control);
+            clearErrorFromSaving(other.control);
     const ActionCallScope change({}, createSubmitDelayToken(row.control));
     const QScopedValueRollback whileHandling(isHandlingEdit, true);
     if (row.rules.onEdited)
@@ -498,7 +501,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
 void FieldTable::lock(const QByteArray &reason, bool locked)
 {
     for (const auto &row : rows) {
-        if (!row.rules.lockReasons.contains(reason))
+        if (!row.rules.possibleLockReasons.contains(reason))
             continue;
         // The user won't be able to correct an invalid text in a locked field, so the previous value is restored.
         if (locked && !findInputError(row.control).isEmpty()) {
@@ -528,18 +531,18 @@ void FieldTable::focusFirstField()
 
 // Handles edits that fields haven't reported yet. A field reports an edit when it loses the focus, but after a keyboard
 // shortcut it still has the focus.
-void FieldTable::notifyAllEdits()
+void FieldTable::notifyPendingEdits()
 {
     for (auto &row : rows)
         if (!row.name.isEmpty())
-            notifyEdit(row);
+            notifyPendingEdit(row);
 }
 
 bool FieldTable::validate()
 {
-    notifyAllEdits();
+    notifyPendingEdits();
     for (const auto &row : rows) {
-        clearValueError(row.control);
+        clearErrorFromSaving(row.control);
         const auto reason = errorOf(row);
         if (reason.isEmpty())
             continue;
@@ -556,10 +559,10 @@ bool FieldTable::isValid() const
     return std::all_of(rows.begin(), rows.end(), [this](const Row &row) { return errorOf(row).isEmpty(); });
 }
 
-void FieldTable::clearValueErrors()
+void FieldTable::clearErrorsFromSaving()
 {
     for (const auto &row : rows)
-        clearValueError(row.control);
+        clearErrorFromSaving(row.control);
 }
 
 void FieldTable::clearErrors()

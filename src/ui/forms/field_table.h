@@ -11,7 +11,7 @@ class QAbstractButton;
 
 // Locks a control for a reason, or removes the reason. A control can be locked for several reasons, and is unlocked
 // when the last one is removed:
-//     setLocked(price, "card", guest.hasCard());
+//     setLocked(price, "card", !stay.masterBase.memberNo.isEmpty());
 // A locked text can still be read and copied, but Tab skips it. Other controls are disabled.
 void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
 bool isLocked(const QWidget *control);
@@ -21,12 +21,12 @@ class FieldTable;
 // A rule of a field, as a function. It may take the form as an additional parameter, to read other fields: [] { ... }
 // or [](const FieldTable &form) { ... }
 template <class Result, class... Value>
-class FieldRule
+class FieldRuleFunction
 {
 public:
-    FieldRule() {}
+    FieldRuleFunction() {}
     template <class F>
-    requires std::is_invocable_r_v<Result, F, const Value &...> FieldRule(F rule)
+    requires std::is_invocable_r_v<Result, F, const Value &...> FieldRuleFunction(F rule)
     {
         if constexpr (requires { rule.target_type(); }) // a std::function may be empty
             if (!rule)
@@ -34,7 +34,7 @@ public:
         run = [rule = std::move(rule)](const Value &...value, const FieldTable &) { return rule(value...); };
     }
     template <class F>
-    requires std::is_invocable_r_v<Result, F, const Value &..., const FieldTable &> FieldRule(F rule)
+    requires std::is_invocable_r_v<Result, F, const Value &..., const FieldTable &> FieldRuleFunction(F rule)
         : run(std::move(rule))
     {}
     explicit operator bool() const { return bool(run); }
@@ -46,7 +46,7 @@ private:
 
 // Links the last field of a range, such as the departure, to the first one, such as the arrival. The range may begin
 // and end on the same day, but not at the same time.
-struct RangeStartField
+struct RangeStartFieldLink
 {
     const char *field = nullptr;
     const char *reversedError = "begin_date_error";
@@ -59,17 +59,18 @@ struct RangeStartField
 struct FieldRules
 {
     // Returns the error for an invalid value, as a text or its language key; empty if the value is valid.
-    FieldRule<QString, QVariant> check{};
+    FieldRuleFunction<QString, QVariant> check{};
     const char *emptyError = nullptr;       // error for an empty field, if zero is a valid value
     const char *unknownCodeError = nullptr; // error for a code that isn't in the field's list
-    RangeStartField rangeStartField{}; // set if this field is the end of a range; disables earlier days in its calendar
+    RangeStartFieldLink
+        rangeStartField{}; // set if this field is the end of a range; disables earlier days in its calendar
     // Formats the value for a label. A label without a field name gets the whole record.
     std::function<QString(const QVariant &value)> text{};
     const char *requiredPermission = nullptr; // without this permission the field is read-only
-    QList<QByteArray> lockReasons{};          // the reasons of FieldTable::lock() that lock this field
+    QList<QByteArray> possibleLockReasons{};  // the reasons of FieldTable::lock() that lock this field
     std::function<void()> onEdited{};
     bool takesWholeRow = false;         // whether the field takes a whole row of the form
-    FieldRule<bool> isShown{};          // a hidden field is neither validated nor saved
+    FieldRuleFunction<bool> isShown{};  // a hidden field is neither validated nor saved
     bool isBesidePreviousField = false; // placed beside the previous field; its caption, such as "to", is between them
     // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor
     // saved.
@@ -111,8 +112,8 @@ struct FormEdits
     // Merges the edits into `serverRecord` and passes the result to `merged`. If a colleague has changed the same
     // field, the user is asked whether to overwrite that change. After the answer No, the form shows the colleague's
     // value, and `declined` is called instead of `merged`.
-    void mergeInto(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                   const Callback<> &declined = {}) const;
+    void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
+                              const Callback<> &declined = {}) const;
 };
 
 // Shows a toast that the user's edits aren't saved. It is hidden at the next save.
@@ -121,7 +122,7 @@ void hideNotSavedToast();
 
 // Asks whether to overwrite values that a colleague has changed since the record was loaded; `changed` lists them.
 // After the answer No, a toast says that nothing was saved.
-void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no = {});
+void confirmOverwritingServerChanges(const QString &changed, const Callback<> &yes, const Callback<> &no = {});
 
 // A form as a table with one row per field:
 //
@@ -129,7 +130,8 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
 //         {"masterGuest.name", "name_colon", new QLineEdit, FieldRules{.check = required("name_not_null")}},
 //         {"masterBase.market", "market", new CodeBaseInput("market_code"),
 //          FieldRules{.unknownCodeError = "no_market"}},
-//         {"masterBase.rmno", "room_no", room, FieldRules{.locks = {"inHouse"}, .onEdited = [this] { priceRoom(); }}},
+//         {"masterBase.rmno", "room_no", room,
+//          FieldRules{.possibleLockReasons = {"inHouse"}, .onEdited = [this] { priceRoom(); }}},
 //         {"masterBase.arr", "arr_date", new DateField},
 //         {"masterBase.dep", "dep_date", new DateField, FieldRules{.rangeStartField = {"masterBase.arr"}}},
 //         {"masterBase.remark", "remark", new TextAreaCanEnter,
@@ -139,7 +141,7 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
 //     Column{fields->form(2), stretch}.attachTo(this); // two fields per row
 //
 //     fields->show(stay); // doesn't count as an edit
-//     fields->lock("inHouse", stay.isInHouse());
+//     fields->lock("inHouse", stay.masterBase.sta == StaySta::IN_HOUSE);
 //     FieldTable::submit<FMasterDto>({fields}, {this, [](const FMasterDto &before, const FMasterDto &edited) { ... }});
 //
 // The record may also be a map. To save changes of an existing record, use a RecordStore (record_store.h). Most forms
@@ -152,10 +154,10 @@ class FieldTable : public QObject
 public:
     FieldTable(QObject *owner, const QList<FormField> &fields);
 
-    // Returns a layout with all fields. Call only one of form(), dialogForm() and addFieldsTo(), and only once.
+    // Returns a layout with all fields. Call only one of form(), formForDialog() and addFieldsTo(), and only once.
     FullWidthForm form(int pairsALine = 1) const;
     // Like form(), but with less space at the top, because the title of a dialog already has space below it.
-    FullWidthForm dialogForm(int pairsALine = 1) const;
+    FullWidthForm formForDialog(int pairsALine = 1) const;
     void addFieldsTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
     // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for requests
@@ -244,7 +246,7 @@ public:
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
-    void clearValueErrors(); // keeps the errors of rejectFieldAfterLeaving() and markFieldInvalid()
+    void clearErrorsFromSaving(); // keeps the errors of rejectFieldAfterLeaving() and markFieldInvalid()
 
 Q_SIGNALS:
     // Emitted only when the user edits a field, not when the program shows a record or a code list is loaded.
@@ -255,13 +257,13 @@ private:
     friend struct FormEdits;
     struct Row : FormField
     {
-        QVariant storedValue{};       // the value in the record
-        QVariant shownValue{};        // the same value, as the control returns it
-        QVariant reportedValue{};     // the value for which `onEdited` was called last
-        QVariantList selectedItems{}; // the records of the code in the field
+        QVariant storedValue{};        // the value in the record
+        QVariant originalShownValue{}; // the same value, as the control returns it
+        QVariant reportedValue{};      // the value for which `onEdited` was called last
+        QVariantList selectedItems{};  // the records of the code in the field
         bool isEdited = false;
         bool wasExcludedWhenShown = false; // isExcludedFromSave() at the time when the record was shown
-        bool isFieldTypeChecked = false;   // the program has checked that the record can store the value
+        bool wasTypeMatchChecked = false;  // the program has checked that the record can store the value
         const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
         bool isExcludedFromSave() const;
     };
@@ -269,19 +271,19 @@ private:
     void showFieldValue(Row &row, const QVariant &record, bool onlyChanges);
     bool writeEdits(QVariant &record, bool includesUnedited = false);
     static bool isWrittenToRecord(const Row &row);
-    static QList<FieldTable *> withInnerForms(QList<FieldTable *> forms);
+    static QList<FieldTable *> listFormsAndInnerForms(QList<FieldTable *> forms);
     // Rejects the first invalid field.
     bool validate();
     void collectEdits(FormEdits &typed);
     void acceptServerValue(QByteArrayView name, const QVariant &serverRecord);
-    void notifyAllEdits();
-    void notifyEdit(Row &row, bool fromSignal = false);
+    void notifyPendingEdits();
+    void notifyPendingEdit(Row &row, bool fromSignal = false);
     QString errorOf(const Row &row) const;
     void updateSelectableDateRanges();
     void writeToControl(Row &row, const QVariant &value);
     const Row *findRow(QByteArrayView name) const;
 
-    static QList<QPointer<FieldTable>> allTables;
+    static QList<QPointer<FieldTable>> allFieldTables;
 
     std::vector<Row> rows;
     QVariant shownRecord; // the record that was shown last

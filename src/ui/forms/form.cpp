@@ -42,7 +42,7 @@ QLayoutItem *FormLayout::takeAt(int index)
     return item;
 }
 
-int FormLayout::pairsInRow() const
+int FormLayout::pairsInCurrentRow() const
 {
     return int(std::count_if(pairs.begin(), pairs.end(),
                              [this](const CaptionAndField &pair) { return pair.row == currentRow; }));
@@ -55,7 +55,7 @@ void FormLayout::addCaptionAndField(QWidget *caption, QWidget *field, QLayout *f
         addItem(new QWidgetItem(widget));
         return items.last();
     };
-    CaptionAndField pair{nullptr, nullptr, currentRow, pairsInRow()};
+    CaptionAndField pair{nullptr, nullptr, currentRow, pairsInCurrentRow()};
     if (caption)
         pair.caption = add(caption);
     if (field) {
@@ -136,7 +136,7 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
     return result;
 }
 
-int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
+int FormLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
 {
     const auto [captionWidths, fieldWidths, gap] = calculateColumnWidths(rect.width());
     const int left = rect.x() + Theme::size(measures.paddingLeft);
@@ -213,5 +213,5 @@ void FormLayout::setGeometry(const QRect &rect)
     for (const auto &pair : std::as_const(pairs))
         if (pair.caption && isHidden(pair.caption) != isHidden(pair.field))
             pair.caption->widget()->setHidden(isHidden(pair.field));
-    arrange(rect, true);
+    measureOrArrange(rect, true);
 }

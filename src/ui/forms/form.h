@@ -35,13 +35,13 @@ public:
     // the pair takes a whole row.
     void addCaptionAndField(QWidget *caption, QWidget *field, QLayout *fields);
     void endRow() { ++currentRow; }
-    int pairsInRow() const;
+    int pairsInCurrentRow() const;
 
     QSize sizeHint() const override;
     // The height if no text has to wrap. A narrow form is higher: see heightForWidth().
     QSize minimumSize() const override { return {0, heightForWidth(QLAYOUTSIZE_MAX)}; }
     bool hasHeightForWidth() const override { return true; }
-    int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
+    int heightForWidth(int width) const override { return measureOrArrange({0, 0, width, 0}, false); }
     void setGeometry(const QRect &rect) override;
     int count() const override { return int(items.size()); }
     QLayoutItem *itemAt(int index) const override { return items.value(index); }
@@ -61,7 +61,7 @@ private:
     };
 
     ColumnWidths calculateColumnWidths(int width) const;
-    int arrange(const QRect &rect, bool movesWidgets) const;
+    int measureOrArrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;
     QList<CaptionAndField> pairs;

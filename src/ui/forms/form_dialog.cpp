@@ -24,7 +24,7 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
         {.isModified =
              [this] { return !areEditsDiscarded && this->fields->countModifiedFields() >= minEditsToConfirmDiscard; },
          .discard = [this] { areEditsDiscarded = true; }});
-    Column{this->fields->dialogForm(pairsALine), okCancelRow}.attachTo(content());
+    Column{this->fields->formForDialog(pairsALine), okCancelRow}.attachTo(content());
 }
 
 // Input for the dialog waits until the request has succeeded or failed, because another Enter would send it again. If
@@ -65,7 +65,7 @@ void FormDialog::handleSaveFailure(Fault fault)
         if (PendingRequest::isOutcomeUnknown(fault))
             fault.retry = {this, [this] { closeAndReportFailure(); }};
     }
-    showFault(fault, {this, [this, fault] { shownFault = fault; }});
+    showFault(fault, {this, [this, fault] { lastSaveFault = fault; }});
     if (PendingRequest::isDuplicateOfProcessedRequest(fault))
         closeAndReportFailure();
 }
@@ -75,13 +75,13 @@ void FormDialog::handleSaveFailure(Fault fault)
 void FormDialog::closeAndReportFailure()
 {
     close(false);
-    if (!shownFault)
+    if (!lastSaveFault)
         return;
-    shownFault->isUserInformed = true;
-    failureCallback(*shownFault);
+    lastSaveFault->isUserInformed = true;
+    failureCallback(*lastSaveFault);
 }
 
-void FormDialog::addLink(const QString &textKey, std::function<void()> function)
+void FormDialog::addCloseLink(const QString &textKey, std::function<void()> function)
 {
     auto *link = createMenuItemButton(textKey, std::move(function));
     setStyleClass(link, "link");

@@ -52,7 +52,7 @@ public:
 
     FieldTable *const fields;
     // Adds a link beside the buttons. A click on it closes the dialog without saving and calls the function.
-    void addLink(const QString &textKey, std::function<void()> function);
+    void addCloseLink(const QString &textKey, std::function<void()> function);
     // Inserts a widget above the fields, for example a list of the items that will be changed.
     void insertAboveFields(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
 
@@ -87,7 +87,7 @@ private:
 
     QBoxLayout *buttonLayout = nullptr;
     Callback<Fault> failureCallback;
-    std::optional<Fault> shownFault; // the last failed save; the data behind the dialog may be outdated
+    std::optional<Fault> lastSaveFault; // the last failed save; the data behind the dialog may be outdated
     bool areEditsDiscarded = false;
     bool isNew = true; // saving a new record twice would create a duplicate
 };

@@ -35,7 +35,7 @@ void fill(QBoxLayout *box, const Items &items)
             box->addLayout(item.layout, item.number);
         else if (item.special == LayoutItem::Stretch)
             box->addStretch(item.number);
-        else if (item.special == LayoutItem::Spacing)
+        else if (item.special == LayoutItem::FixedSpace)
             box->addSpacing(item.number);
         else if (item.special == LayoutItem::NoMargin)
             box->setContentsMargins(0, 0, 0, 0);
@@ -79,33 +79,33 @@ Row::Row(LayoutItems items) { fill(layout, items); }
 
 Form::Form(LayoutItems items)
 {
-    QWidget *caption = nullptr;
+    QWidget *fieldCaption = nullptr;
     QList<LayoutItem> fields;
-    const auto endPair = [&] {
+    const auto addCollectedFields = [&] {
         if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
-            layout->addCaptionAndField(caption, fields[0].widget, fields[0].layout);
+            layout->addCaptionAndField(fieldCaption, fields[0].widget, fields[0].layout);
         } else if (!fields.isEmpty()) {
             auto *fieldsInRow = new QHBoxLayout;
             fill(fieldsInRow, fields);
-            layout->addCaptionAndField(caption, nullptr, fieldsInRow);
+            layout->addCaptionAndField(fieldCaption, nullptr, fieldsInRow);
         }
-        caption = nullptr;
+        fieldCaption = nullptr;
         fields.clear();
     };
     for (const auto &item : items) {
         if (item.isCaption) {
-            endPair();
-            caption = item.widget;
-            if (auto *label = qobject_cast<QLabel *>(caption))
+            addCollectedFields();
+            fieldCaption = item.widget;
+            if (auto *label = qobject_cast<QLabel *>(fieldCaption))
                 label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         } else if (item.special == LayoutItem::Break) {
-            endPair();
+            addCollectedFields();
             layout->endRow();
         } else {
             fields.append(item);
         }
     }
-    endPair();
+    addCollectedFields();
 }
 
 QPushButton *createPushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick)
@@ -294,7 +294,7 @@ private:
 
 } // namespace
 
-void runAfterFocusChange(QWidget *owner, std::function<void()> moveFocus)
+void moveFocusAfterFocusChange(QWidget *owner, std::function<void()> moveFocus)
 {
     new PendingFocusMove(owner, std::move(moveFocus));
 }

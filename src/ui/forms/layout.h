@@ -11,7 +11,7 @@ class QScrollArea;
 // Builds layouts with nested initializer lists, in the order in which the widgets appear on the screen:
 //
 //     Column{
-//         Form{"guest_name", name, br, "remark", note},
+//         Form{"guest_name", name, lineBreak, "remark", note},
 //         {list, 1}, // takes the remaining space
 //     }.attachTo(this);
 //
@@ -19,7 +19,7 @@ class QScrollArea;
 class LayoutItem
 {
 public:
-    enum Special { Stretch, Break, Spacing, NoMargin };
+    enum Special { Stretch, Break, FixedSpace, NoMargin };
 
     LayoutItem(QWidget *widget, int share = 0)
         : widget(widget)
@@ -40,7 +40,7 @@ public:
     QLayout *layout = nullptr;
     bool isCaption = false;
     std::optional<Special> special;
-    int number = 0; // the stretch factor, or the pixels of a Spacing
+    int number = 0; // the stretch factor, or the pixels of a FixedSpace
 };
 using LayoutItems = std::initializer_list<LayoutItem>;
 
@@ -48,13 +48,13 @@ inline constexpr auto stretch = LayoutItem::Stretch;
 inline constexpr auto lineBreak = LayoutItem::Break;
 inline constexpr auto noMargin = LayoutItem::NoMargin;
 // Uses any widget in place of a field's caption text, such as a checkbox.
-inline LayoutItem asCaption(QWidget *widget)
+inline LayoutItem useWidgetAsCaption(QWidget *widget)
 {
     LayoutItem item(widget);
     item.isCaption = true;
     return item;
 }
-inline LayoutItem spacing(int pixels) { return {LayoutItem::Spacing, pixels}; }
+inline LayoutItem fixedSpace(int pixels) { return {LayoutItem::FixedSpace, pixels}; }
 
 // Base class of Column, Row and Form. Their layout has to be attached to a widget or added to another layout, which
 // then owns it.
@@ -122,7 +122,7 @@ void selectWholeText(QWidget *field);
 void focusNextField(QWidget *area, bool forward);
 // Runs `moveFocus`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has
 // clicked a text field or a button meanwhile. Keys pressed before `moveFocus` has run go to the field that it focuses.
-void runAfterFocusChange(QWidget *owner, std::function<void()> moveFocus);
+void moveFocusAfterFocusChange(QWidget *owner, std::function<void()> moveFocus);
 
 template <class L>
 void LayoutBuilder<L>::attachTo(QWidget *widget) const

@@ -47,7 +47,7 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
         const auto sendMerged = [store, current, saved, mergeAgain](const QVariant &record) {
             store.send(record, current, saved, mergeAgain);
         };
-        typed.mergeInto(current, {UserManager::sessionContext(), sendMerged});
+        typed.mergeOrAskOnConflict(current, {UserManager::sessionContext(), sendMerged});
     });
 }
 
@@ -65,7 +65,7 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
                                       const std::function<void(const QVariant &current)> &then) const
 {
     const auto handleCurrentRecord = [store = *this, then](const QVariant &current) {
-        current.isValid() ? then(current) : store.reportDeletedRecord();
+        current.isValid() ? then(current) : store.reportDeletedRecordError();
     };
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
@@ -100,13 +100,13 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
         action.failureCallback = {login, bindToCallContext(checkForConflict)};
     }
     const ActionCallScope actionScope(action);
-    change(record, current, savedInCallContext);
+    update(record, current, savedInCallContext);
 }
 
 // Calls the failure handler of the caller. If there is none, shows a message box.
-void UntypedRecordStore::reportDeletedRecord() const
+void UntypedRecordStore::reportDeletedRecordError() const
 {
-    const auto fault = Fault::businessFault(Language::text(deletedError));
+    const auto fault = Fault::createLocalBusinessFault(Language::text(deletedError));
     if (const auto failed = CallContext().failureCallback())
         failed(fault);
     else

@@ -12,7 +12,7 @@ struct UntypedRecordStore
     // Passes an invalid value to `current` if the record was deleted.
     std::function<void(const QVariant &record, const Callback<QVariant> &current)> find{};
     std::function<void(const QVariant &record, const Callback<QVariant> &saved)> add{};
-    std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> change{};
+    std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> update{};
     std::function<bool(const QVariant &record)> isNew{};
     QByteArray key = "id";
     const char *duplicateError = nullptr, *deletedError = "record_gone", *unchangedMessage = nullptr;
@@ -28,7 +28,7 @@ private:
     bool isSavedByColleague(const QVariant &latest, const QVariant &earlier) const;
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
               const std::function<void()> &mergeAgain) const;
-    void reportDeletedRecord() const;
+    void reportDeletedRecordError() const;
 };
 
 // Saves records. Before it saves changes to an existing record, it fetches the current one from the server and merges
@@ -40,7 +40,7 @@ private:
 //         .find = [](const CodeArticle &article,
 //                    const auto &found) { CodeArticleFacadeService::findCodeArticleByCode(article.code, {}, found); },
 //         .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
-//         .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+//         .update = CodeArticleFacadeService::saveOrUpdateCodeArticle,
 //         .key = "code"};
 //
 // RecordForm, FormDialog and the tiles with lists save their records themselves if they are given a RecordStore. Other
@@ -91,14 +91,14 @@ struct RecordStore
         {
             return {UserManager::sessionContext(), [saved = *this](const Other &...) { saved(); }};
         }
-        Callback<Fault> failureCallback() const { return callContext.failureCallback(); }
+        Callback<Fault> failureCallback() const { return callContextAtSave.failureCallback(); }
         operator Callback<Fault>() const { return failureCallback(); }
 
     private:
         T sentRecord;
         Callback<QVariant> saved;
         QByteArray newIdField; // the field for the id of a new record
-        CallContext callContext;
+        CallContext callContextAtSave;
     };
 
     // A function with the parameters (record, saved), or (record, current, saved) if it also needs the record that the
@@ -120,7 +120,7 @@ struct RecordStore
 
     std::function<void(const T &record, const Callback<std::optional<T>> &current)> find{};
     std::function<void(const T &record, const SaveCallback &saved)> add{};
-    UpdateFunction change{};
+    UpdateFunction update{};
     const char *key = "id";                   // the key field of the record
     const char *duplicateError = nullptr;     // error for a new record whose key already exists
     const char *deletedError = "record_gone"; // shown if the record was deleted meanwhile
@@ -130,11 +130,11 @@ struct RecordStore
     // Calls `saved` when the record is saved, or at once if nothing has to be saved.
     void save(const QList<FieldTable *> &forms, const Callback<T> &saved) const
     {
-        UntypedRecordStore(*this).save(forms, toRowCallback(saved));
+        UntypedRecordStore(*this).save(forms, createUntypedCallback(saved));
     }
     void save(const FormEdits &typed, const Callback<T> &saved) const
     {
-        UntypedRecordStore(*this).save(typed, toRowCallback(saved));
+        UntypedRecordStore(*this).save(typed, createUntypedCallback(saved));
     }
     // Fetches the current record, applies `change` to it and saves it. `row` is the record or a row of a list.
     void modify(const auto &row, const std::function<void(T &current)> &change, const Callback<> &saved) const
@@ -185,7 +185,7 @@ struct RecordStore
             const auto sent = recordFromVariant(record);
             add(sent, {sent, saved, id});
         };
-        untypedStore.change = [run = change.run](const QVariant &record, const QVariant &current,
+        untypedStore.update = [run = update.run](const QVariant &record, const QVariant &current,
                                                  const Callback<QVariant> &saved) {
             const auto sent = recordFromVariant(record);
             run(sent, recordFromVariant(current), {sent, saved});
@@ -209,16 +209,18 @@ private:
         else
             return row.value<T>();
     }
-    static Callback<QVariant> toRowCallback(const Callback<T> &saved)
+    static Callback<QVariant> createUntypedCallback(const Callback<T> &saved)
     {
         return {UserManager::sessionContext(), [saved](const QVariant &record) { saved(recordFromVariant(record)); }};
     }
 };
 
 // Returns a `find` function for records that can't be fetched one by one, only as a list:
-//     .find = findInList<Rental>([](const Rental &rental, const auto &rows) { fetchRentals(rental.accnt, rows); })
+//     .find = createFindRecordInListCallback<Rental>([](const Rental &rental, const auto &rows) {
+//     fetchRentals(rental.accnt, rows); })
 template <class T>
-auto findInList(std::function<void(const T &record, const ListCallback &rows)> list, const char *key = "id")
+auto createFindRecordInListCallback(std::function<void(const T &record, const ListCallback &rows)> list,
+                                    const char *key = "id")
 {
     return [=](const T &record, const Callback<std::optional<T>> &current) {
         const auto keyText = valueToText(value(QVariant::fromValue(record), key));

@@ -20,7 +20,7 @@ Step::Step(const QString &stepName, const QString &titleKey, QWidget *parent)
     , titleKey(titleKey)
 {}
 
-void Step::setTitle(const QString &textKey)
+void Step::setTitleKey(const QString &textKey)
 {
     titleKey = textKey;
     Q_EMIT titleChanged();
@@ -36,7 +36,7 @@ StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *
     , stepName(stepName)
 {
     setStyleClass(this, "card");
-    setTitle(titleKey);
+    setTitleKey(titleKey);
     setCursor(Qt::PointingHandCursor);
 }
 
@@ -64,9 +64,9 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     nextButton->installEventFilter(this);
     connect(nextButton, &QPushButton::clicked, this, &StepContainer::goToNextStep);
 
-    Column formLayout{noMargin, previousButton, currentStepButton, {pages, 1}, nextButton};
-    formLayout->setSpacing(0);
-    formLayout.attachTo(this);
+    Column containerLayout{noMargin, previousButton, currentStepButton, {pages, 1}, nextButton};
+    containerLayout->setSpacing(0);
+    containerLayout.attachTo(this);
 }
 
 StepContainer::~StepContainer()
@@ -84,11 +84,11 @@ StepContainer *StepContainer::findContaining(const QWidget *inside)
     return nullptr;
 }
 
-void StepContainer::setStepContent(const QList<Step *> &newSteps)
+void StepContainer::setSteps(const QList<Step *> &newSteps)
 {
     steps = newSteps;
     for (auto *step : newSteps)
-        connect(step, &Step::titleChanged, this, &StepContainer::updateTitles);
+        connect(step, &Step::titleChanged, this, &StepContainer::updateStepButtons);
 }
 
 // Returns the page that contains the step. Adds the step to the form when this is first called, because applying the
@@ -177,7 +177,7 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
 void StepContainer::open(Step *next)
 {
     currentStep = next;
-    updateTitles();
+    updateStepButtons();
     for (auto *panel : std::as_const(summaryPanels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
@@ -187,7 +187,7 @@ void StepContainer::open(Step *next)
     pages->setCurrentWidget(findOrCreatePage(next));
     if (isVisible() && !hasFocusInside)
         restoreStepFocus(Qt::TabFocusReason);
-    Q_EMIT stepSelected(next->stepName);
+    Q_EMIT currentStepChanged(next->stepName);
 }
 
 void StepContainer::restoreStepFocus(Qt::FocusReason reason)
@@ -202,7 +202,7 @@ void StepContainer::restoreStepFocus(Qt::FocusReason reason)
 }
 
 // Shows the titles of the previous, current and next step. Hides them if the form is disabled or has only one step.
-void StepContainer::updateTitles()
+void StepContainer::updateStepButtons()
 {
     const auto index = steps.indexOf(currentStep);
     const std::pair<QPushButton *, qsizetype> buttons[] = {
@@ -220,7 +220,7 @@ void StepContainer::changeEvent(QEvent *event)
 {
     OCContainer::changeEvent(event);
     if (event->type() == QEvent::EnabledChange)
-        updateTitles();
+        updateStepButtons();
 }
 
 void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(currentStep) - 1)); }
@@ -270,7 +270,7 @@ bool StepContainer::eventFilter(QObject *object, QEvent *event)
     // reason, for example because the window has become active again, nothing happens.
     if (object == nextButton && event->type() == QEvent::FocusIn &&
         static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason)
-        runAfterFocusChange(this, [this] {
+        moveFocusAfterFocusChange(this, [this] {
             // While a step closes, the button may get the focus for a short time. That must not open the next step.
             if (nextButton->hasFocus())
                 goToNextStep();

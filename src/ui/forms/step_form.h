@@ -20,7 +20,7 @@ public:
     bool edited = false;
 
     const QString &title() const { return titleKey; }
-    void setTitle(const QString &textKey);
+    void setTitleKey(const QString &textKey);
 
     // Returns whether the input is valid. Overrides call validateForms() or rejectFirstInvalidField(), which show the
     // error beside the first invalid field.
@@ -74,7 +74,7 @@ public:
     ~StepContainer() override;
     static StepContainer *findContaining(const QWidget *widget);
 
-    void setStepContent(const QList<Step *> &steps);
+    void setSteps(const QList<Step *> &steps);
     const QList<Step *> &stepContent() const { return steps; }
     void addSummaryPanel(StepPanel *panel);
 
@@ -103,7 +103,7 @@ public:
     bool validateAll();
 
 Q_SIGNALS:
-    void stepSelected(const QString &stepName);
+    void currentStepChanged(const QString &stepName);
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -116,7 +116,7 @@ private:
     // first.
     void showStep(Step *step, const std::function<void()> &action = {});
     void open(Step *step);
-    void updateTitles();
+    void updateStepButtons();
 
     QList<Step *> steps;
     QList<StepPanel *> summaryPanels;

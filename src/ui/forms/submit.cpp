@@ -66,7 +66,7 @@ public:
         if (!token) {
             token = {this, [field](void *) {
                          instance()->tokens.remove(field);
-                         Q_EMIT instance()->ended();
+                         Q_EMIT instance()->changeEnded();
                      }};
             tokens.insert(field, token);
         }
@@ -82,7 +82,7 @@ public:
     }
 
 Q_SIGNALS:
-    void ended();
+    void changeEnded();
 
 private:
     QHash<const QWidget *, std::weak_ptr<void>> tokens;
@@ -119,11 +119,11 @@ private:
                   const std::function<void()> &finishSubmit)
         : QObject(parts.first())
         , submittedWidgets(parts.begin(), parts.end())
-        , notifyEdits(reportEdits)
+        , notifyPendingEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
-        connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::continueIfReady,
-                Qt::QueuedConnection);
+        connect(PendingFieldChanges::instance(), &PendingFieldChanges::changeEnded, this,
+                &PendingSubmit::continueIfReady, Qt::QueuedConnection);
         Popup::connectToPopupChanges(this, [this] {
             if (!hasEnded && Popup::isCoveredByModalPopup(firstSubmittedWidget()))
                 end();
@@ -138,7 +138,7 @@ private:
         if (awaitedCodeField || hasEnded)
             return;
         const UserActionScope userActionScope(userAction);
-        notifyEdits();
+        notifyPendingEdits();
         if (hasEnded)
             return;
         for (const auto &part : std::as_const(submittedWidgets))
@@ -166,7 +166,7 @@ private:
     void blockInputUntilReady(SuggestDataInput *code = nullptr)
     {
         if (!busyToken) {
-            busyToken = Service::blockWindow({this, [this] { end(); }});
+            busyToken = Service::createWindowBlockingToken({this, [this] { end(); }});
             inputPauseToken = TypeAhead::pauseInput(firstSubmittedWidget());
         }
         if (!code)
@@ -195,7 +195,7 @@ private:
     }
 
     const QList<QPointer<QWidget>> submittedWidgets;
-    const std::function<void()> notifyEdits, finishSubmit;
+    const std::function<void()> notifyPendingEdits, finishSubmit;
     const UserAction userAction = UserAction::current();
     BusyToken busyToken;
     std::shared_ptr<void> inputPauseToken;
@@ -206,10 +206,10 @@ private:
 void FieldTable::submit(QWidget *screen, const Callback<> &then)
 {
     const auto reportEdits = [screen] {
-        for (const auto &form : std::as_const(allTables))
+        for (const auto &form : std::as_const(allFieldTables))
             if (form && std::ranges::any_of(form->rows,
                                             [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
-                form->notifyAllEdits();
+                form->notifyPendingEdits();
     };
     // A line edit emits editingFinished() when it loses the focus. After a keyboard shortcut it still has the focus, so
     // the signal is emitted here.
@@ -237,10 +237,10 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
         std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
     };
     auto *listWait = new CodeListWait(*code);
-    listWait->busyToken = Service::blockWindow({listWait, [=] {
-                                                    if (listWait->stopWaiting())
-                                                        then();
-                                                }});
+    listWait->busyToken = Service::createWindowBlockingToken({listWait, [=] {
+                                                                  if (listWait->stopWaiting())
+                                                                      then();
+                                                              }});
     const auto handleValidation = [=] {
         if (listWait->stopWaiting())
             runAfterCodesLoaded(screen, then);
@@ -254,10 +254,10 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
     for (const auto *form : forms)
         for (const auto &row : form->rows)
             fields << row.control;
-    const auto allForms = withInnerForms(forms);
+    const auto allForms = listFormsAndInnerForms(forms);
     const auto reportEdits = [allForms] {
         for (auto *form : allForms)
-            form->notifyAllEdits();
+            form->notifyPendingEdits();
     };
     const auto validateAndPassEdits = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
         const auto *firstForm = allForms.first();
@@ -286,7 +286,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
     PendingSubmit::start(fields, reportEdits, validateAndPassEdits);
 }
 
-QList<FieldTable *> FieldTable::withInnerForms(QList<FieldTable *> forms)
+QList<FieldTable *> FieldTable::listFormsAndInnerForms(QList<FieldTable *> forms)
 {
     for (qsizetype i = 0; i < forms.size(); ++i)
         for (const auto &row : forms[i]->rows)
@@ -305,8 +305,8 @@ void showNotSavedToast()
 
 void hideNotSavedToast() { delete notSavedToast; }
 
-void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                          const Callback<> &declined) const
+void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
+                                     const Callback<> &declined) const
 {
     hideNotSavedToast();
     QStringList conflictTexts;
@@ -339,10 +339,10 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
     };
     auto *login = UserManager::sessionContext();
     conflictTexts.removeDuplicates(); // a control may edit several fields, which have the same caption
-    confirmOverwrite(u'\n' + conflictTexts.join(u'\n'), {login, merge}, {login, acceptServerValues});
+    confirmOverwritingServerChanges(u'\n' + conflictTexts.join(u'\n'), {login, merge}, {login, acceptServerValues});
 }
 
-void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callback<> &no)
+void confirmOverwritingServerChanges(const QString &changed, const Callback<> &yes, const Callback<> &no)
 {
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)

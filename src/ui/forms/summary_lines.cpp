@@ -28,9 +28,9 @@ SummaryTableRows::SummaryTableRows(QWidget *content, const QList<const char *> &
     for (const auto *line : lines) {
         captions.append(createSummaryCaptionLabel(line));
         values.append(new ElidedLabel);
-        const int row = table->rowCount();
-        table->addWidget(captions.last(), row, 0);
-        table->addWidget(values.last(), row, 1);
+        const int rowIndex = table->rowCount();
+        table->addWidget(captions.last(), rowIndex, 0);
+        table->addWidget(values.last(), rowIndex, 1);
         setText(int(values.size()) - 1, {});
     }
 }

@@ -9,7 +9,7 @@ const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose purpose)
     const auto matchingDraft = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
         const auto &callbacks = draft->callbacks;
         return callbacks.isModified() ||
-               (purpose == Saving && callbacks.canSaveUnedited && callbacks.canSaveUnedited());
+               (purpose == BeforeSaving && callbacks.canSaveUnedited && callbacks.canSaveUnedited());
     });
     return matchingDraft == drafts.end() ? nullptr : *matchingDraft;
 }
@@ -41,13 +41,13 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     // question is opened as if the program had opened it by itself, because such a question ignores keys until the user
     // pauses.
     std::optional<UserActionScope> openedAutomatically;
-    if (purpose == Leaving)
+    if (purpose == BeforeLeaving)
         openedAutomatically.emplace(UserAction::current());
-    TheAlert::show(Language::text(purpose == Saving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
-                   (draft->callbacks.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) |
-                       TheAlert::CANCEL,
-                   nullptr, {draft, handleAnswer},
-                   {.defaultButtonFlag = draft->callbacks.save ? TheAlert::YES : TheAlert::CANCEL,
-                    .yesLabel = Language::text("save"),
-                    .noLabel = Language::text("tray_give_up")});
+    TheAlert::show(
+        Language::text(purpose == BeforeSaving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
+        (draft->callbacks.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) | TheAlert::CANCEL,
+        nullptr, {draft, handleAnswer},
+        {.defaultButtonFlag = draft->callbacks.save ? TheAlert::YES : TheAlert::CANCEL,
+         .yesLabel = Language::text("save"),
+         .noLabel = Language::text("tray_give_up")});
 }

@@ -31,12 +31,12 @@ public:
 
     // When the user is asked: before they leave the screen, or before they save it. Only before a save, the question is
     // also about forms that the program has filled in and the user hasn't edited.
-    enum Purpose { Leaving, Saving };
+    enum Purpose { BeforeLeaving, BeforeSaving };
     // Returns the first widget with unsaved input in this part of the screen, or null if there is none.
-    static const UnsavedChanges *find(const QWidget *part, Purpose purpose = Leaving);
+    static const UnsavedChanges *find(const QWidget *part, Purpose purpose = BeforeLeaving);
     // Asks the user to save or discard the unsaved input in this part of the screen, and then calls `then`. Calls it at
     // once if there is none.
-    static void confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose = Leaving);
+    static void confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose = BeforeLeaving);
 
 private:
     const Callbacks callbacks;

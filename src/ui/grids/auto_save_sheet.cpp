@@ -31,8 +31,9 @@ public:
         if (!isValueCell(cell))
             return flags;
         const auto &rowValues = row(cell.row());
-        const bool isEditable = (!table.createEditorOpener || !table.createEditorOpener(rowValues, field(cell))) &&
-                                (!table.lockReason || table.lockReason(rowValues, field(cell)).isEmpty());
+        const bool isEditable =
+            (!table.createExternalEditorOpener || !table.createExternalEditorOpener(rowValues, field(cell))) &&
+            (!table.cellLockReasonFunction || table.cellLockReasonFunction(rowValues, field(cell)).isEmpty());
         return isEditable ? flags | Qt::ItemIsEditable : flags;
     }
 
@@ -60,7 +61,7 @@ public:
             return false;
         auto changed = row(cell.row());
         const auto oldValue = ::value(changed, field(cell));
-        setCellValue(changed, field(cell), value.toDouble());
+        writeValueToRow(changed, field(cell), value.toDouble());
         if (oldValue != ::value(changed, field(cell)))
             cellStore->set({cellStore->sheetName, changed, field(cell), describeCell(changed, field(cell))});
         return true;
@@ -68,7 +69,7 @@ public:
 
     // Writes a value to a row. It gets the same type as the old value, because the server sends some values as texts
     // and others as numbers.
-    void setCellValue(QVariant &row, const QByteArray &field, double figure) const
+    void writeValueToRow(QVariant &row, const QByteArray &field, double figure) const
     {
         const auto text = formatAmount(Num(figure).toString(), table.amountFormat);
         ::setValue(row, field, isNumber(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
@@ -123,24 +124,25 @@ void AutoSaveSheet::load(const QString &sheet)
     requestedSheet = sheet;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
-    if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isInvalidCellOpen(this)))
-        showCellsOf(nullptr);
-    const auto newStore = CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
-                                                  cellModel->table.identity, cellModel->table.isRecordPerRow);
+    if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isUnfocusedInvalidCellOpen(this)))
+        showCellStore(nullptr);
+    const auto newStore = CellStore::findOrCreateStore(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
+                                                       cellModel->table.identity, cellModel->table.isRecordPerRow);
     cellModel->table.source(
-        sheet, Callback<Container>(
-                   this, latestRequest([=, this, requestVersion = newStore->currentVersion()](const Container &answer) {
-                       const auto showLoadedRows = [=, this] {
-                           newStore->load(answer.results, requestVersion);
-                           showCellsOf(newStore);
-                       };
-                       // If the user is typing, the rows are replaced later, because that would close
-                       // the cell editor and discard its text.
-                       if (state() == EditingState && (cellStore == newStore || !isInvalidCellOpen(this)))
-                           showDeferredRows = showLoadedRows;
-                       else
-                           showLoadedRows();
-                   })));
+        sheet,
+        Callback<Container>(
+            this, latestRequest([=, this, requestVersion = newStore->latestSaveVersion()](const Container &answer) {
+                const auto showLoadedRows = [=, this] {
+                    newStore->load(answer.results, requestVersion);
+                    showCellStore(newStore);
+                };
+                // If the user is typing, the rows are replaced later, because that would close
+                // the cell editor and discard its text.
+                if (state() == EditingState && (cellStore == newStore || !isUnfocusedInvalidCellOpen(this)))
+                    showDeferredRows = showLoadedRows;
+                else
+                    showLoadedRows();
+            })));
 }
 
 void AutoSaveSheet::reload()
@@ -153,13 +155,13 @@ void AutoSaveSheet::clear()
 {
     latestRequest.discardPending();
     requestedSheet.clear();
-    showCellsOf(nullptr);
+    showCellStore(nullptr);
 }
 
-void AutoSaveSheet::showCellsOf(const std::shared_ptr<CellStore> &next)
+void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())
-        lastCurrentCell = {cellModel->row(cell.row()), cell.column()};
+        currentCellToRestore = {cellModel->row(cell.row()), cell.column()};
     const int scrollPosition = verticalScrollBar()->value();
     if (cellStore != next) {
         if (cellStore)
@@ -174,10 +176,10 @@ void AutoSaveSheet::showCellsOf(const std::shared_ptr<CellStore> &next)
         cellStore = next;
         cellModel->cellStore = next.get();
     }
-    cellModel->setRows(cellStore ? cellStore->rowsWithPendingValues() : QVariantList());
-    if (const int at = std::max(0, cellModel->findRow(lastCurrentCell.first));
-        lastCurrentCell.first.isValid() && at < cellModel->rowCount())
-        setCurrentIndex(cellModel->index(at, lastCurrentCell.second));
+    cellModel->setRows(cellStore ? cellStore->allRowsIncludingPendingValues() : QVariantList());
+    if (const int at = std::max(0, cellModel->findRow(currentCellToRestore.first));
+        currentCellToRestore.first.isValid() && at < cellModel->rowCount())
+        setCurrentIndex(cellModel->index(at, currentCellToRestore.second));
     else
         selectFirstCell();
     verticalScrollBar()->setValue(scrollPosition);
@@ -188,9 +190,9 @@ QVariantList AutoSaveSheet::rows() const { return cellModel->rows(); }
 void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
 {
     auto changed = row;
-    cellModel->setCellValue(changed, field, figure);
-    CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue, cellModel->table.identity,
-                            cellModel->table.isRecordPerRow)
+    cellModel->writeValueToRow(changed, field, figure);
+    CellStore::findOrCreateStore(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
+                                 cellModel->table.identity, cellModel->table.isRecordPerRow)
         ->set({sheet, changed, field, cellModel->describeCell(row, field)});
 }
 
@@ -210,10 +212,13 @@ void AutoSaveSheet::openEditorOrExplain(const QModelIndex &cell)
 {
     const auto &row = cellModel->row(cell.row());
     const auto field = cellModel->field(cell);
-    if (const auto open =
-            cellModel->table.createEditorOpener ? cellModel->table.createEditorOpener(row, field) : nullptr)
+    if (const auto open = cellModel->table.createExternalEditorOpener
+                              ? cellModel->table.createExternalEditorOpener(row, field)
+                              : nullptr)
         runCatchingErrors(open);
-    else if (const auto reason = cellModel->table.lockReason ? cellModel->table.lockReason(row, field) : QString();
+    else if (const auto reason = cellModel->table.cellLockReasonFunction
+                                     ? cellModel->table.cellLockReasonFunction(row, field)
+                                     : QString();
              !reason.isEmpty())
         showFieldHint(this, Language::text(reason));
 }

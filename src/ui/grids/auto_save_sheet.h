@@ -16,10 +16,11 @@ class AutoSaveSheetModel;
 //         .identity = "itemCode",
 //         .fixedColumns = {{"item", "budget_item", 160}}, // stay visible
 //         .valueColumns = {{"value1", "january"}, {"value2", "february"}},
-//         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheet is the year
+//         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheetName is the year
 //             BudgetFacadeService::saveOrUpdateBudget(budgetOf(cell), saved);
 //         },
-//         .createEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+//         .createExternalEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()>
+//         {
 //             if (value(item, "targetCode") != "D")
 //                 return {};
 //             return [=, this] { openDays(item, month); };
@@ -44,14 +45,14 @@ public:
         QList<GridColumn> valueColumns; // the columns with the values; their width depends on the content
         CellStore::SaveFunction save;
         // Optional; fetches the current value before saving, in case a colleague has changed it.
-        CellStore::FetchFunction fetchCurrentValue = nullptr;
+        CellStore::FetchCurrentValueFunction fetchCurrentValue = nullptr;
         // Whether the server stores a row as one record, instead of one record for each value.
         bool isRecordPerRow = false;
         // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
         // empty function for all other values.
-        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> createEditorOpener{};
+        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> createExternalEditorOpener{};
         // Optional. Returns the reason why a value can't be changed, as a text or its language key; empty if it can.
-        std::function<QString(const QVariant &row, const QByteArray &field)> lockReason{};
+        std::function<QString(const QVariant &row, const QByteArray &field)> cellLockReasonFunction{};
         AmountFormat amountFormat{};
         bool allowsNegative = false;
         Qt::Orientation enterDirection = Qt::Horizontal; // the direction in which Enter moves to the next cell
@@ -77,14 +78,14 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
-    void showCellsOf(const std::shared_ptr<CellStore> &next);
+    void showCellStore(const std::shared_ptr<CellStore> &next);
     void openEditorOrExplain(const QModelIndex &cell);
 
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;
     QString requestedSheet;
     // The row and column of the current cell, which stays the current one in the next sheet.
-    std::pair<QVariant, int> lastCurrentCell;
+    std::pair<QVariant, int> currentCellToRestore;
     StaleReplyFilter latestRequest;
     std::function<void()> showDeferredRows; // shows rows that have arrived while the user was typing
 };

@@ -8,8 +8,9 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
-std::shared_ptr<CellStore> CellStore::findOrCreate(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
-                                                   const RowIdentity &identity, bool isRecordPerRow)
+std::shared_ptr<CellStore> CellStore::findOrCreateStore(const QString &sheet, SaveFunction send,
+                                                        FetchCurrentValueFunction fetchCurrent,
+                                                        const RowIdentity &identity, bool isRecordPerRow)
 {
     static QList<std::weak_ptr<CellStore>> stores;
     stores.removeIf([](const auto &store) { return store.expired(); });
@@ -24,8 +25,8 @@ std::shared_ptr<CellStore> CellStore::findOrCreate(const QString &sheet, SaveFun
     return newStore;
 }
 
-CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
-                     bool isRecordPerRow)
+CellStore::CellStore(const QString &sheet, SaveFunction send, FetchCurrentValueFunction fetchCurrent,
+                     const RowIdentity &identity, bool isRecordPerRow)
     : sheetName(sheet)
     , send(send)
     , fetchCurrentValue(fetchCurrent)
@@ -39,7 +40,7 @@ QString CellStore::key(const QVariant &row, const QByteArray &field) const
     return identity(row) + u'/' + QString::fromUtf8(field);
 }
 
-void CellStore::copyValueToRows(QVariantList &rows, const QVariant &row, const QByteArray &field) const
+void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const
 {
     const auto rowId = identity(row);
     for (auto &other : rows)
@@ -52,14 +53,14 @@ void CellStore::load(const QVariantList &newRows, int requestVersion)
     rows = newRows;
     savedValues.removeIf([requestVersion](const auto &savedValue) { return savedValue->version <= requestVersion; });
     for (const auto &savedValue : std::as_const(savedValues))
-        copyValueToRows(rows, savedValue.row, savedValue.field);
+        copyValueToMatchingRow(rows, savedValue.row, savedValue.field);
 }
 
-QVariantList CellStore::rowsWithPendingValues() const
+QVariantList CellStore::allRowsIncludingPendingValues() const
 {
     auto rowsToShow = rows;
     for (const auto &pending : pendingValues)
-        copyValueToRows(rowsToShow, pending.cell.row, pending.cell.field);
+        copyValueToMatchingRow(rowsToShow, pending.cell.row, pending.cell.field);
     return rowsToShow;
 }
 
@@ -81,9 +82,9 @@ void CellStore::sendWaitingValues()
     QSet<QString> busyRecords;
     for (const auto &pending : std::as_const(pendingValues))
         if (pending.sentValue.isValid())
-            busyRecords << recordKey(pending.cell);
+            busyRecords << serverRecordKey(pending.cell);
     for (const auto &valueKey : pendingValues.keys())
-        if (const auto record = recordKey(pendingValues[valueKey].cell); !busyRecords.contains(record)) {
+        if (const auto record = serverRecordKey(pendingValues[valueKey].cell); !busyRecords.contains(record)) {
             busyRecords << record;
             fetchCurrentAndSave(valueKey);
         }
@@ -114,8 +115,9 @@ void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serv
         serverAmount == Money(value(cellValue.row, cellValue.field).toDouble()))
         return save(key);
     const auto self = shared_from_this();
-    confirmOverwrite(u'\n' + cellValue.name + ": " + serverAmount.toString(), {loginSession, [=] { self->save(key); }},
-                     {loginSession, [=] { self->acceptServerValue(key, serverValue); }});
+    confirmOverwritingServerChanges(u'\n' + cellValue.name + ": " + serverAmount.toString(),
+                                    {loginSession, [=] { self->save(key); }},
+                                    {loginSession, [=] { self->acceptServerValue(key, serverValue); }});
 }
 
 void CellStore::save(const QString &key)
@@ -170,7 +172,7 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
 
 void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
-    copyValueToRows(rows, cellValue.row, cellValue.field);
+    copyValueToMatchingRow(rows, cellValue.row, cellValue.field);
     savedValues[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
 }
 

@@ -25,19 +25,20 @@ public:
     // before the value is saved.
     using SaveFunction = void (*)(const CellValue &cellValue, const Callback<> &saved);
     // Fetches the value that the server has now; an invalid QVariant if there is none.
-    using FetchFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
+    using FetchCurrentValueFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
     // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a row
     // as one record.
-    static std::shared_ptr<CellStore> findOrCreate(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
-                                                   const RowIdentity &identity, bool isRecordPerRow);
+    static std::shared_ptr<CellStore> findOrCreateStore(const QString &sheet, SaveFunction send,
+                                                        FetchCurrentValueFunction fetchCurrent,
+                                                        const RowIdentity &identity, bool isRecordPerRow);
 
     const QString sheetName;
 
     // Sets the rows that the server has returned. To find out whether a value was saved after the request was sent, and
-    // is newer than the reply, pass the currentVersion() at the time of the request.
-    int currentVersion() const { return version; }
+    // is newer than the reply, pass the latestSaveVersion() at the time of the request.
+    int latestSaveVersion() const { return version; }
     void load(const QVariantList &rows, int requestVersion);
-    QVariantList rowsWithPendingValues() const;
+    QVariantList allRowsIncludingPendingValues() const;
 
     void set(const CellValue &cellValue);
     bool isPending(const QVariant &row, const QByteArray &field) const
@@ -66,14 +67,14 @@ private:
         QByteArray field;
         int version;
     };
-    CellStore(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent, const RowIdentity &identity,
-              bool isRecordPerRow);
+    CellStore(const QString &sheet, SaveFunction send, FetchCurrentValueFunction fetchCurrent,
+              const RowIdentity &identity, bool isRecordPerRow);
     QString key(const QVariant &row, const QByteArray &field) const;
-    QString recordKey(const CellValue &cellValue) const
+    QString serverRecordKey(const CellValue &cellValue) const
     {
         return isRecordPerRow ? identity(cellValue.row) : key(cellValue.row, cellValue.field);
     }
-    void copyValueToRows(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
+    void copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     void fetchCurrentAndSave(const QString &key);
     void confirmOverwriteAndSave(const QString &key, const QVariant &serverValue);
     void save(const QString &key);
@@ -84,7 +85,7 @@ private:
     void handleReply(const QString &key, const Fault *fault);
 
     const SaveFunction send;
-    const FetchFunction fetchCurrentValue;
+    const FetchCurrentValueFunction fetchCurrentValue;
     const RowIdentity identity;
     const bool isRecordPerRow;
     const QPointer<QObject> loginSession;

@@ -18,7 +18,7 @@
 namespace {
 
 // Creates a ZIP archive without compression. A spreadsheet file is such an archive.
-class ZipArchive
+class ZipArchiveWriter
 {
 public:
     void add(const QByteArray &name, const QByteArray &content)
@@ -30,14 +30,14 @@ public:
             littleEndianBytes<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
             littleEndianBytes<quint16>({quint16(name.size()), 0});
         directoryBytes += "PK\1\2" + littleEndianBytes<quint16>({20}) + header + littleEndianBytes<quint16>({0, 0, 0}) +
-                          littleEndianBytes<quint32>({0, quint32(fileBytes.size())}) + name;
-        fileBytes += "PK\3\4" + header + name + content;
+                          littleEndianBytes<quint32>({0, quint32(bytesOfAddedFiles.size())}) + name;
+        bytesOfAddedFiles += "PK\3\4" + header + name + content;
         ++count;
     }
     QByteArray bytes() const
     {
-        return fileBytes + directoryBytes + "PK\5\6" + littleEndianBytes<quint16>({0, 0, count, count}) +
-               littleEndianBytes<quint32>({quint32(directoryBytes.size()), quint32(fileBytes.size())}) +
+        return bytesOfAddedFiles + directoryBytes + "PK\5\6" + littleEndianBytes<quint16>({0, 0, count, count}) +
+               littleEndianBytes<quint32>({quint32(directoryBytes.size()), quint32(bytesOfAddedFiles.size())}) +
                littleEndianBytes<quint16>({0});
     }
 
@@ -53,7 +53,7 @@ private:
         return bytes;
     }
 
-    QByteArray fileBytes, directoryBytes;
+    QByteArray bytesOfAddedFiles, directoryBytes;
     quint16 count = 0;
 };
 
@@ -97,7 +97,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
                 sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             sheet += "</row>";
-            if (model.isTree && !hasUnloadedLines(row))
+            if (model.isTree && !areRoomLinesUnloaded(row))
                 addRows(value(row, "children").value<QVariantList>());
         }
     };
@@ -107,7 +107,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
     const QByteArray schemaBase = "http://schemas.openxmlformats.org/";
     const QByteArray contentTypePrefix = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
     const QByteArray relationshipSchema = schemaBase + "officeDocument/2006/relationships";
-    ZipArchive archive;
+    ZipArchiveWriter archive;
     archive.add(
         "[Content_Types].xml",
         xmlHeader + "<Types xmlns=\"" + schemaBase + "package/2006/content-types\">" +

@@ -73,15 +73,15 @@ void Grid::setColumns(const QList<GridColumn> &columns)
     areColumnsFitted = areWidthsSetByUser = false;
 }
 
-void Grid::setRowColour(RowColourFunction function)
+void Grid::setRowColourFunction(RowColourFunction function)
 {
-    recordModel->rowColour = std::move(function);
+    recordModel->rowColourFunction = std::move(function);
     viewport()->update();
 }
 
-void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
+void Grid::setTreeIconFunction(std::function<QIcon(const QVariant &, bool)> icon)
 {
-    recordModel->treeIcon = std::move(icon);
+    recordModel->treeIconFunction = std::move(icon);
     viewport()->update();
 }
 
@@ -91,7 +91,7 @@ void Grid::setRows(const QVariantList &rows)
         const int position = recordModel->findRowByKey(recordModel->keyOf(row));
         return position >= 0 && position == currentIndex().row();
     };
-    if (state() == EditingState && (!isInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
+    if (state() == EditingState && (!isUnfocusedInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
         rowsToShowAfterEditing = rows;
         return;
     }
@@ -155,7 +155,7 @@ void Grid::setRows(const QVariantList &rows)
         fitColumnWidths();
     isReplacingRows = false;
     if (hadSelection)
-        Q_EMIT rowsSelected();
+        Q_EMIT rowSelectionChanged();
 }
 
 QVariant Grid::selectedItem() const { return selectedItems().value(0); }
@@ -202,11 +202,11 @@ void Grid::selectMatchingRows(const std::function<bool(const QVariant &)> &match
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
 }
 
-QStringList Grid::namesOf(const QVariantList &rows) const
+QStringList Grid::rowNames(const QVariantList &rows) const
 {
     QStringList names;
     for (const auto &row : rows)
-        names << recordModel->nameOf(row);
+        names << recordModel->rowName(row);
     names.removeAll({});
     return names;
 }
@@ -239,7 +239,7 @@ void Grid::expandItem(int row, bool open)
     if (canToggleBranch && !canToggleBranch(item, open))
         return;
     recordModel->setBranchOpen(row, open);
-    open ? Q_EMIT itemOpen(item) : Q_EMIT itemClose(item);
+    open ? Q_EMIT branchOpened(item) : Q_EMIT branchClosed(item);
 }
 
 void Grid::setChildren(const QVariant &row, const QVariantList &children)
@@ -283,19 +283,19 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     };
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex editedCell = currentIndex();
-    QTableView::closeEditor(editor, cellNeedsValue ? QAbstractItemDelegate::NoHint : hint);
+    QTableView::closeEditor(editor, cellStillNeedsValue ? QAbstractItemDelegate::NoHint : hint);
     // Tab has found no other cell that can be edited.
     const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
     if (isPassed)
         setCurrentIndex(editedCell);
     else if (step)
-        currentRowReason = ReachedByEnter;
+        currentRowReason = ReachedAutomatically;
     if (const auto rows = std::exchange(rowsToShowAfterEditing, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
-    if (cellNeedsValue) {
-        currentRowReason = ReachedByEnter;
+    if (cellStillNeedsValue) {
+        currentRowReason = ReachedAutomatically;
         moveToNextCellToFill(step);
         return;
     }
@@ -307,8 +307,8 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     } while (isPassed && nextCell.isValid() && !isEditable(nextCell));
     if (isEditable(nextCell)) {
         setCurrentIndex(nextCell);
-        currentRowReason = ReachedByEnter;
-    } else if (currentRowReason == ReachedByEnter) {
+        currentRowReason = ReachedAutomatically;
+    } else if (currentRowReason == ReachedAutomatically) {
         currentRowReason = EnterPressedInLastRow;
     }
 }
@@ -328,7 +328,7 @@ bool Grid::moveToNextCellToFill(int step)
 // none.
 bool Grid::selectNextEditableCell(int step)
 {
-    auto nextCell = cellForTypedText();
+    auto nextCell = cellReceivingTypedText();
     do
         nextCell = nextCell.siblingAtColumn(nextCell.column() + step);
     while (nextCell.isValid() && !(recordModel->flags(nextCell) & Qt::ItemIsEditable));
@@ -339,8 +339,8 @@ bool Grid::selectNextEditableCell(int step)
 
 bool Grid::isCellToFill(const QModelIndex &cell) const
 {
-    return !cellNeedsValue ||
-           (cell.isValid() && cellNeedsValue(recordModel->row(cell.row()), recordModel->columns[cell.column()].field));
+    return !cellStillNeedsValue || (cell.isValid() && cellStillNeedsValue(recordModel->row(cell.row()),
+                                                                          recordModel->columns[cell.column()].field));
 }
 
 bool Grid::selectCellToFill(bool inSameColumn)
@@ -352,7 +352,7 @@ bool Grid::selectCellToFill(bool inSameColumn)
             i += step;
         return cell;
     };
-    const auto currentCell = cellForTypedText();
+    const auto currentCell = cellReceivingTypedText();
     const int column = std::max(0, currentCell.column()), cellNumber = currentCell.row() * columns + column;
     auto nextCell = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
     // If cells above were skipped, the user may not have noticed that this was the last row.
@@ -360,7 +360,7 @@ bool Grid::selectCellToFill(bool inSameColumn)
         nextCell = findCellToFill(0, 1);
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
-    currentRowReason = ReachedByEnter;
+    currentRowReason = ReachedAutomatically;
     return nextCell.isValid();
 }
 
@@ -374,7 +374,7 @@ bool Grid::focusNextPrevChild(bool next)
     if (!cell || state() != EditingState) {
         isReplacingFilledValue = false;
         // Qt also calls this function when the grid is hidden.
-        const bool canSkip = cellNeedsValue && editTriggers() && isVisible() && isEnabled();
+        const bool canSkip = cellStillNeedsValue && editTriggers() && isVisible() && isEnabled();
         return (canSkip && moveToNextCellToFill(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
     }
     commitData(cell);
@@ -388,8 +388,8 @@ bool Grid::rejectTypingIfNotEditable() const
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
     else if (canEditRow && !canEditRow(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
         TypeAhead::ignoreKeysUntilPause(
-            {}); // ignores the following keys, so that canEdit isn't called again for each of them
-    else if (currentRowReason == ReachedByEnter && !isCellToFill(cellForTypedText()))
+            {}); // ignores the following keys, so that canEditRow isn't called again for each of them
+    else if (currentRowReason == ReachedAutomatically && !isCellToFill(cellReceivingTypedText()))
         TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
     else
         return false;
@@ -405,7 +405,7 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
     return QTableView::edit(cell, trigger, event);
 }
 
-QModelIndex Grid::cellForTypedText() const
+QModelIndex Grid::cellReceivingTypedText() const
 {
     const auto current = currentIndex();
     if (!(editTriggers() & AnyKeyPressed) || recordModel->flags(current) & Qt::ItemIsEditable)
@@ -426,7 +426,7 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
         return;
     const bool isFirst = isText && state() != EditingState;
     if (isFirst)
-        selectionModel()->setCurrentIndex(cellForTypedText(), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
     QTableView::inputMethodEvent(event);
     // If the whole text arrives in a single event, for example from the queue, that event has only opened the editor.
     // So it is sent once more, to the editor.
@@ -438,7 +438,7 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
 // edited.
 void Grid::enableInputMethod()
 {
-    if (const auto cell = cellForTypedText();
+    if (const auto cell = cellReceivingTypedText();
         recordModel->flags(cell) & Qt::ItemIsEditable && !recordModel->isNumberColumn(cell.column()))
         setAttribute(Qt::WA_InputMethodEnabled);
 }
@@ -453,17 +453,17 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
 {
     QTableView::currentChanged(current, previous);
     enableInputMethod();
-    if (cellNeedsValue)
+    if (cellStillNeedsValue)
         viewport()->update(); // moves the frame
 }
 
 void Grid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
-    if (const auto cell = cellForTypedText();
-        cellNeedsValue && state() != EditingState && recordModel->flags(cell) & Qt::ItemIsEditable) {
+    if (const auto cell = cellReceivingTypedText();
+        cellStillNeedsValue && state() != EditingState && recordModel->flags(cell) & Qt::ItemIsEditable) {
         QPainter painter(viewport());
-        drawCellFrame(painter, visualRect(cell), hasFocus());
+        drawCurrentCellFrame(painter, visualRect(cell), hasFocus());
     }
 }
 
@@ -482,7 +482,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
 {
     OCContainer::stopIgnoringEnter(this);
     currentRowReason = SelectedByUser;
-    isSelectedAfterRemoval = false;
+    isSelectionCausedByRemoval = false;
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
     pressedCell = cell;
@@ -526,12 +526,12 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto cell = currentIndex();
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    const bool changesColumn = cellNeedsValue && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
+    const bool changesColumn = cellStillNeedsValue && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::stopIgnoringEnter(this);
         currentRowReason = changesColumn ? currentRowReason : SelectedByUser;
     }
-    if (isArrow && hasNoModifier && std::exchange(isSelectedAfterRemoval, false))
+    if (isArrow && hasNoModifier && std::exchange(isSelectionCausedByRemoval, false))
         return;
     // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
     // MultiSelection, arrow keys don't select rows, because Space does.
@@ -553,7 +553,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         return;
     }
     if (changesColumn && state() != EditingState) {
-        if (selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1) && currentRowReason == ReachedByEnter &&
+        if (selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1) && currentRowReason == ReachedAutomatically &&
             !isCellToFill(currentIndex()))
             selectCellToFill();
         return;
@@ -586,7 +586,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     default:
         if (const auto text = event->text();
             cell.isValid() && !text.isEmpty() && text[0].isPrint() && state() != EditingState)
-            selectionModel()->setCurrentIndex(cellForTypedText(), QItemSelectionModel::NoUpdate);
+            selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
         break;
     }
     QTableView::keyPressEvent(event);
@@ -596,7 +596,7 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 {
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    setText(menu->addAction({}, this, [this] { runCatchingErrors(onExport); }), "output_to_micro_excel");
+    setText(menu->addAction({}, this, [this] { runCatchingErrors(exportFunction); }), "output_to_micro_excel");
     menu->popup(event->globalPos());
 }
 
@@ -633,8 +633,8 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
     horizontalHeader()->viewport()->update();
     if (isReplacingRows)
         return;
-    isSelectedAfterRemoval = false;
-    Q_EMIT rowsSelected();
+    isSelectionCausedByRemoval = false;
+    Q_EMIT rowSelectionChanged();
 }
 
 int Grid::requiredColumnWidth(int column) const
@@ -647,7 +647,7 @@ int Grid::requiredColumnWidth(int column) const
 
 // Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
 // anyway, such a column gets the width that it needs, so that its texts aren't cut off by a few letters.
-static bool isNearDefaultWidth(int neededWidth, int defaultWidth) { return neededWidth <= defaultWidth * 5 / 4; }
+static bool needsLittleExtraWidth(int neededWidth, int defaultWidth) { return neededWidth <= defaultWidth * 5 / 4; }
 
 // Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
 // although a different column is wider than necessary.
@@ -660,7 +660,7 @@ bool Grid::mustFitColumnsAgain() const
             continue;
         const int neededWidth = requiredColumnWidth(i), missingWidth = neededWidth - columnWidth(i);
         const bool needsFullWidth =
-            scrolls && isNearDefaultWidth(neededWidth, Theme::size(recordModel->columns[i].width));
+            scrolls && needsLittleExtraWidth(neededWidth, Theme::size(recordModel->columns[i].width));
         if (missingWidth > 0 && (needsFullWidth || recordModel->isNumberColumn(i)))
             return true;
         hasCutText |= missingWidth > 0;
@@ -732,7 +732,7 @@ void Grid::fitColumnWidths()
     growColumnsTo(&Column::defaultWidth);
     if (availableWidth < 0)
         for (auto &column : columns)
-            if (isNearDefaultWidth(column.neededWidth, column.defaultWidth))
+            if (needsLittleExtraWidth(column.neededWidth, column.defaultWidth))
                 column.width = column.neededWidth;
     columns[remarkColumn < 0 ? columns.size() - 1 : remarkColumn].width += std::max(0, availableWidth);
     isFittingColumns = true;

@@ -35,13 +35,13 @@ public:
     {
         recordModel->rowNameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
-    QStringList namesOf(const QVariantList &rows) const;
+    QStringList rowNames(const QVariantList &rows) const;
     // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
     // `before`. If so, the new row is selected instead.
     std::function<bool(const QVariant &row, const QVariant &before)> isReplacementForSelectedRow;
-    void setRowColour(RowColourFunction function);
+    void setRowColourFunction(RowColourFunction function);
     // Sets the icon that a tree shows at the beginning of each row.
-    void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
+    void setTreeIconFunction(std::function<QIcon(const QVariant &row, bool open)> icon);
     // If false, Ctrl has no effect on clicks: the clicked row becomes the only selected one.
     bool useCtrlKey = true;
 
@@ -79,7 +79,7 @@ public:
     void selectRowAfterRemoval(int row)
     {
         selectRow(row);
-        isSelectedAfterRemoval = true;
+        isSelectionCausedByRemoval = true;
     }
     // To select a row that an action has added: save rowKeys() before the rows are loaded again, and pass them to
     // selectAddedRow() afterwards. If no row was added, it clears the selection.
@@ -90,19 +90,22 @@ public:
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
     bool isCurrentRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
-    void setCurrentRowSelectedByUser(bool chosen) { currentRowReason = chosen ? SelectedByUser : ReachedByEnter; }
+    void markCurrentRowAsSelectedByUser(bool chosen)
+    {
+        currentRowReason = chosen ? SelectedByUser : ReachedAutomatically;
+    }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
     // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
     // column, and when that is complete to the other columns. Tab goes to the next cell of the row, then to a row
     // below. Other cells can be edited only after the user has selected them, for example with Shift+Tab, so that no
     // value is replaced by mistake.
-    std::function<bool(const QVariant &row, const QByteArray &field)> cellNeedsValue;
+    std::function<bool(const QVariant &row, const QByteArray &field)> cellStillNeedsValue;
     bool isCellToFill(const QModelIndex &cell) const;
     // Returns false if no cell is left to fill.
     bool selectCellToFill(bool inSameColumn = true);
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
-    QModelIndex cellForTypedText() const;
+    QModelIndex cellReceivingTypedText() const;
 
     // Whether the last click was on the arrow of a branch, or on a checkbox or link.
     bool wasCellControlClicked() const { return pressedRowKey.isEmpty(); }
@@ -118,17 +121,17 @@ public:
 
     RecordModel *model() const { return recordModel; }
 
-    // Writes rows to a spreadsheet file, by default those of the grid. The context menu calls onExport. Replace that
-    // function if the grid shows only one page of a longer list.
+    // Writes rows to a spreadsheet file, by default those of the grid. The context menu calls exportFunction. Replace
+    // that function if the grid shows only one page of a longer list.
     void exportFile(const std::optional<QVariantList> &rows = {});
-    std::function<void()> onExport = [this] { exportFile(); };
+    std::function<void()> exportFunction = [this] { exportFile(); };
 
 Q_SIGNALS:
     void rowActivated(const QVariant &row);
-    void rowsSelected();
+    void rowSelectionChanged();
     void edited(int row, const QByteArray &field);
-    void itemOpen(const QVariant &row);
-    void itemClose(const QVariant &row);
+    void branchOpened(const QVariant &row);
+    void branchClosed(const QVariant &row);
 
 protected:
     bool edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event) override;
@@ -167,13 +170,13 @@ private:
     QString pressedRowKey;
     std::optional<QVariantList> rowsToShowAfterEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
-    bool isSelectedAfterRemoval = false; // the selected row wasn't chosen by the user
-    bool isReplacingFilledValue = false; // the open cell editor replaces a value of a cell that wasn't to be filled
+    bool isSelectionCausedByRemoval = false; // the selected row wasn't chosen by the user
+    bool isReplacingFilledValue = false;     // the open cell editor replaces a value of a cell that wasn't to be filled
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;
     QSet<int> rowsWithFittedHeight{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
-    enum { SelectedByUser, ReachedByEnter, EnterPressedInLastRow } currentRowReason = SelectedByUser;
+    enum { SelectedByUser, ReachedAutomatically, EnterPressedInLastRow } currentRowReason = SelectedByUser;
 };

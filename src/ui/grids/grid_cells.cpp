@@ -22,7 +22,7 @@ namespace {
 QVariant editorValue(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
 
 // Returns a list of names with one name per line. Names that are wider than `width` are shortened with "…".
-QString elidedNameLines(QString names, const QFontMetrics &metrics, int width)
+QString elidedNamesAsLines(QString names, const QFontMetrics &metrics, int width)
 {
     names.remove(u'\n');
     QStringList lines;
@@ -71,7 +71,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (recordModel->columns[index.column()].kind) {
     case GridColumn::NameList:
-        option->text = elidedNameLines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
+        option->text = elidedNamesAsLines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
         break;
     case GridColumn::Wrapped:
         option->features |= QStyleOptionViewItem::WrapText;
@@ -204,7 +204,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     const auto value = editorValue(editor);
     // If the text is an invalid date or number, shows the error and doesn't change the cell. Otherwise, the cell would
     // become empty.
-    if (const auto error = fieldError(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
+    if (const auto error = errorAfterLeavingField(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
         return showFieldHint(Control::tableOfCellEditor(editor), error);
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
     const bool isEdited = value != editor->property("shown") || (lineEdit && lineEdit->isModified());

@@ -13,7 +13,7 @@
 #include <QTableView>
 
 namespace {
-int rowHeight(TableDensity density)
+int rowHeightForDensity(TableDensity density)
 {
     return Theme::size(density == TableDensity::Sheet ? Theme::SheetRowHeight : Theme::RowHeight);
 }
@@ -125,10 +125,10 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
 
     // In a sheet, the current cell has a frame, even if the focus is on a button.
     if (isSheet && index == view->currentIndex())
-        drawCellFrame(*painter, given.rect, view->hasFocus());
+        drawCurrentCellFrame(*painter, given.rect, view->hasFocus());
 }
 
-void drawCellFrame(QPainter &painter, const QRect &cell, bool hasFocus)
+void drawCurrentCellFrame(QPainter &painter, const QRect &cell, bool hasFocus)
 {
     const double width = Theme::size(2);
     painter.setPen(QPen(Theme::colour(hasFocus ? Theme::Accent : Theme::Border), width, Qt::SolidLine, Qt::SquareCap,
@@ -138,7 +138,7 @@ void drawCellFrame(QPainter &painter, const QRect &cell, bool hasFocus)
 
 QSize GridDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
-    return {QStyledItemDelegate::sizeHint(option, index).width(), rowHeight(density)};
+    return {QStyledItemDelegate::sizeHint(option, index).width(), rowHeightForDensity(density)};
 }
 
 void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
@@ -153,8 +153,10 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
     if (object == view) {
         // The user may leave a cell with invalid text, for example with a click on the header. The view then has the
         // focus, but the cell is still open. So the focus returns to the cell.
-        const auto returnToInvalidCell = [this] { isInvalidCellOpen(view) && focusFirstInvalidField(viewport); };
-        if (event->type() == QEvent::FocusIn && isInvalidCellOpen(view))
+        const auto returnToInvalidCell = [this] {
+            isUnfocusedInvalidCellOpen(view) && focusFirstInvalidField(viewport);
+        };
+        if (event->type() == QEvent::FocusIn && isUnfocusedInvalidCellOpen(view))
             QMetaObject::invokeMethod(this, returnToInvalidCell, Qt::QueuedConnection);
         return false;
     }
@@ -203,7 +205,7 @@ void GridDelegate::setHoveredRow(int row)
     repaint(row);
 }
 
-bool isInvalidCellOpen(const QAbstractItemView *view)
+bool isUnfocusedInvalidCellOpen(const QAbstractItemView *view)
 {
     const auto cells = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(cells, [focused = view->window()->focusWidget()](const auto *cell) {
@@ -299,8 +301,8 @@ void applyGridStyle(QTableView *table, TableDensity density)
     table->setItemDelegate(new GridDelegate(table, density));
     table->setHorizontalHeader(new GridHeader(table, density));
     table->verticalHeader()->hide();
-    table->verticalHeader()->setMinimumSectionSize(rowHeight(density));
-    table->verticalHeader()->setDefaultSectionSize(rowHeight(density));
+    table->verticalHeader()->setMinimumSectionSize(rowHeightForDensity(density));
+    table->verticalHeader()->setDefaultSectionSize(rowHeightForDensity(density));
     table->setShowGrid(false);
     table->setWordWrap(false);
     table->setSelectionBehavior(QAbstractItemView::SelectRows);

@@ -9,7 +9,7 @@
 class QAbstractItemView;
 class QTableView;
 
-// The look of a table: normal rows, or lower rows with lines between the columns (Board).
+// The look of a table: normal rows, or lower rows with lines between the columns (Sheet).
 enum class TableDensity { Normal, Sheet };
 
 // A function with which a screen chooses the colour of a row. `plain` is the colour that the row would have without it.
@@ -45,11 +45,11 @@ private:
 };
 
 // Draws the frame that marks the cell in which the user types.
-void drawCellFrame(QPainter &painter, const QRect &cell, bool hasFocus);
+void drawCurrentCellFrame(QPainter &painter, const QRect &cell, bool hasFocus);
 
 // Whether a cell editor is open only because its text is invalid, while the focus is elsewhere. New rows may replace
 // such a cell. In any other case, they have to wait until the user has finished typing.
-bool isInvalidCellOpen(const QAbstractItemView *view);
+bool isUnfocusedInvalidCellOpen(const QAbstractItemView *view);
 
 // The header of a table. Aligns each caption like the cells below it. The arrow points up if the column is sorted in
 // ascending order.

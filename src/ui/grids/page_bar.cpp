@@ -62,7 +62,7 @@ void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
 void PageBar::goToPage(int page)
 {
     if (page > 0 && (totalPage <= 0 || page <= totalPage)) {
-        beforePageChange();
+        onUserPageChange();
         isPageChangedByUser = true;
         fetchPage(page);
     } else

@@ -14,7 +14,7 @@ class QPushButton;
 // a page:
 //
 //     auto *pages = new PageBar(list, 20);
-//     pages->fetch = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
+//     pages->fetchRows = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
 //     pages->fetchFirstPage();
 //
 // If the user requests another page before the reply arrives, that reply is ignored.
@@ -28,7 +28,7 @@ public:
 
     std::function<void(int page, int pageSize, Callback<Container> show)> fetchRows;
     // Called when the user has clicked a button for another page, before the page is fetched.
-    std::function<void()> beforePageChange = [] {};
+    std::function<void()> onUserPageChange = [] {};
     // Called with the rows of a page when they have arrived. The default function shows them in the grid.
     std::function<void(const QVariantList &rows)> show;
 
@@ -39,9 +39,9 @@ public:
     // Fetches and shows a page. Does nothing if it doesn't exist.
     void goToPage(int page);
 
-    int getCurrentPage() const { return currentPage; }
-    int getPageCount() const { return totalPage; }
-    int getTotalRecords() const { return totalRecords; }
+    int currentPageNumber() const { return currentPage; }
+    int pageCount() const { return totalPage; }
+    int totalRecordCount() const { return totalRecords; }
     void showTotalRecords(bool show);
 
 private:

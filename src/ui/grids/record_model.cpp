@@ -35,7 +35,7 @@ bool isNumber(const QVariant &value)
         return true;
     default:
         return value.typeId() == qMetaTypeId<Num>() || value.typeId() == qMetaTypeId<Money>() ||
-               value.typeId() == qMetaTypeId<Quantity>();
+               value.typeId() == qMetaTypeId<DecimalQuantity>();
     }
 }
 
@@ -43,7 +43,7 @@ void RecordModel::setColumns(const QList<GridColumn> &newColumns)
 {
     beginResetModel();
     columns = newColumns;
-    numberColumnCache.clear();
+    isNumberColumnCache.clear();
     endResetModel();
 }
 
@@ -61,7 +61,7 @@ void RecordModel::setRows(const QVariantList &rows)
     beginResetModel();
     topNodes = makeNodes(rows, nullptr);
     if (!rows.isEmpty()) // if the list becomes empty, the captions keep their alignment
-        numberColumnCache.clear();
+        isNumberColumnCache.clear();
     sortNodes(topNodes);
     displayedNodes.clear();
     displayedNodes.reserve(topNodes.size());
@@ -306,7 +306,7 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
 }
 
 // Returns the values of the `rowNameFields`, in the same format as in their columns.
-QString RecordModel::nameOf(const QVariant &row) const
+QString RecordModel::rowName(const QVariant &row) const
 {
     QStringList names;
     for (const auto &name : rowNameFields) {
@@ -321,8 +321,8 @@ QString RecordModel::nameOf(const QVariant &row) const
 // Whether the column contains numbers. Checks only the first row that has a value.
 bool RecordModel::isNumberColumn(int column) const
 {
-    const auto cached = numberColumnCache.constFind(column);
-    if (cached != numberColumnCache.constEnd())
+    const auto cached = isNumberColumnCache.constFind(column);
+    if (cached != isNumberColumnCache.constEnd())
         return *cached;
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
@@ -332,7 +332,7 @@ bool RecordModel::isNumberColumn(int column) const
             break;
     }
     if (!displayedNodes.empty())
-        numberColumnCache[column] = number;
+        isNumberColumnCache[column] = number;
     return number;
 }
 
@@ -360,12 +360,13 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     case Qt::DecorationRole:
         if (column.icon)
             return column.icon(row);
-        return isTree && index.column() == 0 && treeIcon ? treeIcon(row, displayedNodes[index.row()]->open)
-                                                         : QVariant();
+        return isTree && index.column() == 0 && treeIconFunction
+                   ? treeIconFunction(row, displayedNodes[index.row()]->open)
+                   : QVariant();
     case Qt::TextAlignmentRole:
         return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     case Qt::BackgroundRole:
-        return ::rowColour(row, index.row(), rowColour);
+        return ::rowColour(row, index.row(), rowColourFunction);
     default:
         return {};
     }
@@ -400,7 +401,7 @@ Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
 }
 
 // Whether the column shows dates as texts. Checks only the first row that has a value.
-bool RecordModel::showsDatesAsText(const Nodes &nodes, int column) const
+bool RecordModel::columnShowsDatesAsText(const Nodes &nodes, int column) const
 {
     if (!columns[column].text)
         return false;
@@ -426,7 +427,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
     // Sorts by the dates themselves; sorted as texts, 01-02 would always come before 12-31.
-    const bool sortsByField = showsDatesAsText(nodes, column);
+    const bool sortsByField = columnShowsDatesAsText(nodes, column);
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
         const auto fieldValue = value(row, columns[column].field);
         const auto date = DateUtils::toDateTime(fieldValue);

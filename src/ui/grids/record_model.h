@@ -71,8 +71,8 @@ public:
     bool isTree = false;
     RowIdentity identity;
     QByteArrayList rowNameFields; // the fields that identify a row in questions to the user
-    RowColourFunction rowColour;
-    std::function<QIcon(const QVariant &row, bool open)> treeIcon;
+    RowColourFunction rowColourFunction;
+    std::function<QIcon(const QVariant &row, bool open)> treeIconFunction;
 
     void setColumns(const QList<GridColumn> &columns);
     void setRows(const QVariantList &rows);
@@ -101,7 +101,7 @@ public:
     QVariant cellValue(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
     QString localizedText(const QVariant &row, int column) const; // uses the hotel's own translation if there is one
-    QString nameOf(const QVariant &row) const;
+    QString rowName(const QVariant &row) const;
     bool isNumberColumn(int column) const;
 
     int rowCount(const QModelIndex &parent = {}) const override
@@ -138,13 +138,13 @@ private:
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
     void appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &visibleNodes) const;
     int countVisibleDescendants(int row) const;
-    bool showsDatesAsText(const Nodes &nodes, int column) const;
+    bool columnShowsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;
     void setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark);
 
     Nodes topNodes;
     std::vector<Node *> displayedNodes;
-    mutable QHash<int, bool> numberColumnCache; // by column
+    mutable QHash<int, bool> isNumberColumnCache; // by column
     int sortColumn = -1;
     Qt::SortOrder sortOrder = Qt::AscendingOrder;
 };

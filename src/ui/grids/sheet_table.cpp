@@ -33,10 +33,10 @@ public:
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &) const override
     {
         const auto *input = static_cast<QLineEdit *>(editor);
-        if (const auto error = fieldError(editor); !error.isEmpty())
+        if (const auto error = errorAfterLeavingField(editor); !error.isEmpty())
             showFieldHint(sheet, error);
         else if (input->isModified())
-            sheet->writeNumber(sheet->cellsToWrite, input->text());
+            sheet->writeNumber(sheet->cellsForTypedValue, input->text());
     }
 
 protected:
@@ -62,7 +62,7 @@ private:
     SheetTable *sheet;
 };
 
-static QTableView *makeFixedColumnsTable(SheetTable *sheet, QAbstractItemModel *model)
+static QTableView *createTableForFixedColumns(SheetTable *sheet, QAbstractItemModel *model)
 {
     auto *fixedTable = new QTableView(sheet);
     applyGridStyle(fixedTable, TableDensity::Sheet);
@@ -83,7 +83,7 @@ static QTableView *makeFixedColumnsTable(SheetTable *sheet, QAbstractItemModel *
 
 SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
     : QTableView(parent)
-    , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : makeFixedColumnsTable(this, model))
+    , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : createTableForFixedColumns(this, model))
 {
     applyGridStyle(this, TableDensity::Sheet);
     delete itemDelegate();
@@ -96,7 +96,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setSelectionMode(ContiguousSelection);
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setVerticalScrollMode(ScrollPerPixel);
-    TypeAhead::ignoreUnintendedKeysInField(this);
+    TypeAhead::protectAmountField(this);
 
     // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
     // these columns.
@@ -119,7 +119,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
         }
         if (fixedColumnsTable)
             rowHeaders->setFixedWidth(width);
-        fitColumns();
+        fitColumnWidthsToContent();
     };
     connect(model, &QAbstractItemModel::modelReset, this, updateFixedColumns);
     // If a new value is too long for its column, the column gets wider. It never gets narrower, because that would be
@@ -135,7 +135,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     updateFixedColumns();
 }
 
-void SheetTable::fitColumns()
+void SheetTable::fitColumnWidthsToContent()
 {
     horizontalHeader()->setResizeContentsPrecision(0); // only the visible rows determine the widths of the columns
     for (int column = 0; column < model()->columnCount(); ++column)
@@ -195,7 +195,7 @@ bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
     // A value that was copied from another program may have more decimals, and is rounded.
     auto pastedFormat = amountFormat;
     pastedFormat.floatFigure = 9;
-    const auto number = parseTypedAmount(text, pastedFormat);
+    const auto number = normalizeTypedAmount(text, pastedFormat);
     return number && model()->setData(cell, formatAmount(*number, amountFormat).toDouble());
 }
 
@@ -280,7 +280,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     const auto selected = selectedIndexes();
     if (isByUser && state() != EditingState) {
         editedCell = index;
-        cellsToWrite = selected.contains(index) ? selected : QModelIndexList{index};
+        cellsForTypedValue = selected.contains(index) ? selected : QModelIndexList{index};
     }
     const bool hasOpened = QTableView::edit(index, trigger, event);
     if (auto *input = indexWidget(index); hasOpened && input && trigger == AnyKeyPressed)
@@ -290,7 +290,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
 
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const bool isSingleCell = cellsToWrite.size() == 1 && currentIndex() == editedCell;
+    const bool isSingleCell = cellsForTypedValue.size() == 1 && currentIndex() == editedCell;
     const bool isAccepted = hint != QAbstractItemDelegate::RevertModelCache;
     QTableView::closeEditor(editor, isAccepted ? QAbstractItemDelegate::NoHint : hint);
     if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache)

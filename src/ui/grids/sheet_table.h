@@ -63,8 +63,8 @@ private:
     void showRejectedValueToast(const QString &text);
     void copy() const;
     void paste();
-    void fitColumns();
+    void fitColumnWidthsToContent();
 
     QPersistentModelIndex editedCell;
-    QModelIndexList cellsToWrite; // the cells to which the typed value will be written
+    QModelIndexList cellsForTypedValue; // the cells to which the typed value will be written
 };

@@ -20,7 +20,7 @@ struct ChangedButton
     bool appliesToOtherRow;          // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
-QList<ChangedButton> changedButtons;
+QList<ChangedButton> recentlyChangedPushButtons;
 
 template <typename Kind>
 const Kind *findSelfOrAncestor(const QWidget *widget)
@@ -36,26 +36,26 @@ bool hasButtonJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsBothClicks(widget) && !findSelfOrAncestor<Popup>(widget) &&
-           std::ranges::any_of(changedButtons, [=](const ChangedButton &changed) {
+           std::ranges::any_of(recentlyChangedPushButtons, [=](const ChangedButton &changed) {
                return changed.button == button && changed.appliesToOtherRow == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }
 
-void addChangedButton(const QObject *object, bool isTargetChanged)
+void recordButtonChange(const QObject *object, bool isTargetChanged)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
-    changedButtons.removeIf([](const ChangedButton &changed) { return changed.ignoreUntil.hasExpired(); });
-    changedButtons.append({button, isTargetChanged});
+    recentlyChangedPushButtons.removeIf([](const ChangedButton &changed) { return changed.ignoreUntil.hasExpired(); });
+    recentlyChangedPushButtons.append({button, isTargetChanged});
 }
 
 } // namespace
 
-void DoubleClickFilter::recordWidgetShown(const QObject *object) { addChangedButton(object, false); }
+void DoubleClickFilter::recordWidgetShown(const QObject *object) { recordButtonChange(object, false); }
 
-void DoubleClickFilter::recordButtonTargetChange(const QObject *object) { addChangedButton(object, true); }
+void DoubleClickFilter::recordButtonTargetChange(const QObject *object) { recordButtonChange(object, true); }
 
 bool DoubleClickFilter::acceptsBothClicks(const QWidget *widget)
 {

@@ -20,7 +20,7 @@ void FocusGuard::beginUserAction()
     lastUserFocus = QApplication::focusWidget();
 }
 
-bool FocusGuard::restoreFocus(QWidget *field) const
+bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
 {
     auto *newFocus = QApplication::focusWidget();
     if (field != lastUserFocus || !newFocus || newFocus == field || newFocus->window() != field->window() ||

@@ -14,7 +14,7 @@ public:
     void beginUserAction();
     // Called when `field` has lost the focus. If that wasn't allowed, gives the focus back to the field and returns
     // true. The caller then has to discard the FocusOut event.
-    bool restoreFocus(QWidget *field) const;
+    bool revertUnwantedFocusChange(QWidget *field) const;
 
 private:
     QPointer<QWidget> lastUserFocus; // the focus after the last user action

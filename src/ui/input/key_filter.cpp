@@ -29,7 +29,7 @@ void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::millis
 {
     ignoresUntilPause = true;
     isAfterFieldRejection = message.isEmpty();
-    requiredIdleTime = requiredPause.count();
+    idleTimeToAcceptKeysAgain = requiredPause.count();
     if (!message.isEmpty()) {
         showToast(message, ToastKind::Error);
         ignoredKeysToast = currentToast();
@@ -64,11 +64,11 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
 // milliseconds. A question also needs a minimum time, even if the user wasn't typing when it appeared.
 bool KeyFilter::isFocusedPopupUnread(qint64 idle)
 {
-    const auto since = Popup::unnoticedPopupAge();
+    const auto since = Popup::timeSinceUnnoticedPopupOpened();
     if (!since)
         return false;
     const bool isQuestion = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
-    if (idle < TypeAhead::shortTypingPause.count() || (isQuestion && *since < TypeAhead::shortTypingPause))
+    if (idle < TypeAhead::screenReadingPause.count() || (isQuestion && *since < TypeAhead::screenReadingPause))
         return true;
     Popup::markFocusedPopupNoticed();
     return false;
@@ -76,21 +76,21 @@ bool KeyFilter::isFocusedPopupUnread(qint64 idle)
 
 void KeyFilter::registerPaymentForm(const QWidget *form)
 {
-    if (!formShownAt.contains(form))
-        QObject::connect(form, &QObject::destroyed, [this, form] { formShownAt.remove(form); });
-    formShownAt[form] = now();
+    if (!shownTimeByPaymentForm.contains(form))
+        QObject::connect(form, &QObject::destroyed, [this, form] { shownTimeByPaymentForm.remove(form); });
+    shownTimeByPaymentForm[form] = now();
 }
 
 void KeyFilter::recordFormShown(const QObject *form)
 {
-    if (const auto known = formShownAt.find(form); known != formShownAt.end())
+    if (const auto known = shownTimeByPaymentForm.find(form); known != shownTimeByPaymentForm.end())
         *known = now();
 }
 
 bool KeyFilter::wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const
 {
     for (; widget; widget = widget->parentWidget())
-        if (formShownAt.value(widget, pressedAt) > pressedAt)
+        if (shownTimeByPaymentForm.value(widget, pressedAt) > pressedAt)
             return true;
     return false;
 }

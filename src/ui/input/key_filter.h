@@ -19,7 +19,7 @@ public:
     // Ignores all keys until the user pauses for the time `requiredPause`. If `message` isn't empty, shows it in a
     // toast.
     void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause);
-    bool isIgnoringKeys() const { return ignoresUntilPause && now() - lastKeyTime < requiredIdleTime; }
+    bool isIgnoringKeys() const { return ignoresUntilPause && now() - lastKeyTime < idleTimeToAcceptKeysAgain; }
     bool ignoresKey(const QKeyEvent &key) const;
     // Accepts keys again, because the user has started a new action, for example with a click.
     void stopIgnoringKeys();
@@ -53,8 +53,8 @@ private:
 
     bool ignoresUntilPause = false, isAfterFieldRejection = false;
     QPointer<QWidget> ignoredKeysToast; // shows why keys are ignored
-    qint64 lastKeyTime = 0, idleBeforeKey = 0, requiredIdleTime = 0;
-    QHash<const QObject *, qint64> formShownAt;
+    qint64 lastKeyTime = 0, idleBeforeKey = 0, idleTimeToAcceptKeysAgain = 0;
+    QHash<const QObject *, qint64> shownTimeByPaymentForm;
     QSet<const QObject *> amountFields;
     QPointer<QObject> textStartField; // the field in which the user began to type the current text
     qint64 lastTextKeyTime = 0;

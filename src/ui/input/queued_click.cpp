@@ -37,13 +37,13 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
     , releasePosition(pressPosition)
     , button(press.button())
     , modifiers(press.modifiers())
-    , pressedAt(press.timestamp())
+    , pressTime(press.timestamp())
 {
     if (widget)
         itemId = itemIdAt(widget, pressPosition.toPoint());
-    isSameWidget = before && widget == before->widget;
-    isSameTarget = isSameWidget && itemId == before->itemId;
-    isItemOpenedByLastClick = isSameTarget && (before->isDoubleClick || before->isItemOpenedByLastClick);
+    isSameWidgetAsLastClick = before && widget == before->widget;
+    isSameItemAsLastClick = isSameWidgetAsLastClick && itemId == before->itemId;
+    isItemOpenedByLastClick = isSameItemAsLastClick && (before->isDoubleClick || before->isItemOpenedByLastClick);
 }
 
 bool QueuedClick::isCoveredByList() const
@@ -92,18 +92,18 @@ bool QueuedClick::isOnInput() const
 bool QueuedClick::isRepeated(bool isPreviousPending) const
 {
     if (qobject_cast<QAbstractButton *>(widget))
-        return isSameTarget && !DoubleClickFilter::acceptsBothClicks(widget);
-    return isSameTarget && (isItemOpenedByLastClick || isPreviousPending);
+        return isSameItemAsLastClick && !DoubleClickFilter::acceptsBothClicks(widget);
+    return isSameItemAsLastClick && (isItemOpenedByLastClick || isPreviousPending);
 }
 
 bool QueuedClick::isOnLastClickedButton() const
 {
-    return isSameWidget && !DoubleClickFilter::acceptsBothClicks(widget);
+    return isSameWidgetAsLastClick && !DoubleClickFilter::acceptsBothClicks(widget);
 }
 
 bool QueuedClick::opensSelectedItem() const
 {
-    return isSameTarget && !isItemOpenedByLastClick && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
+    return isSameItemAsLastClick && !isItemOpenedByLastClick && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
 }
 
 void QueuedClick::recordRelease(const QMouseEvent &event)
@@ -135,7 +135,7 @@ void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF position) const
     const auto heldButtons = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
     QMouseEvent event(type, position, widget->mapToGlobal(position), type == QEvent::MouseMove ? Qt::NoButton : button,
                       heldButtons, modifiers);
-    event.setTimestamp(pressedAt); // some widgets compare the timestamps to detect double clicks
+    event.setTimestamp(pressTime); // some widgets compare the timestamps to detect double clicks
     QCoreApplication::sendEvent(widget, &event);
 }
 

@@ -54,7 +54,7 @@ public:
 
     void markAsDoubleClick() { isDoubleClick = true; }
     void recordRelease(const QMouseEvent &event);
-    bool isMouseButtonDown() const { return !isReleased; }
+    bool isMouseButtonStillDown() const { return !isReleased; }
 
     const QWidget *target() const { return widget; }
     QWidget *findWidgetToFocus() const;
@@ -72,7 +72,8 @@ private:
     QPointF pressPosition, releasePosition;
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
-    quint64 pressedAt;
-    bool isSameWidget, isSameTarget, isItemOpenedByLastClick; // results of the comparison with the previous click
+    quint64 pressTime;
+    bool isSameWidgetAsLastClick, isSameItemAsLastClick,
+        isItemOpenedByLastClick; // results of the comparison with the previous click
     bool isDoubleClick = false, isReleased = false;
 };

@@ -40,7 +40,7 @@ bool ScanDetector::isCodeFieldOrSelector(const QWidget *field) const
     });
 }
 
-bool ScanDetector::enterCode(const QString &code) const
+bool ScanDetector::enterCodeInRegisteredField(const QString &code) const
 {
     for (const auto &[field, selector] : fields)
         if (field && field->isVisible() && field->isEnabled() && !Popup::isCoveredByModalPopup(field)) {

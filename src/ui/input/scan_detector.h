@@ -19,7 +19,7 @@ public:
     // Whether the widget is a registered field, or the selector of one.
     bool isCodeFieldOrSelector(const QWidget *field) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
-    bool enterCode(const QString &code) const;
+    bool enterCodeInRegisteredField(const QString &code) const;
 
     // Returns true as soon as enough digits have arrived to recognize a code. Until then they were treated as typed
     // text, so the caller has to remove them from the focused field or the input queue.

@@ -44,10 +44,10 @@ void bindShortcut(QWidget *where, const QKeySequence &keys, std::function<void()
 namespace {
 
 // Adds the shortcut to a tooltip when it is shown. So the text of the tooltip can be changed or translated at any time.
-class ShortcutToolTip : public QObject
+class ShortcutToolTipFilter : public QObject
 {
 public:
-    ShortcutToolTip(QAbstractButton *button, const QKeySequence &keys)
+    ShortcutToolTipFilter(QAbstractButton *button, const QKeySequence &keys)
         : QObject(button)
         , button(button)
         , keys(keys.toString(QKeySequence::NativeText))
@@ -95,7 +95,10 @@ QKeySequence addAltToCharacterKey(const QKeySequence &keys)
     return keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
 }
 
-void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys) { new ShortcutToolTip(button, keys); }
+void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys)
+{
+    new ShortcutToolTipFilter(button, keys);
+}
 
 QString disabledShortcutActionName(QKeyCombination key)
 {

@@ -60,8 +60,8 @@ public:
             ignoresNextKeyPress = first->type() == QEvent::ShortcutOverride;
         }
         const std::shared_ptr<void> token(this, [this](void *) { scheduleNextReplay(); });
-        std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
-        pauses.push_back({token, form, !form, first != nullptr, click == TypeAhead::DiscardKeys});
+        std::erase_if(activePauses, [](const ActivePause &pause) { return pause.token.expired(); });
+        activePauses.push_back({token, form, !form, first != nullptr, click == TypeAhead::DiscardKeys});
         return token;
     }
 
@@ -71,12 +71,13 @@ public:
             focusGuard.beginUserAction();
             return action();
         }
-        enqueue({.pressedAt = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)});
+        enqueue({.pressTime = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)});
     }
 
     void discardQueuedInput()
     {
-        std::erase_if(pauses, [](const Pause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
+        std::erase_if(activePauses,
+                      [](const ActivePause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
         for (const auto &input : std::exchange(queue, {}))
             if (input.onDiscarded)
                 input.onDiscarded();
@@ -113,7 +114,7 @@ protected:
     {
         switch (event->type()) {
         case QEvent::FocusOut:
-            return focusGuard.restoreFocus(static_cast<QWidget *>(object));
+            return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
             if (object->isWindowType()) {
                 const auto &press = *static_cast<QMouseEvent *>(event);
@@ -135,7 +136,7 @@ protected:
             [[fallthrough]];
         case QEvent::KeyRelease:
         case QEvent::Wheel:
-            UserAction::resumeOnInputRelease();
+            UserAction::resumeOnKeyOrMouseRelease();
             return false;
         case QEvent::Shortcut:
             keyFilter.recordKeyTime();
@@ -164,7 +165,7 @@ private:
         int key = 0;
         Qt::KeyboardModifiers modifiers;
         QString text;
-        qint64 pressedAt = 0;
+        qint64 pressTime = 0;
         std::function<void()> action{};       // set if this is an action, not a key
         std::function<void()> onDiscarded{};  // called if the action is discarded
         std::shared_ptr<QueuedClick> click{}; // set if this is a click, not a key
@@ -173,11 +174,11 @@ private:
     {
         return input.key == Qt::Key_Tab || input.key == Qt::Key_Backtab;
     }
-    struct Pause
+    struct ActivePause
     {
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
-        bool isForAllInput, isStartedByField, isEndedByClick;
+        bool isForAllForms, isStartedByField, isEndedByClick;
     };
 
     // Returns whether the key may trigger a shortcut now. Called for each key press, because Qt sends a
@@ -191,7 +192,7 @@ private:
             isReplaying ? !wasPressedBeforeFormShown(key)
                         : !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread() && !queuesNewInput();
         if (isAllowed)
-            recordShortcut(object, key);
+            rememberLastShortcut(object, key);
         return isAllowed;
     }
 
@@ -231,14 +232,14 @@ private:
             return true;
         if (keyFilter.wasPopupUnreadBeforeKey()) {
             if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
-                ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
+                ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
             return true;
         }
         if (!queuesNewInput())
             return false;
-        if (key.key() == Qt::Key_Escape && isInputPaused(&Pause::isStartedByField))
+        if (key.key() == Qt::Key_Escape && isInputPaused(&ActivePause::isStartedByField))
             discardQueuedInput();
-        else if (!key.isAutoRepeat() && !isRepeatedShortcut(key) && !isUnidentifiedKey(key))
+        else if (!key.isAutoRepeat() && !isSameShortcutPressedAgain(key) && !isUnidentifiedKey(key))
             queueKey(key);
         return true;
     }
@@ -258,11 +259,11 @@ private:
             return false;
         }
         if (isTooSoon)
-            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
+            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (keyFilter.isIgnoringKeys())
             keyFilter.recordKeyTime(); // this is more typing, so the pause that ends the rejection begins again
         else if (!text.isEmpty() && !isReplaying)
-            enqueue({.pressedAt = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
+            enqueue({.pressTime = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
         return true;
     }
 
@@ -278,7 +279,7 @@ private:
 
     // Remembers the last shortcut, to recognize repetitions. Counts it only when the event reaches the top-level
     // widget. Before that, a field may intercept the key to validate its text on the server, and the key is queued.
-    void recordShortcut(const QObject *object, const QKeyEvent &key)
+    void rememberLastShortcut(const QObject *object, const QKeyEvent &key)
     {
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return;
@@ -291,7 +292,7 @@ private:
 
     // Whether the user has pressed the same shortcut again while the program is still handling it. The repetition is
     // ignored, because it isn't meant for the screen that opens next.
-    bool isRepeatedShortcut(const QKeyEvent &key) const
+    bool isSameShortcutPressedAgain(const QKeyEvent &key) const
     {
         return lastShortcut != QKeyCombination() && key.keyCombination() == lastShortcut &&
                std::all_of(queue.begin(), queue.end(),
@@ -317,7 +318,7 @@ private:
     // is discarded if it only repeats the previous click, or if the user clicks impatiently while the program is busy.
     bool interceptClick(const QMouseEvent &press)
     {
-        if (lastClick && lastClick->isMouseButtonDown())
+        if (lastClick && lastClick->isMouseButtonStillDown())
             lastClick->recordRelease(
                 press); // the user has pressed a second mouse button before releasing the first one
         const auto willClose = [this](const DropDown &list) {
@@ -342,7 +343,7 @@ private:
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
-        if (const auto since = Popup::unnoticedPopupAge();
+        if (const auto since = Popup::timeSinceUnnoticedPopupOpened();
             since && *since < TypeAhead::typingPause && Popup::isClickOutsideUnnoticedPopup(lastClick->target())) {
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
@@ -350,19 +351,20 @@ private:
         if (!queuesNewInput()) {
             if (!lastClick->isCoveredByList())
                 return false;
-            enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
+            enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
             return true;
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        const bool isDiscarding = lastClick->isOnButton("cancelLabel") ||
-                                  // "Close" discards the queue only if a field has paused the input, as Esc does.
-                                  (lastClick->isOnButton("close_label") && isInputPaused(&Pause::isStartedByField));
-        if (isDiscarding || isInputPaused(&Pause::isEndedByClick))
+        const bool isDiscarding =
+            lastClick->isOnButton("cancelLabel") ||
+            // "Close" discards the queue only if a field has paused the input, as Esc does.
+            (lastClick->isOnButton("close_label") && isInputPaused(&ActivePause::isStartedByField));
+        if (isDiscarding || isInputPaused(&ActivePause::isEndedByClick))
             discardQueuedInput();
         // The first click on a screen that is still loading isn't an impatient one, so it is queued.
         const bool isQueueEmpty = queue.empty(),
                    isFirst = isQueueEmpty && !isDiscarding && OCContainer::isJustOpened(lastClick->target());
-        if (isQueueEmpty && !isFirst && !isInputPaused(&Pause::isForAllInput))
+        if (isQueueEmpty && !isFirst && !isInputPaused(&ActivePause::isForAllForms))
             return false;
         if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
             lastClick->isRepeated(isQueueEmpty))
@@ -370,7 +372,7 @@ private:
         // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
         if (!isQueueEmpty && lastClick->isOnInput() && leavesField(queue.back()))
             queue.pop_back();
-        enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
+        enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
         return true;
     }
 
@@ -383,7 +385,7 @@ private:
             lastClick->markAsDoubleClick();
             if (isPressUndelivered && lastClick->opensSelectedItem() &&
                 (queue.empty() || queue.back().click != lastClick))
-                enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
+                enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
             return isPressUndelivered;
         }
         lastClick->recordRelease(event);
@@ -393,11 +395,11 @@ private:
     }
 
     // Whether a pause is active for which the member `kind` is true. If `kind` is null, any pause counts.
-    bool isInputPaused(bool Pause::*kind) const
+    bool isInputPaused(bool ActivePause::*kind) const
     {
-        return std::ranges::any_of(pauses, [kind](const Pause &pause) {
+        return std::ranges::any_of(activePauses, [kind](const ActivePause &pause) {
             return !pause.token.expired() && (!kind || pause.*kind) &&
-                   (pause.isForAllInput || (pause.form && !Popup::isCoveredByModalPopup(pause.form)));
+                   (pause.isForAllForms || (pause.form && !Popup::isCoveredByModalPopup(pause.form)));
         });
     }
 
@@ -405,9 +407,9 @@ private:
     void discardKeysIfQuestionOpened()
     {
         const bool isUnread = focusWhenQueueStarted ? Popup::isCoveredByModalPopup(focusWhenQueueStarted)
-                                                    : !queue.empty() && Popup::unnoticedPopupAge();
+                                                    : !queue.empty() && Popup::timeSinceUnnoticedPopupOpened();
         if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
-            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
+            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (isUnread)
             discardQueuedInput();
     }
@@ -425,11 +427,11 @@ private:
         if (!window)
             discardQueuedInput();
         discardKeysIfQuestionOpened();
-        if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonDown()))
+        if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
             return;
         const auto input = queue.front();
         queue.pop_front();
-        replayedInputTime = input.pressedAt;
+        replayedInputTime = input.pressTime;
         if (input.action) {
             focusGuard.beginUserAction();
             input.action();
@@ -446,7 +448,7 @@ private:
         scheduleNextReplay();
     }
 
-    // Removes repetitions of the current shortcut from the queue: see isRepeatedShortcut().
+    // Removes repetitions of the current shortcut from the queue: see isSameShortcutPressedAgain().
     void discardRepeatedShortcuts()
     {
         const auto isNoModifierKey = [](const QueuedInput &input) { return !isModifierKey(input.key); };
@@ -514,10 +516,10 @@ private:
         for (auto digit = earlierDigits.crbegin(); digit != earlierDigits.crend() && firstQueuedDigit != queue.begin();
              ++digit, --firstQueuedDigit)
             if (std::prev(firstQueuedDigit)->text != *digit ||
-                std::prev(firstQueuedDigit)->pressedAt < scanDetector.startTime())
+                std::prev(firstQueuedDigit)->pressTime < scanDetector.startTime())
                 break;
         const bool areAllQueued = queue.end() - firstQueuedDigit == earlierDigits.size();
-        if (!areAllQueued && !rejectsScannedCode(QApplication::focusWidget()))
+        if (!areAllQueued && !fieldRejectsScannedCode(QApplication::focusWidget()))
             return false;
         queue.erase(firstQueuedDigit, queue.end());
         if (!areAllQueued)
@@ -527,7 +529,7 @@ private:
 
     // Whether a scanned code must not be typed into this field. True for amounts, and for the control beside a field
     // that has been registered for codes.
-    bool rejectsScannedCode(const QWidget *field) const
+    bool fieldRejectsScannedCode(const QWidget *field) const
     {
         return keyFilter.isAmountField(field) || scanDetector.isCodeFieldOrSelector(field);
     }
@@ -535,7 +537,7 @@ private:
     void enterScannedCode(const QString &code)
     {
         const QPointer<QWidget> field = QApplication::focusWidget();
-        if (!rejectsScannedCode(field)) {
+        if (!fieldRejectsScannedCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
                 queue.push_front({digit->unicode(), {}, *digit, replayedInputTime, {}});
             return scheduleNextReplay();
@@ -547,7 +549,7 @@ private:
         else
             // The field for codes may appear only now: the list of payment methods shows it when it loses the focus.
             field->clearFocus();
-        if (scanDetector.enterCode(code))
+        if (scanDetector.enterCodeInRegisteredField(code))
             return;
         if (field && !table)
             field->setFocus(Qt::OtherFocusReason);
@@ -556,7 +558,7 @@ private:
 
     std::deque<QueuedInput> queue;
     QPointer<QWidget> focusWhenQueueStarted; // the focus when the first input was queued
-    std::vector<Pause> pauses;
+    std::vector<ActivePause> activePauses;
     QTimer replayTimer;
     QKeyCombination lastShortcut;
     bool isReplaying = false, ignoresNextKeyPress = false;
@@ -576,7 +578,7 @@ InputQueue &inputQueue()
 } // namespace
 
 std::chrono::milliseconds TypeAhead::typingPause{1000};
-std::chrono::milliseconds TypeAhead::shortTypingPause{450};
+std::chrono::milliseconds TypeAhead::screenReadingPause{450};
 
 void TypeAhead::start() { inputQueue(); }
 
@@ -602,7 +604,7 @@ bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
     return field && field->hasFocus() && field->isModified() &&
-           inputQueue().keyFilter.idleTime() < shortTypingPause.count();
+           inputQueue().keyFilter.idleTime() < screenReadingPause.count();
 }
 
 std::chrono::milliseconds TypeAhead::currentKeyAge() { return std::chrono::milliseconds(inputQueue().currentKeyAge()); }
@@ -617,7 +619,7 @@ void TypeAhead::discardQueuedInput(QWidget *rejectedField)
         inputQueue().ignoreKeysUntilPause({});
     else if (rejectedField && inputQueue().isTextQueued())
         // Ignores the next keys. Otherwise, the rest of a queued text would be typed into the rejected field.
-        inputQueue().ignoreKeysUntilPause({}, shortTypingPause);
+        inputQueue().ignoreKeysUntilPause({}, screenReadingPause);
     else
         inputQueue().discardQueuedInput();
 }
@@ -635,9 +637,9 @@ void TypeAhead::reportUnavailableAction(const QString &name)
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.registerPaymentForm(form); }
 
-void TypeAhead::ignoreUnintendedKeysInField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
+void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
 
-void TypeAhead::acceptScannedCodes(QLineEdit *field, QWidget *before)
+void TypeAhead::registerScannedCodeField(QLineEdit *field, QWidget *before)
 {
     inputQueue().scanDetector.registerCodeField(field, before);
 }

@@ -53,7 +53,7 @@ void discardQueuedInput(QWidget *rejectedField = nullptr);
 // If the user hasn't pressed a key for this time, they have finished typing.
 extern std::chrono::milliseconds typingPause;
 // If the user hasn't pressed a key for this shorter time, they have noticed what the screen shows now.
-extern std::chrono::milliseconds shortTypingPause;
+extern std::chrono::milliseconds screenReadingPause;
 // Shows the message and ignores all keys until the user pauses for the time `requiredPause`.
 void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
 // Tells the user that the action `name` isn't available now, and ignores the keys that follow.
@@ -65,10 +65,10 @@ void protectPaymentForm(QWidget *form);
 // Protects a field in which Enter confirms an amount. It ignores the rest of a text that the user began to type in
 // another field. If a shortcut is rejected while the user is typing in this field, the following keys are ignored, too.
 // The amount typed so far is then made invalid, so that Enter can't confirm a part of it.
-void ignoreUnintendedKeysInField(QWidget *field);
+void protectAmountField(QWidget *field);
 
 // Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget
 // whose selection makes `field` visible, for example the list of payment methods.
-void acceptScannedCodes(QLineEdit *field, QWidget *selector = nullptr);
+void registerScannedCodeField(QLineEdit *field, QWidget *selector = nullptr);
 
 } // namespace TypeAhead

@@ -20,7 +20,7 @@ static bool isEmptySearchValue(const QVariant &value)
     case QMetaType::Int: // 0 means that the user hasn't entered a number
         return value.toInt() == 0;
     default:
-        return !value.isValid() || (value.metaType() == QMetaType::fromType<Num>() && !value.value<Num>().isSet());
+        return !value.isValid() || (value.metaType() == QMetaType::fromType<Num>() && !value.value<Num>().hasValue());
     }
 }
 
@@ -69,11 +69,11 @@ void ListCallback::operator()(const QVariantList &rows) const
     show(container);
 }
 
-ListCallback convertReplyColumnNames(const ListCallback &answer)
+ListCallback createColumnRenamingCallback(const ListCallback &answer)
 {
     return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
                                    for (auto &row : page.results)
-                                       row = convertColumnNames(row);
+                                       row = convertRowToFieldNames(row);
                                    show(page);
                                }};
 }

@@ -9,13 +9,13 @@
 #include <QVariantMap>
 #include <functional>
 
-// A search field above a list. `condition` is an SQL condition in which "?" stands for the entered value, for example
-// "m.name LIKE ?%". If the server expects the search values in a record instead, `condition` is only the name of the
-// record's field, for example "gname". An empty or hidden field adds no condition to the query, nor does an unticked
-// checkbox.
+// A search field above a list. `conditionTemplate` is an SQL condition in which "?" stands for the entered value, for
+// example "m.name LIKE ?%". If the server expects the search values in a record instead, `conditionTemplate` is only
+// the name of the record's field, for example "gname". An empty or hidden field adds no condition to the query, nor
+// does an unticked checkbox.
 //
-// A field without a `condition` is a filter. It isn't sent to the server, but hides some of the loaded rows as soon as
-// its value changes.
+// A field without a `conditionTemplate` is a filter. It isn't sent to the server, but hides some of the loaded rows as
+// soon as its value changes.
 struct SearchField
 {
     const char *caption;
@@ -77,7 +77,7 @@ private:
 
 // Returns a callback that first renames the fields of each row. For replies in which the fields have the names of
 // database columns, such as "bill_no" instead of "billNo".
-ListCallback convertReplyColumnNames(const ListCallback &answer);
+ListCallback createColumnRenamingCallback(const ListCallback &answer);
 
 // Queries a list that the server defines, such as "list_ratecode_f".
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer,

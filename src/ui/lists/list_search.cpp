@@ -16,7 +16,7 @@ constexpr int maxFieldsInLine = 6;
 
 bool isLocalFilter(const SearchField &search) { return search.conditionTemplate.isEmpty(); }
 
-QByteArray fieldNameOf(const SearchField &search)
+QByteArray formFieldName(const SearchField &search)
 {
     return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionTemplate.toUtf8();
 }
@@ -25,7 +25,7 @@ QList<FormField> toFormFields(const QList<SearchField> &searches)
 {
     QList<FormField> fields;
     for (const auto &search : searches)
-        fields.append({fieldNameOf(search), search.caption, search.field, search.rules});
+        fields.append({formFieldName(search), search.caption, search.field, search.rules});
     return fields;
 }
 
@@ -50,8 +50,8 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     bool isForm = searchFields.size() > maxFieldsInLine, hasPairs = false;
     for (const auto &search : searchFields) {
         if (search.initialValue)
-            fields->set(fieldNameOf(search), search.initialValue());
-        initialValues << fields->value(fieldNameOf(search));
+            fields->set(formFieldName(search), search.initialValue());
+        initialValues << fields->value(formFieldName(search));
         hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.takesWholeRow;
         hasPairs |= search.rules.isBesidePreviousField;
@@ -72,7 +72,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
         const auto search = std::find_if(this->searchFields.begin(), this->searchFields.end(),
-                                         [&](const SearchField &search) { return fieldNameOf(search) == name; });
+                                         [&](const SearchField &search) { return formFieldName(search) == name; });
         if (isLocalFilter(*search))
             Q_EMIT filterChanged();
         else if (search->searchesOnEdit)
@@ -97,8 +97,8 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
             });
         }
         Row{noMargin,
-            {fields->dialogForm(hasPairs ? 2 : 3), 1},
-            Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::fullWidthMeasures.verticalGap))}}
+            {fields->formForDialog(hasPairs ? 2 : 3), 1},
+            Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthMeasures.verticalGap))}}
             .attachTo(this);
     }
     if (hasSearchButton)
@@ -166,7 +166,7 @@ bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchFie
 {
     bool isChanged = false;
     for (int i = 0; i < searchFields.size(); ++i)
-        if (const auto name = fieldNameOf(searchFields[i]);
+        if (const auto name = formFieldName(searchFields[i]);
             searchFields[i].initialValue && isIncluded(searchFields[i]) && fields->value(name) == initialValues[i]) {
             fields->set(name, searchFields[i].initialValue());
             const auto currentValue = fields->value(name);
@@ -180,7 +180,7 @@ void ListSearch::reset(bool resetsFilters)
 {
     for (int i = 0; i < searchFields.size(); ++i)
         if (resetsFilters || !isLocalFilter(searchFields[i]))
-            fields->set(fieldNameOf(searchFields[i]),
+            fields->set(formFieldName(searchFields[i]),
                         searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
     fields->updateVisibility();
     fields->clearErrors();
@@ -190,7 +190,7 @@ QVariantList ListSearch::filterRows(QVariantList rows) const
 {
     for (const auto &search : searchFields)
         if (search.matches)
-            rows.removeIf([&search, chosen = fields->value(fieldNameOf(search))](const QVariant &row) {
+            rows.removeIf([&search, chosen = fields->value(formFieldName(search))](const QVariant &row) {
                 return !search.matches(row, chosen);
             });
     return rows;

@@ -43,7 +43,7 @@ ListSummary createSumSummary(const QString &caption, std::function<Money(const Q
             }};
 }
 
-GridColumn amountColumn(const QByteArray &field, const QString &title, int width)
+GridColumn createAmountColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
                 const auto amount = value(row, field);
@@ -51,7 +51,8 @@ GridColumn amountColumn(const QByteArray &field, const QString &title, int width
             }};
 }
 
-GridColumn codeDescriptionColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue)
+GridColumn createCodeDescriptionColumn(const QByteArray &field, const QString &title, int width,
+                                       const QString &catalogue)
 {
     return {.field = field, .title = title, .width = width, .text = [field, catalogue](const QVariant &row) {
                 const auto code = value(row, field).toString();
@@ -60,7 +61,8 @@ GridColumn codeDescriptionColumn(const QByteArray &field, const QString &title, 
             }};
 }
 
-GridColumn choiceTextColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices)
+GridColumn createChoiceTextColumn(const QByteArray &field, const QString &title, int width,
+                                  const ChoiceBox::Choices &choices)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 return ChoiceBox::text(choices, value(row, field).toString());
@@ -82,13 +84,13 @@ ListView::ListView(const Table &table, QWidget *parent)
     grid->installEventFilter(this);
     if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    grid->onExport = [this] { exportAll(); };
+    grid->exportFunction = [this] { exportAll(); };
     pages->show = [this](const QVariantList &rows) { showRows(rows); };
     pages->fetchRows = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
         requestedQuery.pageSize = size;
         const auto inputPause = std::make_shared<std::shared_ptr<void>>();
-        if (const auto previousPause = inputPauseDuringFetch.lock())
+        if (const auto previousPause = inputPauseTokenDuringFetch.lock())
             inputPause->swap(*previousPause);
         // Keys that the user presses after starting a search are meant for its result, and not for the row that is
         // still selected. So they are queued until the result arrives.
@@ -100,10 +102,10 @@ ListView::ListView(const Table &table, QWidget *parent)
             };
             connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
         }
-        inputPauseDuringFetch = inputPause;
+        inputPauseTokenDuringFetch = inputPause;
         this->table.source(requestedQuery, {this, [show, inputPause](const Container &answer) { show(answer); }});
     };
-    pages->beforePageChange = [this] {
+    pages->onUserPageChange = [this] {
         // The page belongs to the shown result, and not to a search that hasn't been answered yet.
         requestedQuery = loadedQuery;
         isAwaitingNewQueryRows = true;
@@ -112,7 +114,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     pages->showTotalRecords(false);
     if (table.pageSize <= 0)
         pages->hide();
-    connect(grid, &Grid::rowsSelected, this, [this] {
+    connect(grid, &Grid::rowSelectionChanged, this, [this] {
         if (this->table.allowsMultiSelection || this->table.startsUnselected)
             updateStatusText();
     });
@@ -138,7 +140,7 @@ ListView::ListView(const Table &table, QWidget *parent)
             needsReload = true;
         });
         connect(searchBar, &ListSearch::filterChanged, this, [this] {
-            updateVisibleRows();
+            refilterLoadedRows();
             selectInitialRow();
         });
     }
@@ -169,7 +171,7 @@ bool ListView::event(QEvent *event)
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
-    const auto inputPause = inputPauseDuringFetch.lock();
+    const auto inputPause = inputPauseTokenDuringFetch.lock();
     if (inputPause && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
@@ -191,7 +193,7 @@ void ListView::opened()
     // is done later, because some screens start a search when they open.
     const auto showHint = [this] {
         if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewQueryRows)
-            this->showStatus(Language::text("list_not_searched"));
+            this->showStatusText(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
 }
@@ -247,7 +249,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
     if (!openFlag())
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
-    if (auto *actionWidget = focusedButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
+    if (auto *actionWidget = focusedWidgetIfButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget, false);
     preventsRepeatedEnter = true;
     reload();
@@ -255,7 +257,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 
 // Returns the focused widget if it is the grid or a button, because Enter would start an action there. Otherwise,
 // returns null.
-QWidget *ListView::focusedButtonOrGrid() const
+QWidget *ListView::focusedWidgetIfButtonOrGrid() const
 {
     auto *actionWidget = window()->focusWidget();
     return (actionWidget == grid || qobject_cast<QAbstractButton *>(actionWidget)) && containerOf(actionWidget)
@@ -270,10 +272,10 @@ void ListView::clear()
     isAwaitingNewQueryRows = isSearchedByUser = false;
     pages->clear();
     isRowsLoaded = false;
-    showStatus({});
+    showStatusText({});
 }
 
-void ListView::clearSearch()
+void ListView::resetSearchAndRows()
 {
     if (!searchBar || (typedQuery() == ListQuery() && requestedQuery == ListQuery()))
         return;
@@ -293,19 +295,19 @@ void ListView::addDetailsPane(const QList<FormField> &labels)
     auto *page = new QWidget;
     details->form().attachTo(page);
     body->addWidget(page, 1);
-    connect(grid, &Grid::rowsSelected, details, [this, details] { details->show(grid->selectedItem()); });
+    connect(grid, &Grid::rowSelectionChanged, details, [this, details] { details->show(grid->selectedItem()); });
 }
 
 void ListView::addDetailsPane(ListView *details, const QString &condition, const QByteArray &field)
 {
     body->addWidget(details, 2);
-    details->showDetailsOfSelectionIn(this, condition, field);
+    details->bindToSelection(this, condition, field);
 }
 
-void ListView::showDetailsOfSelectionIn(ListView *list, const QString &condition, const QByteArray &field)
+void ListView::bindToSelection(ListView *list, const QString &condition, const QByteArray &field)
 {
     isDetailList = true;
-    connect(list->grid, &Grid::rowsSelected, this, [=, this] {
+    connect(list->grid, &Grid::rowSelectionChanged, this, [=, this] {
         ListQuery query;
         addCondition(query, condition, value(list->selected().value(0), field));
         if (query == ListQuery())
@@ -323,16 +325,16 @@ void ListView::showRows(const QVariantList &rows)
     loadedRows = rows;
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
-    setSortable(table.sortsOnServer || pages->getPageCount() <= 1);
+    setSortable(table.sortsOnServer || pages->pageCount() <= 1);
     const bool isFirst = std::exchange(isAwaitingNewQueryRows, false) || grid->model()->rowCount() == 0;
     if (isFirst && table.startsUnselected)
         grid->clearSelection();
     const auto keysBefore = grid->rowKeys();
-    updateVisibleRows();
+    refilterLoadedRows();
     // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
     // there from the previous page.
     if (std::exchange(selectsAddedRow, false) && !isFirst)
-        pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAddedRow(keysBefore);
+        pages->currentPageNumber() > 1 ? grid->clearSelection() : grid->selectAddedRow(keysBefore);
     else if (isFirst)
         selectInitialRow();
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
@@ -365,19 +367,19 @@ void ListView::setSortable(bool sortable)
         header->setSortIndicator(-1, Qt::AscendingOrder);
 }
 
-QVariantList ListView::computeVisibleRows(const QVariantList &rows, bool arranges) const
+QVariantList ListView::computeDisplayedRows(const QVariantList &rows, bool arranges) const
 {
     const auto filteredRows = searchBar ? searchBar->filterRows(rows) : rows;
     return table.filterOrSortRows && arranges ? table.filterOrSortRows(filteredRows) : filteredRows;
 }
 
-void ListView::updateVisibleRows()
+void ListView::refilterLoadedRows()
 {
-    grid->setRows(computeVisibleRows(loadedRows));
+    grid->setRows(computeDisplayedRows(loadedRows));
     const auto currentCell = grid->currentIndex();
     const bool isSelectedRowGone = std::exchange(selectsNextRowIfRemoved, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
-    auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedButtonOrGrid() : nullptr;
+    auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedWidgetIfButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
         actionWidget ? grid->selectRowAfterRemoval(currentCell.row()) : grid->selectRow(currentCell.row());
         DoubleClickFilter::recordButtonTargetChange(actionWidget);
@@ -389,7 +391,7 @@ void ListView::updateVisibleRows()
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget);
     }
     updateStatusText();
-    Q_EMIT visibleRowsChanged();
+    Q_EMIT displayedRowsChanged();
 }
 
 // Returns the number of records. In a tree, these are the children; the rows above them are only headings.
@@ -405,26 +407,26 @@ void ListView::updateStatusText()
 {
     const auto rows = grid->rows(), selectedRows = selected();
     if (rows.isEmpty())
-        return showStatus(isRowsLoaded ? Language::text(table.emptyText) : QString());
+        return showStatusText(isRowsLoaded ? Language::text(table.emptyText) : QString());
     QStringList statusTexts;
     if (table.rowCountTextKey || pages->isVisibleTo(this))
         statusTexts << LanguageUtil::getMessage(
             Language::text(table.rowCountTextKey ? table.rowCountTextKey : "list_counted"),
-            pages->getPageCount() > 1 ? pages->getTotalRecords() : countLeafRows(rows));
+            pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows));
     const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
     if (summarizesSelection)
         statusTexts << LanguageUtil::getMessage(Language::text("list_selected"), selectedRows.size());
-    else if (pages->getPageCount() > 1 && !table.summaries.isEmpty())
+    else if (pages->pageCount() > 1 && !table.summaries.isEmpty())
         statusTexts << Language::text("list_this_page");
     else if (table.firstLoadIgnoresSearch && loadedQuery == ListQuery())
         statusTexts << Language::text("list_whole");
     for (const auto &[caption, compute] : table.summaries)
         statusTexts << Language::text(caption) + u' ' +
                            formatSummaryValue(compute(summarizesSelection ? selectedRows : rows));
-    showStatus(statusTexts.join(QStringLiteral("    ")));
+    showStatusText(statusTexts.join(QStringLiteral("    ")));
 }
 
-void ListView::showStatus(const QString &text)
+void ListView::showStatusText(const QString &text)
 {
     statusLabel->setText(text);
     statusLabel->setHidden(text.isEmpty() && !pages->isVisibleTo(this));
@@ -432,7 +434,7 @@ void ListView::showStatus(const QString &text)
 
 void ListView::exportAll()
 {
-    if (pages->getPageCount() <= 1) {
+    if (pages->pageCount() <= 1) {
         grid->exportFile();
         return;
     }
@@ -462,7 +464,7 @@ void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &e
             ++nextPage.page;
             return exportPagesFrom(nextPage, rows);
         }
-        grid->exportFile(computeVisibleRows(rows, pageQuery.sortedBy.isEmpty()));
+        grid->exportFile(computeDisplayedRows(rows, pageQuery.sortedBy.isEmpty()));
     };
     table.source(pageQuery, {this, latestExportRequest(handlePage)});
 }

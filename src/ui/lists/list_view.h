@@ -21,20 +21,21 @@ ListSummary createSumSummary(const QString &caption, std::function<Money(const Q
 
 // Returns a column that shows amounts. The server may send them as numbers or texts. If a row has no amount, its cell
 // is empty.
-GridColumn amountColumn(const QByteArray &field, const QString &title, int width);
+GridColumn createAmountColumn(const QByteArray &field, const QString &title, int width);
 // Returns a column that shows the descriptions of codes from a list such as StaticConst::MARKET. For an unknown code,
 // the code itself is shown.
-GridColumn codeDescriptionColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
+GridColumn createCodeDescriptionColumn(const QByteArray &field, const QString &title, int width,
+                                       const QString &catalogue);
 // Returns a column that shows a text for each of a few fixed values. For an unknown value, the value itself is shown.
-GridColumn choiceTextColumn(const QByteArray &field, const QString &title, int width,
-                            const ChoiceBox::Choices &choices);
+GridColumn createChoiceTextColumn(const QByteArray &field, const QString &title, int width,
+                                  const ChoiceBox::Choices &choices);
 inline constexpr auto isoDateFormat = "YYYY-MM-DD";
 
 // A list, described by its source, its columns and its search fields:
 //
 //     guests = new ListView({
 //         .source = "list_guest_profile_f", // or a function that calls a remote method
-//         .columns = {{"name", "guest_name", 160}, codeDescriptionColumn("vip", "vip", 80, "vip")},
+//         .columns = {{"name", "guest_name", 160}, createCodeDescriptionColumn("vip", "vip", 80, "vip")},
 //         .search = {{"guest_name", new QLineEdit, "name LIKE %?%"},
 //                    {"arr_date", from, "arr >= ?", {.check = required("begin_date_not_null")}},
 //                    {"to", to, "arr < ? + interval 1 day", {.isBesidePreviousField = true}},
@@ -104,24 +105,24 @@ public:
     // the list is hidden, it is reloaded when it is shown again.
     void reloadAfterChange(bool isSuccessKnown = true, bool isAdded = false);
     // Calls `filterOrSortRows` again and shows the result, without a request to the server.
-    void updateVisibleRows();
+    void refilterLoadedRows();
     // Removes all rows and ignores replies that haven't arrived yet.
     void clear();
     // Resets the search fields and removes all rows. Fields that only filter the loaded rows keep their values.
-    void clearSearch();
+    void resetSearchAndRows();
     void exportAll();
     // Shows a text below the list. It disappears when the list is loaded again.
-    void showStatus(const QString &text);
+    void showStatusText(const QString &text);
     // Sets the number of rows per page. For lists for which it is a setting of the hotel.
     void setPageSize(int rows);
     // Adds labels beside the list that show more fields of the selected row.
     void addDetailsPane(const QList<FormField> &labels);
     // Adds a second list beside this one. It shows the records that belong to the selected row: see
-    // showDetailsOfSelectionIn().
+    // bindToSelection().
     void addDetailsPane(ListView *details, const QString &condition, const QByteArray &field = "id");
     // Makes this list show the records that belong to the selected row of another `list`. `condition` is an SQL
     // condition in which "?" stands for the value of `field` in that row.
-    void showDetailsOfSelectionIn(ListView *list, const QString &condition, const QByteArray &field = "id");
+    void bindToSelection(ListView *list, const QString &condition, const QByteArray &field = "id");
 
     // The query that returned the shown rows.
     const ListQuery &query() const { return loadedQuery; }
@@ -133,7 +134,7 @@ public:
 
 Q_SIGNALS:
     // The shown rows have changed, because new ones were loaded or a filter has changed.
-    void visibleRowsChanged();
+    void displayedRowsChanged();
 
 protected:
     bool event(QEvent *event) override;
@@ -146,9 +147,9 @@ private:
     void setNextQuery(const ListQuery &query);
     void showRows(const QVariantList &rows);
     void selectInitialRow();
-    QWidget *focusedButtonOrGrid() const;
+    QWidget *focusedWidgetIfButtonOrGrid() const;
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
-    QVariantList computeVisibleRows(const QVariantList &rows, bool arranges = true) const;
+    QVariantList computeDisplayedRows(const QVariantList &rows, bool arranges = true) const;
     void updateStatusText();
     void setSortable(bool sortable);
 
@@ -168,6 +169,6 @@ private:
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records of a row in another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
-    std::weak_ptr<std::shared_ptr<void>> inputPauseDuringFetch;
+    std::weak_ptr<std::shared_ptr<void>> inputPauseTokenDuringFetch;
     StaleReplyFilter latestExportRequest;
 };

@@ -9,7 +9,7 @@
 Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
     , buttons(new ButtonBar({}, 220))
-    , tabs(tabs)
+    , tabDefinitions(tabs)
     , isPageCreated(tabs.size())
 {
     QStringList captions;
@@ -42,7 +42,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
 void Tabs::open(int tab)
 {
     if (!std::exchange(isPageCreated[tab], true)) {
-        auto *placeholder = widget(tab), *page = tabs[tab].make();
+        auto *placeholder = widget(tab), *page = tabDefinitions[tab].make();
         // The page needs no margins, because the screen around it already has some.
         if (page->layout())
             page->layout()->setContentsMargins({});

@@ -7,7 +7,7 @@ class ButtonBar;
 
 // Several pages, such as similar lists, and a row of buttons to switch between them. A page is created when it is shown
 // for the first time. If the current page has unsaved input, the user is asked before another one opens. For a screen
-// that contains only tabs, use TabScreen (app/records/list_screen.h).
+// that contains only tabs, use TabbedScreen (app/records/list_screen.h).
 //
 //     tabs = new Tabs({{"rented", [this] { return createList(Rented); }}, {"rental_articles", [this] { ... }}});
 //     connect(tabs, &Tabs::opened, this, ...);
@@ -46,6 +46,6 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    const QList<Tab> tabs;
+    const QList<Tab> tabDefinitions;
     QList<bool> isPageCreated;
 };

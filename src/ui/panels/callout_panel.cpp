@@ -40,7 +40,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     Column panelLayout{noMargin, titleBar, {body, 1}, footer};
     panelLayout->setSpacing(0);
     panelLayout.attachTo(this);
-    setContentsMargins(frame.margins());
+    setContentsMargins(framePainter.margins());
     showTitleBar(!titleKey.isEmpty());
     showTopCloseButton(true);
     showCloseButton(false);
@@ -86,23 +86,24 @@ void CalloutPanel::handleCloseRequest() { close(isCloseButtonPressed); }
 
 void CalloutPanel::updatePosition()
 {
-    frame.anchorWidget = anchor();
-    frame.arrowSide = arrowStyle;
-    if (frame.anchorWidget && parentWidget()) {
-        const QRect target(frame.anchorWidget->mapTo(parentWidget(), QPoint()), frame.anchorWidget->size());
+    framePainter.anchorWidget = anchor();
+    framePainter.arrowSide = arrowStyle;
+    if (framePainter.anchorWidget && parentWidget()) {
+        const QRect target(framePainter.anchorWidget->mapTo(parentWidget(), QPoint()),
+                           framePainter.anchorWidget->size());
         const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
         const auto [corner, side] = computeCalloutPlace(
             target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
-        frame.arrowSide = hasArrow ? side : arrowStyle;
-        move(corner + offsetFromDefaultPosition);
+        framePainter.arrowSide = hasArrow ? side : arrowStyle;
+        move(corner + positionAdjustment);
     } else {
         Popup::updatePosition();
     }
-    setContentsMargins(frame.margins());
+    setContentsMargins(framePainter.margins());
     update();
 }
 
-void CalloutPanel::paintEvent(QPaintEvent *) { frame.paint(this); }
+void CalloutPanel::paintEvent(QPaintEvent *) { framePainter.paint(this); }
 
 void CalloutPanel::mousePressEvent(QMouseEvent *event)
 {

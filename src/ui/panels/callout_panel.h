@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "ui/forms/layout.h"
-#include "ui/panels/callout_frame.h"
+#include "ui/panels/callout_frame_painter.h"
 #include "ui/panels/popup.h"
 
 class ElidedLabel;
@@ -31,7 +31,7 @@ public:
     // the bottom.
     QString arrowStyle = "none";
     // The distance between the dialog and its usual position beside the anchor.
-    QPoint offsetFromDefaultPosition;
+    QPoint positionAdjustment;
     void showTitleBar(bool show);
     void showTopCloseButton(bool show);
     // Shows an OK button that closes the dialog.
@@ -68,7 +68,7 @@ private:
     QToolButton *topCloseButton;
     QWidget *body;
     QPushButton *closeButton;
-    CalloutFrame frame;
+    CalloutFramePainter framePainter;
     Callback<> closeFunc;
     bool isCloseButtonPressed = false;
     std::optional<QPoint> dragOffset;

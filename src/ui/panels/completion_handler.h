@@ -7,7 +7,7 @@ struct CompletionWithReplyHandler;
 
 // Tells the action, dialog or tile that started an operation, such as a payment, whether it has succeeded. Can be
 // passed to any remote method in place of its callbacks for success and failure:
-//     AccountFacadeService::writeOff(id, done);
+//     AccountFacadeService::updateTaremark(line, remark, done);
 // If the operation makes several calls, pass this only to the last one. Failures of the others are reported
 // automatically. The user is told of each failure, and can then reload the data or send the request again.
 class CompletionHandler

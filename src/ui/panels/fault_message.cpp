@@ -17,7 +17,7 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     const Callback<> discardAndRetry(UserManager::sessionContext(), [retry = fault.retry, pendingRequests] {
         for (const auto &request : pendingRequests)
             if (request.isStillPending()) // if not, it may have been processed meanwhile
-                request.discard();
+                request.deleteFromStore();
         retry();
     });
     if (!PendingRequest::isSafeToResend(fault))
@@ -82,7 +82,7 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
          .noLabel = Language::text(actions.last().first)});
 }
 
-Callback<Fault> showFault(const QObject *owner)
+Callback<Fault> createFaultMessageCallback(const QObject *owner)
 {
     return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
 }
@@ -101,7 +101,7 @@ void showFault(Fault fault, const Callback<> &reload)
     MivoUtil::showFaultMessage(fault);
 }
 
-Callback<Fault> showFaultAndContinue(const char *what, const Callback<> &next)
+Callback<Fault> createFaultThenContinueCallback(const char *what, const Callback<> &next)
 {
     return {UserManager::sessionContext(), [=](const Fault &fault) {
                 if (fault.kind != Fault::NoSession)
@@ -111,7 +111,7 @@ Callback<Fault> showFaultAndContinue(const char *what, const Callback<> &next)
             }};
 }
 
-Callback<Fault> showFaultToast(const QObject *owner)
+Callback<Fault> createFaultToastCallback(const QObject *owner)
 {
     return {owner, [](const Fault &fault) {
                 if (fault.kind == Fault::NoSession)

@@ -22,18 +22,18 @@ QList<std::pair<QString, Callback<>>> resendOrDiscardActions(const PendingReques
 
 } // namespace MivoUtil
 
-// Returns a failure callback that shows the fault: save(draft, {this, ...}, showFault(this));
-Callback<Fault> showFault(const QObject *owner);
+// Returns a failure callback that shows the fault: save(draft, {this, ...}, createFaultMessageCallback(this));
+Callback<Fault> createFaultMessageCallback(const QObject *owner);
 // Tells the user that a change has failed. Calls `reload` if the shown data may be outdated, for example because the
 // server has rejected the change. If it is unknown whether the server has made the change, the user can send it again.
 void showFault(Fault fault, const Callback<> &reload);
 // Returns a failure callback for a further call after a change that was already saved. It tells the user that this call
 // has failed, and then calls `next`. `what` is the language key of the text that names the call.
-Callback<Fault> showFaultAndContinue(const char *what, const Callback<> &next);
+Callback<Fault> createFaultThenContinueCallback(const char *what, const Callback<> &next);
 
 // Returns a failure callback that shows the fault in a toast. For calls that are sent while the user is typing, because
 // a message box would receive the next keys.
-Callback<Fault> showFaultToast(const QObject *owner);
+Callback<Fault> createFaultToastCallback(const QObject *owner);
 
 // For look-ups that the user doesn't wait for. While a call that was made in this scope is pending, keys aren't queued.
 // If it fails, a toast is shown.
@@ -41,6 +41,6 @@ Callback<Fault> showFaultToast(const QObject *owner);
 struct LookupScope : BackgroundCallScope
 {
     explicit LookupScope(const QObject *owner)
-        : BackgroundCallScope(showFaultToast(owner))
+        : BackgroundCallScope(createFaultToastCallback(owner))
     {}
 };

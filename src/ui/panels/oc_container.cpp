@@ -65,7 +65,7 @@ bool hasOwnEnterHandler(const QWidget *widget)
 }
 
 // Returns QPointers, because closing one of the containers may delete others.
-QList<QPointer<OCContainer>> childContainers(const OCContainer *whole)
+QList<QPointer<OCContainer>> findInnerContainers(const OCContainer *whole)
 {
     QList<QPointer<OCContainer>> containers;
     for (auto *part : whole->findChildren<OCContainer *>())
@@ -87,17 +87,17 @@ void OCContainer::showEvent(QShowEvent *event)
 {
     QFrame::showEvent(event);
     if (!event->spontaneous())
-        setOpen(true);
+        handleOpenedOrClosed(true);
 }
 
 void OCContainer::hideEvent(QHideEvent *event)
 {
     QFrame::hideEvent(event);
     if (!event->spontaneous())
-        setOpen(false);
+        handleOpenedOrClosed(false);
 }
 
-void OCContainer::setOpen(bool opening)
+void OCContainer::handleOpenedOrClosed(bool opening)
 {
     if (open == opening)
         return;
@@ -106,9 +106,9 @@ void OCContainer::setOpen(bool opening)
     LastKeyTarget::get();
     // Inner containers are closed before the outer one, so that its closed() is called last.
     if (!opening)
-        for (const auto &part : childContainers(this))
+        for (const auto &part : findInnerContainers(this))
             if (part)
-                part->setOpen(false);
+                part->handleOpenedOrClosed(false);
     if (opening && !std::exchange(isTabOrderSet, true))
         setTabOrderByLayout(this);
     if (opening)
@@ -175,18 +175,18 @@ void OCContainer::moveFocusToContainer()
 void OCContainer::focusIgnoringEnter(QWidget *widget, bool isChosen)
 {
     widget->setFocus(Qt::OtherFocusReason);
-    if (isChosen && widgetIgnoringEnter == widget && !timeSinceEnterIgnored.isValid())
+    if (isChosen && widgetWithEnterIgnored == widget && !enterIgnoredSince.isValid())
         return;
-    widgetIgnoringEnter = widget;
-    isChosen ? timeSinceEnterIgnored.start() : timeSinceEnterIgnored.invalidate();
+    widgetWithEnterIgnored = widget;
+    isChosen ? enterIgnoredSince.start() : enterIgnoredSince.invalidate();
 }
 
 bool OCContainer::isEnterIgnored(const QWidget *widget)
 {
     for (const auto *form = containerOf(widget); form; form = containerOf(form))
-        if (form->widgetIgnoringEnter == widget)
-            return !form->timeSinceEnterIgnored.isValid() ||
-                   form->timeSinceEnterIgnored.elapsed() - TypeAhead::currentKeyAge().count() <
+        if (form->widgetWithEnterIgnored == widget)
+            return !form->enterIgnoredSince.isValid() ||
+                   form->enterIgnoredSince.elapsed() - TypeAhead::currentKeyAge().count() <
                        TypeAhead::typingPause.count();
     return false;
 }
@@ -279,7 +279,7 @@ OCPanel::OCPanel(QWidget *parent)
     panelLayout.attachTo(this);
 }
 
-void OCPanel::setTitle(const QString &textKey) { setText(titleDisplay, textKey); }
+void OCPanel::setTitleKey(const QString &textKey) { setText(titleDisplay, textKey); }
 
 void OCPanel::setIcon(const QIcon &icon)
 {

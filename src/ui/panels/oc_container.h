@@ -28,7 +28,7 @@ public:
     bool openFlag() const { return open; }
     // Returns an object that is deleted when the container closes. Pass it as the owner of event handlers, timers and
     // callbacks that are needed only while the container is open.
-    //     FMasterFacadeService::findRooms({}, {contextWhileOpen(), [this](const Rooms &rooms) { show(rooms); }});
+    //     RoomFacadeService::findRoomType({}, {contextWhileOpen(), [this](const QVariantList &rows) { show(rows); }});
     QObject *contextWhileOpen();
 
     // The button that Enter presses in the last field. In the other fields, Enter moves to the next one, as Tab does.
@@ -61,10 +61,10 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
-    void stopIgnoringEnter() { widgetIgnoringEnter = nullptr; }
+    void stopIgnoringEnter() { widgetWithEnterIgnored = nullptr; }
 
 private:
-    void setOpen(bool open);
+    void handleOpenedOrClosed(bool open);
     void overrideOuterDefaultButtons();
 
     bool open = false;
@@ -72,8 +72,8 @@ private:
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
     bool isFocusOnContainer = false;
-    QPointer<QWidget> widgetIgnoringEnter;
-    QElapsedTimer timeSinceEnterIgnored;
+    QPointer<QWidget> widgetWithEnterIgnored;
+    QElapsedTimer enterIgnoredSince;
     std::unique_ptr<QObject> contextDeletedOnClose;
     QPointer<QPushButton> ownDefaultButton;
 };
@@ -88,7 +88,7 @@ class OCPanel : public OCContainer
 public:
     explicit OCPanel(QWidget *parent = nullptr);
 
-    void setTitle(const QString &textKey);
+    void setTitleKey(const QString &textKey);
     void setIcon(const QIcon &icon);
     // The widget to which subclasses add their layout.
     QWidget *content() const { return body; }

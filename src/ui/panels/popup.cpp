@@ -188,7 +188,7 @@ Popup *Popup::findContainingPopup(const QWidget *widget)
     return static_cast<Popup *>(const_cast<QWidget *>(widget));
 }
 
-std::optional<std::chrono::milliseconds> Popup::unnoticedPopupAge()
+std::optional<std::chrono::milliseconds> Popup::timeSinceUnnoticedPopupOpened()
 {
     const auto *panel = findContainingPopup(QApplication::focusWidget());
     if (!panel || !panel->isShown || !panel->timeSinceUnnoticedOpen.isValid())
@@ -199,7 +199,7 @@ std::optional<std::chrono::milliseconds> Popup::unnoticedPopupAge()
 bool Popup::isClickOutsideUnnoticedPopup(const QWidget *pressed)
 {
     const auto *panel = findContainingPopup(QApplication::focusWidget());
-    return unnoticedPopupAge() && panel->mode == Modal && !panel->contains(pressed);
+    return timeSinceUnnoticedPopupOpened() && panel->mode == Modal && !panel->contains(pressed);
 }
 
 void Popup::markFocusedPopupNoticed()

@@ -27,7 +27,7 @@ public:
     static void setFocusAfterClose(QWidget *below);
     // Returns how long the focused popup has been open if it has opened by itself, for example after a reply. The user
     // may not have noticed it yet. Returns nothing if the user has opened it, or has had time to read it.
-    static std::optional<std::chrono::milliseconds> unnoticedPopupAge();
+    static std::optional<std::chrono::milliseconds> timeSinceUnnoticedPopupOpened();
     // Whether the focus is in a modal popup that the user may not have noticed yet, and they have clicked a widget
     // outside of it.
     static bool isClickOutsideUnnoticedPopup(const QWidget *pressed);

@@ -96,14 +96,14 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     }
 
     Row buttons{stretch};
-    const std::pair<Button, QString> labels[] = {
+    const std::pair<Button, QString> buttonLabels[] = {
         {OK, options.okLabel}, {YES, options.yesLabel}, {NO, options.noLabel}, {CANCEL, options.cancelLabel}};
-    const char *keys[] = {"okLabel", "yesLabel", "noLabel", "cancelLabel"};
+    const char *defaultLabelTextKeys[] = {"okLabel", "yesLabel", "noLabel", "cancelLabel"};
     for (int i = 0; i < 4; ++i) {
-        const auto [flag, label] = labels[i];
+        const auto [flag, label] = buttonLabels[i];
         if (!(buttonFlags & flag))
             continue;
-        auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
+        auto *button = new QPushButton(label.isEmpty() ? Language::text(defaultLabelTextKeys[i]) : label);
         connect(button, &QPushButton::clicked, this, [this, flag = flag] { closeWithAnswer(flag); });
         button->installEventFilter(this);
         buttons->addWidget(button);
@@ -113,19 +113,19 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         }
     }
 
-    Column{{messageWidget, 1}, spacing(Theme::size(Theme::Gap)), buttons}.attachTo(content());
+    Column{{messageWidget, 1}, fixedSpace(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
     if (remainingSeconds > 0) {
         defaultButton()->setEnabled(!options.isForce);
-        defaultButtonText = defaultButton()->text();
-        connect(&countdown, &QTimer::timeout, this, &TheAlert::countDownSecond);
-        countdown.start(1000);
+        buttonTextWithoutCountdown = defaultButton()->text();
+        connect(&countdownTimer, &QTimer::timeout, this, &TheAlert::countDownSecond);
+        countdownTimer.start(1000);
     }
 }
 
 void TheAlert::countDownSecond()
 {
-    defaultButton()->setText(QStringLiteral("%1 (%2)").arg(defaultButtonText).arg(--remainingSeconds));
+    defaultButton()->setText(QStringLiteral("%1 (%2)").arg(buttonTextWithoutCountdown).arg(--remainingSeconds));
     if (remainingSeconds == 0)
         closeWithAnswer(defaultAnswer);
 }
@@ -165,7 +165,7 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
 
 void TheAlert::closeWithoutAnswer()
 {
-    countdown.stop();
+    countdownTimer.stop();
     closePopup();
     deleteLater();
 }

@@ -63,11 +63,11 @@ private:
     Buttons buttonFlags;
     AnswerCallback closeHandler;
     const Callback<> onClosedByTyping;
-    QTimer countdown;
+    QTimer countdownTimer;
     int remainingSeconds = 0;
     QDeadlineTimer ignoreKeysUntil; // until then, Space and Enter are ignored because the user is still typing a text
     Button defaultAnswer = OK;
-    QString defaultButtonText;
+    QString buttonTextWithoutCountdown;
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(TheAlert::Buttons)

@@ -52,7 +52,7 @@ void drawReportPage(QPainter &painter, const PageItems &page)
         }
 }
 
-void PageBox::show(const ReportPages &report, int page, double factor)
+void PageBox::show(const LoadedReportPages &report, int page, double factor)
 {
     items = report.pages.value(page);
     zoom = factor;

@@ -14,7 +14,7 @@ namespace PrinterUtil {
 
 bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
 
-QString printedFilesFolder() { return storageFolder() + "/printed"; }
+QString pdfOutputFolder() { return storageFolder() + "/printed"; }
 
 bool isPrinterAvailable(const QString &name)
 {
@@ -26,10 +26,10 @@ QPrinter &getPrinter()
     static QPrinter printer(QPrinter::HighResolution);
     const auto printerName = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
     if (printerName == pdfPrinterName) {
-        QDir().mkpath(printedFilesFolder());
-        printer.setOutputFileName(printedFilesFolder() +
+        QDir().mkpath(pdfOutputFolder());
+        printer.setOutputFileName(pdfOutputFolder() +
                                   QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
-    } else if (printer.outputFileName().startsWith(printedFilesFolder() + u'/')) {
+    } else if (printer.outputFileName().startsWith(pdfOutputFolder() + u'/')) {
         printer.setOutputFileName({});
     }
     if (!printerName.isEmpty() && printerName != pdfPrinterName)
@@ -37,7 +37,7 @@ QPrinter &getPrinter()
     return printer;
 }
 
-static bool printReportPage(const ReportPages &report, const PageItems &page, const QString &jobName)
+static bool printReportPage(const LoadedReportPages &report, const PageItems &page, const QString &jobName)
 {
     if (!isPrinterAvailable(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
         return false;
@@ -54,7 +54,7 @@ static bool printReportPage(const ReportPages &report, const PageItems &page, co
     return painter.end() && printer.printerState() != QPrinter::Error;
 }
 
-bool print(const ReportPages &report, const QString &jobName, int copies)
+bool print(const LoadedReportPages &report, const QString &jobName, int copies)
 {
     for (const auto &page : report.pages)
         for (int i = 0; i < qMax(1, copies); ++i)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/report/report_pages.h"
+#include "hotel/report/loaded_report_pages.h"
 
 class QPrinter;
 
@@ -9,9 +9,9 @@ namespace PrinterUtil {
 // Whether this workstation is set to print in this way.
 bool isInAppPrint();
 // If the workstation's printer setting has this value, pages aren't printed, but written to PDF files in
-// printedFilesFolder().
+// pdfOutputFolder().
 inline const QString pdfPrinterName = QStringLiteral("PDF");
-QString printedFilesFolder();
+QString pdfOutputFolder();
 // Whether a printer with this name exists. An empty name stands for the system's default printer. Call this before
 // printing, because Qt would print on the default printer if the name is unknown.
 bool isPrinterAvailable(const QString &name);
@@ -19,5 +19,5 @@ bool isPrinterAvailable(const QString &name);
 QPrinter &getPrinter();
 // Prints a report. Each copy of each page is a separate print job; all copies of a page are printed before the next
 // page. If a page can't be printed, stops and returns false.
-bool print(const ReportPages &report, const QString &jobName, int copies = 1);
+bool print(const LoadedReportPages &report, const QString &jobName, int copies = 1);
 } // namespace PrinterUtil

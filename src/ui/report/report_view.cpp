@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr int pageMargin = 20;    // the space around the page
-constexpr int pagesPerFetch = 50; // the number of pages that are fetched at once for printing
+constexpr int spaceAroundPage = 20; // the space around the page
+constexpr int pagesPerFetch = 50;   // the number of pages that are fetched at once for printing
 
 QPushButton *iconButton(const char *name, const char *tip)
 {
@@ -101,8 +101,8 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
         bar->addWidget(button);
     bar->setSpacing(Theme::size(6));
     if (kind == PagingOnly)
-        for (QWidget *control : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
-            control->hide();
+        for (QWidget *zoomControl : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
+            zoomControl->hide();
     showsPageNumberBox = kind == FullToolbar;
     Column{bar, {scrollArea, 1}}.attachTo(this);
 }
@@ -133,10 +133,10 @@ void ReportView::reload()
     });
 }
 
-void ReportView::fetchPageRange(const ReportPages::PageRange &pages, std::function<void()> then)
+void ReportView::fetchPageRange(const LoadedReportPages::PageRange &pages, std::function<void()> then)
 {
     fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
-                           const auto fetchedPages = ReportPages::fromXml(xml);
+                           const auto fetchedPages = LoadedReportPages::fromXml(xml);
                            if (requestedReport != reportLoadCounter)
                                return;
                            if (!fetchedPages) {
@@ -149,7 +149,7 @@ void ReportView::fetchPageRange(const ReportPages::PageRange &pages, std::functi
                            report.addPages(*fetchedPages);
                            updatePageView();
                            then();
-                           Q_EMIT pagesLoaded();
+                           Q_EMIT pageRangeLoaded();
                        }});
 }
 
@@ -165,7 +165,7 @@ void ReportView::showPage(int wanted)
         scrollArea->verticalScrollBar()->setValue(0);
         updatePageView();
     };
-    if (const auto pages = report.pagesToFetch(wanted))
+    if (const auto pages = report.missingPageAndNeighbours(wanted))
         fetchPageRange(*pages, showFetchedPage);
     else if (wanted >= 0 && wanted < report.pageCount)
         showFetchedPage();
@@ -207,7 +207,7 @@ void ReportView::updatePageView()
 {
     if (replacementWidget || !report.pages.contains(pageIndex))
         return;
-    const int margins = 2 * pageMargin;
+    const int margins = 2 * spaceAroundPage;
     zoom.fitTo({report.pageWidth, report.pageHeight}, scrollArea->size() - QSize(margins, margins));
     page->show(report, pageIndex, zoom.factor);
     page->QWidget::show();

@@ -150,7 +150,7 @@ void Theme::setScale(double newFactor)
 
 double Theme::scale() { return scaleFactor; }
 
-double Theme::scaleForWindow(const QSize &window)
+double Theme::computeScaleForWindow(const QSize &window)
 {
     const double fitting = std::min(window.width() / 1024.0, window.height() / 768.0);
     return fitting > 1 ? (1 + fitting) / 2 : fitting;

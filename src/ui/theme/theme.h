@@ -83,7 +83,7 @@ double contrastRatio(const QColor &, const QColor &);
 void setScale(double factor);
 double scale();
 // Returns the scale for a window of this size.
-double scaleForWindow(const QSize &window);
+double computeScaleForWindow(const QSize &window);
 int size(double points);
 QFont font(FontRole, bool bold = false);
 

@@ -106,7 +106,7 @@ void ThemeStyle::polish(QWidget *widget)
     // Only windows get the style sheet. A widget that has no parent yet may become part of a form later. So it gets the
     // style sheet only if it is really shown as a window.
     if (widget->testAttribute(Qt::WA_WState_Created))
-        applyStyleSheet(widget);
+        applyStyleSheetToWindow(widget);
     else if (!widget->parentWidget())
         widget->installEventFilter(this);
     // By default, a QLabel interprets a text that looks like HTML, and so do tooltips. But the text may be the name of
@@ -133,7 +133,7 @@ void ThemeStyle::polish(QWidget *widget)
     }
 }
 
-void ThemeStyle::applyStyleSheet(QWidget *window)
+void ThemeStyle::applyStyleSheetToWindow(QWidget *window)
 {
     if (!window->parentWidget() && window->styleSheet() != sheet)
         window->setStyleSheet(sheet);
@@ -154,7 +154,7 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
 {
     auto *field = qobject_cast<QLineEdit *>(object);
     if (event->type() == QEvent::WinIdChange)
-        applyStyleSheet(static_cast<QWidget *>(object));
+        applyStyleSheetToWindow(static_cast<QWidget *>(object));
     if (!field) {
         // When the user scrolls a form with the mouse wheel, the combo boxes and spin boxes below the mouse must not
         // change.

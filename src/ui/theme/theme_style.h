@@ -23,7 +23,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void applyStyleSheet(QWidget *window);
+    void applyStyleSheetToWindow(QWidget *window);
 
     const QString sheet;
 };

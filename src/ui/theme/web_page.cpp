@@ -2,7 +2,7 @@
 
 #include <QDesktopServices>
 
-QUrl parseWebAddress(const QString &address)
+QUrl parseHttpUrl(const QString &address)
 {
     const auto text = address.trimmed();
     const QUrl url(text.startsWith(u"www.", Qt::CaseInsensitive) ? "http://" + text : text, QUrl::StrictMode);
@@ -11,6 +11,6 @@ QUrl parseWebAddress(const QString &address)
 
 void openWebPage(const QString &address)
 {
-    if (const auto url = parseWebAddress(address); url.isValid())
+    if (const auto url = parseHttpUrl(address); url.isValid())
         QDesktopServices::openUrl(url);
 }

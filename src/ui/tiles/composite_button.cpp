@@ -35,7 +35,7 @@ void CompositeButton::keyPressEvent(QKeyEvent *event)
         QPushButton::keyPressEvent(event);
 }
 
-CompositeButton *createScreenMenuButton(const char *caption, const QIcon &image, const QKeySequence &keys)
+CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &keys)
 {
     auto *picture = new QLabel, *title = new QLabel;
     picture->setPixmap(image.pixmap(Theme::size(22)));

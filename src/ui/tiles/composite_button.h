@@ -22,4 +22,4 @@ protected:
 };
 
 // Creates a button for a menu of screens, with an image, a caption and the shortcut below it.
-CompositeButton *createScreenMenuButton(const char *caption, const QIcon &image, const QKeySequence &keys = {});
+CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &keys = {});

@@ -127,10 +127,10 @@ void Tile::setFormButtons(const QList<QWidget *> &controls, QPushButton *default
 void Tile::press()
 {
     Q_EMIT faceClick();
-    runCatchingErrors([this] { handlePress(); });
+    runCatchingErrors([this] { handleFaceClick(); });
 }
 
-void Tile::handlePress()
+void Tile::handleFaceClick()
 {
     if (autoOpen)
         openApp();
@@ -260,10 +260,10 @@ Tile *TileLayout::findOpenTile() const
 int TileLayout::heightForWidth(int width) const
 {
     const auto *openedTile = findOpenTile();
-    return openedTile ? openedTile->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
+    return openedTile ? openedTile->minimumSizeHint().height() : measureOrArrange({0, 0, width, 0}, false);
 }
 
-int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
+int TileLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
 {
     const int tileWidth = (rect.width() - 2 * tilePadding() - tileGap() * (columns - 1)) / columns;
     const int tileHeight = std::min(tileWidth, Theme::size(104)); // in a wide window, tiles are wider than high
@@ -300,7 +300,7 @@ QSize TileLayout::minimumSize() const
 void TileLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
-    arrange(rect, true);
+    measureOrArrange(rect, true);
     if (auto *top = findOpenTile()) {
         top->setGeometry(rect);
         top->raise();

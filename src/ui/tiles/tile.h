@@ -66,7 +66,7 @@ protected:
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }
     // Called when the user presses the tile, after faceClick() was emitted. Opens the tile by default.
-    virtual void handlePress();
+    virtual void handleFaceClick();
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;
     void changeEvent(QEvent *event) override;
@@ -102,7 +102,7 @@ public:
 
 private:
     Tile *findOpenTile() const;
-    int arrange(const QRect &rect, bool movesWidgets) const;
+    int measureOrArrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;
 };

@@ -84,7 +84,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     fillFormTimer.setSingleShot(true);
     connect(&fillFormTimer, &QTimer::timeout, this,
             [this] { runCatchingErrors([this] { mode == ADD_MODE ? reset() : bindingVO(); }); });
-    connect(datagrid, &Grid::rowsSelected, this, [this] {
+    connect(datagrid, &Grid::rowSelectionChanged, this, [this] {
         if (mode == LIST_MODE)
             fillFormTimer.start(0);
     });

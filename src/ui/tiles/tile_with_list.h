@@ -13,7 +13,7 @@ class QPushButton;
 //
 //     struct EditCardFreeze : TileWithList
 //     {
-//         EditCardFreeze() : TileWithList("card_freeze", new Grid(columns)) { Form{...}.attachTo(content()); }
+//         EditCardFreeze() : TileWithList("card_freeze", new Grid({...})) { Form{...}.attachTo(content()); }
 //         void opened() override { refresh(); }
 //         void refresh() override { ... setDgDataProvider(rows); }
 //         void bindingVO() override { amount->setText(... datagrid->selectedItem() ...); }

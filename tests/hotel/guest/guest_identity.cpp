@@ -117,7 +117,8 @@ private Q_SLOTS:
                                     {"idCode", QString(number).size() == 18 ? "01" : "02"},
                                     {"birth", QDate(birthYear, 1, 2).startOfDay()},
                                     {"profileId", foundProfileId}}};
-            QVERIFY2(createZhangSanFacts(knownSource, idNo, profile).currentIdentity().match(found) == expectedMatch,
+            QVERIFY2(createZhangSanFacts(knownSource, idNo, profile).currentIdentity().matchNewFacts(found) ==
+                         expectedMatch,
                      qPrintable(QString("%1 %2 %3 %4").arg(int(knownSource)).arg(int(lookupSource)).arg(name, number)));
         }
     }
@@ -232,7 +233,7 @@ private Q_SLOTS:
         for (const auto &[name, expectedMatch] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
             auto facts = createZhangSanFacts(Stay, samplePassportNo, 31);
             facts.setTypedName(name);
-            QVERIFY(facts.currentIdentity().match({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
+            QVERIFY(facts.currentIdentity().matchNewFacts({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
                     expectedMatch);
         }
     }
@@ -260,7 +261,7 @@ private Q_SLOTS:
         for (const bool byName : {true, false}) {
             facts = createZhangSanFacts(Stay, samplePassportNo, 31);
             facts.setTypedName("Li Wei");
-            facts.setMatchDecidedByUser(Different);
+            facts.setUserIdentityDecision(Different);
             QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
             MasterGuest typed;
             typed.idNo = samplePassportNo;

@@ -4,7 +4,7 @@
 #include "hotel/company/company_profile_rules.h"
 #include "hotel/guest/guest.h"
 #include "hotel/guest/guest_file.h"
-#include "hotel/member/member_card_data.h"
+#include "hotel/member/member_card_numbers.h"
 #include "remote/service.h"
 
 #include <QTest>
@@ -117,7 +117,7 @@ private Q_SLOTS:
         facts.addFacts(GuestFacts::fromSource(GuestDataSource::Profile, otherProfile, typed.idNo));
         GuestFactLog::copyIdentityChangesToStay(guest, chosenIdentity, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
-        QVERIFY(!guest.masterGuest.photoPic.isSet());
+        QVERIFY(!guest.masterGuest.photoPic.hasValue());
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
@@ -314,7 +314,7 @@ private Q_SLOTS:
         guest.masterGuest.visaNo = "typed";
         scanPassport("P2");
         const auto &person = guest.masterGuest;
-        QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.isSet());
+        QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.hasValue());
         QCOMPARE(person.visaNo + person.mobile, "typedtold");
     }
 
@@ -349,7 +349,7 @@ private Q_SLOTS:
                               {"", "MIVO,1001,7F3A", "read_card_failure"},
                               {"XX", "OTHER,1001,8800001001,7F3A", "hotel_card_unavaiable"}};
         for (const auto &[provider, text, read] : cases) {
-            const auto card = MemberCardData::parse(provider, text, "MIVO");
+            const auto card = MemberCardNumbers::parse(provider, text, "MIVO");
             QCOMPARE(card.errorTextKey       ? QString(card.errorTextKey)
                      : card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc
                                              : card.cardNo,
@@ -447,13 +447,13 @@ private Q_SLOTS:
 
     void companyTermsAreValidForOneYear()
     {
-        Service::hotelIds = [] { return HotelIds(2, 9); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(2, 9); };
         DateUtils::bizDate = QDate(2024, 2, 29).startOfDay();
-        QCOMPARE(CompanyProfileRules::createDefault().companyType.validEnd.date(), QDate(2025, 3, 1));
+        QCOMPARE(CompanyProfileRules::createDefaultCompany().companyType.validEnd.date(), QDate(2025, 3, 1));
         DateUtils::bizDate = QDate(2024, 12, 31).startOfDay();
-        QCOMPARE(CompanyProfileRules::createDefault().companyType.validEnd.date(), QDate(2025, 12, 31));
+        QCOMPARE(CompanyProfileRules::createDefaultCompany().companyType.validEnd.date(), QDate(2025, 12, 31));
 
-        auto company = CompanyProfileRules::createDefault();
+        auto company = CompanyProfileRules::createDefaultCompany();
         QVERIFY(!CompanyProfileRules::isNewContractInPast(company));
         company.companyType.validBegin = QDate(2024, 12, 30).startOfDay();
         QVERIFY(CompanyProfileRules::isNewContractInPast(company));

@@ -48,9 +48,9 @@ private Q_SLOTS:
     {
         CardType type;
         type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F');
-        QVERIFY(MemberCardRules::cardOperationError(type, CardOperation::Charge).isEmpty());
+        QVERIFY(MemberCardRules::cardOperationError(type, CardOperation::PayWithCard).isEmpty());
         type.isGroupCard = "T";
-        QVERIFY(!MemberCardRules::cardOperationError(type, CardOperation::Charge).isEmpty());
+        QVERIFY(!MemberCardRules::cardOperationError(type, CardOperation::PayWithCard).isEmpty());
         QVERIFY(MemberCardRules::cardOperationError(type, CardOperation::TopUp).isEmpty());
     }
 

@@ -62,7 +62,7 @@ private Q_SLOTS:
         QStringList lists;
         const QStringList names{"in", "out", "arrived", "left"};
         for (int list = 0; list < dailyListCount; ++list)
-            if (!filterDailyListRows(DailyList(list), {row}, {today, today.addDays(-1)}).isEmpty())
+            if (!selectRowsForDailyList(DailyList(list), {row}, {today, today.addDays(-1)}).isEmpty())
                 lists << names[list];
         QTEST(lists.join(' '), "lists");
     }
@@ -72,10 +72,11 @@ private Q_SLOTS:
         const QVariantList rows{createStayListRow(-1, 1, "R", 3), createStayListRow(0, 1, "R", 2)};
         const CalendarAndBusinessDate beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
         QCOMPARE(countRoomsExpectedYesterday(rows, beforeAudit), 3);
-        QCOMPARE(countRoomsOrStays(DueToArrive, filterDailyListRows(DueToArrive, rows, beforeAudit, true)), 5);
-        QCOMPARE(countRoomsOrStays(DueToArrive, filterDailyListRows(DueToArrive, rows, beforeAudit, false)), 2);
+        QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, beforeAudit, true)), 5);
+        QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, beforeAudit, false)),
+                 2);
         QCOMPARE(countRoomsExpectedYesterday(rows, afterAudit), 0);
-        QCOMPARE(countRoomsOrStays(DueToArrive, filterDailyListRows(DueToArrive, rows, afterAudit, false)),
+        QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, afterAudit, false)),
                  5); // yesterday's rows are reinstated no-shows
         // If the night audit runs before midnight, the business date is already tomorrow's.
         QCOMPARE(countRoomsExpectedYesterday(rows, {today.addDays(-1), today}), 0);
@@ -89,7 +90,7 @@ private Q_SLOTS:
         Language::setLocale("en_US");
         const CalendarAndBusinessDate days{today, today.addDays(-1)};
         const auto questionFor = [&](const QVariantList &rows) {
-            return earlyCheckInQuestion(latestArrivalTime(rows).date(), days);
+            return checkInBeforeArrivalDateQuestion(latestArrivalInRows(rows).date(), days);
         };
         QCOMPARE(questionFor({createStayListRow(-1, 1, "R"), createStayListRow(0, 1, "R")}), "");
         QCOMPARE(questionFor({}), "");
@@ -109,14 +110,16 @@ private Q_SLOTS:
         quoted.realRate = 388;
         auto now = quoted;
         now.realRate = 427;
-        QCOMPARE(changedQuoteQuestion(quoted, now), ""); // changed by the user, with the same dates
+        QCOMPARE(changedDepartureOrPriceQuestion(quoted, now), ""); // changed by the user, with the same dates
         now.arr = now.arr.addDays(1);
-        QVERIFY2(changedQuoteQuestion(quoted, now).contains("427"), qPrintable(changedQuoteQuestion(quoted, now)));
+        QVERIFY2(changedDepartureOrPriceQuestion(quoted, now).contains("427"),
+                 qPrintable(changedDepartureOrPriceQuestion(quoted, now)));
         now.realRate = quoted.realRate;
-        QCOMPARE(changedQuoteQuestion(quoted, now), "");
+        QCOMPARE(changedDepartureOrPriceQuestion(quoted, now), "");
         const auto restore = qScopeGuard([day = DateUtils::bizDate.value()] { DateUtils::bizDate = day; });
         DateUtils::bizDate = now.arr;
-        QVERIFY2(changedQuoteQuestion(quoted, now).contains("nights 0"), qPrintable(changedQuoteQuestion(quoted, now)));
+        QVERIFY2(changedDepartureOrPriceQuestion(quoted, now).contains("nights 0"),
+                 qPrintable(changedDepartureOrPriceQuestion(quoted, now)));
     }
 
     void groupsAreFilteredByState()
@@ -128,9 +131,9 @@ private Q_SLOTS:
             return QVariant(QVariantMap{{"sta", sta}, {"children", children}});
         };
         const QVariantList groups{createGroup("R", {"R", "I"}), createGroup("I", {"I"}), createGroup("R", {"R"})};
-        QCOMPARE(MivoUtil::filterReservationsByStatus(groups, "", ""), groups);
-        QCOMPARE(MivoUtil::filterReservationsByStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
-        QCOMPARE(MivoUtil::filterReservationsByStatus(groups, "", "I"),
+        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "", ""), groups);
+        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
+        QCOMPARE(MivoUtil::filterByReservationAndRoomStatus(groups, "", "I"),
                  QVariantList({createGroup("R", {"I"}), groups[1]}));
     }
 
@@ -158,12 +161,13 @@ private Q_SLOTS:
         }
         const QVariantMap block{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
         const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
-        const auto selection = StayLists::findRoomsToAssign({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
+        const auto selection =
+            StayLists::findSelectedReservedRooms({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
         QCOMPARE(selection.rooms.size(), 4);
         QCOMPARE(selection.rooms.last().id, Num(32));
         // Skips rooms that already have a number, and selects rooms that still need one.
         rooms[0].rmno = "209";
-        QCOMPARE(StayLists::findRoomsToAssign({block}, rooms).rooms.first().rmno, "");
+        QCOMPARE(StayLists::findSelectedReservedRooms({block}, rooms).rooms.first().rmno, "");
         QVERIFY(selection.hasUnsupportedRow);
         // The id as the server sends it, without an exponent.
         QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
@@ -220,7 +224,7 @@ private Q_SLOTS:
             auto walkIn = stays.takeFirst();
             walkIn.masterLiveList = stays;
             QStringList names;
-            for (const auto &stay : findMatchingReservations(walkIn, reserved))
+            for (const auto &stay : findReservationsForWalkIn(walkIn, reserved))
                 names << value(stay, "name").toString();
             QCOMPARE(names.join(','), expectedGuestName);
         }
@@ -246,7 +250,7 @@ private Q_SLOTS:
         for (const auto *category : {"EXP_CARD", "", "EXP_RM", "EXP_DAY", "EXP_AR", "EXP_DAY"})
             rows << QVariantMap{{"num", rows.size()}, {"category_code", category}};
         QList<int> order;
-        for (const auto &row : ShiftReports::sortByCategory(rows))
+        for (const auto &row : ShiftReports::sortReportsByCategory(rows))
             order << value(row, "num").toInt();
         QCOMPARE(order, QList<int>({3, 5, 4, 2, 0}));
     }

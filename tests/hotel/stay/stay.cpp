@@ -28,7 +28,7 @@ private Q_SLOTS:
         QVERIFY2(reader.read(QMetaType::fromType<FMasterDto>(), &decoded), qPrintable(reader.error()));
         QVERIFY(decoded == stay);
         QCOMPARE(decoded.masterBase.realRate.toString(), "300.46");
-        QVERIFY(decoded.isMainGuest() && !decoded.isReservation() && !decoded.isNew());
+        QVERIFY(decoded.isMainGuest() && !decoded.isWholeReservation() && !decoded.isNew());
         QCOMPARE(decoded.serialVersionUID, stay.serialVersionUID);
         QVERIFY(FMasterDto().serialVersionUID > stay.serialVersionUID);
     }

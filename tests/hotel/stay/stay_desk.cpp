@@ -114,7 +114,7 @@ private Q_SLOTS:
         QVERIFY(sharer.masterBase.memberNo.isEmpty() && sharer.masterGuest.name.isEmpty() &&
                 sharer.masterGuest.idNo.isEmpty() && sharer.masterGuest.visaNo.isEmpty());
         QCOMPARE(sharer.masterGuest.profileId, Num(0));
-        QVERIFY(!sharer.masterGuest.photoPic.isSet());
+        QVERIFY(!sharer.masterGuest.photoPic.hasValue());
     }
 
     // The main guest changes the room, price and departure. The expected values are the sharer's afterwards.
@@ -555,13 +555,13 @@ private Q_SLOTS:
     {
         QFETCH(QString, flag);
         DateUtils::bizDate = dayInMay(2);
-        const auto query = makeRateQuery(createStayInHouse(), {flag, "M1", 1234567, true});
+        const auto query = makeRatecodeQuery(createStayInHouse(), {flag, "M1", 1234567, true});
         QTEST((QStringList{query.cardNo, query.corCode, query.centerCode}.join('|')), "partner");
         QCOMPARE(query.dateDayCount, Num(1));
         QVERIFY(query.isGroupCompany);
         auto reserved = createStayInHouse();
         reserved.masterBase.sta = StaySta::RESERVED;
-        QCOMPARE(makeRateQuery(reserved, {}).dateDayCount, Num(2));
+        QCOMPARE(makeRatecodeQuery(reserved, {}).dateDayCount, Num(2));
     }
 
     // Until the night audit, the night of the old business date is sold at its rates.
@@ -569,11 +569,11 @@ private Q_SLOTS:
     {
         DateUtils::bizDate = dayInMay(2);
         auto late = createStayInHouse();
-        QCOMPARE(makeRateQuery(late, {}).arr.date(), dayInMay(2).date());
+        QCOMPARE(makeRatecodeQuery(late, {}).arr.date(), dayInMay(2).date());
         late.masterBase.arr = dayInMay(3).addSecs(1200);
-        QCOMPARE(makeRateQuery(late, {}).arr.date(), dayInMay(2).date());
+        QCOMPARE(makeRatecodeQuery(late, {}).arr.date(), dayInMay(2).date());
         late.masterBase.dep = dayInMay(4, 12);
-        QCOMPARE(makeRateQuery(late, {}).arr.date(), dayInMay(3).date());
+        QCOMPARE(makeRatecodeQuery(late, {}).arr.date(), dayInMay(3).date());
     }
 
     void addedNightsUsePriceOfTheirDay()
@@ -624,10 +624,10 @@ private Q_SLOTS:
         friday.date = dayInMay(4);
         QFETCH(double, rate);
         QFETCH(double, paidNow);
-        const auto night = nightRequiringApproval(rate, paidNow, {thursday, friday});
+        const auto night = mostExpensiveNightToApprove(rate, paidNow, {thursday, friday});
         QTEST(night.has_value(), "needsConfirmation");
         QVERIFY(!night || night->date == dayInMay(4));
-        QVERIFY(!nightRequiringApproval(rate, paidNow, {}));
+        QVERIFY(!mostExpensiveNightToApprove(rate, paidNow, {}));
     }
 
     void latinNamesAreSplitLocally_data()

@@ -91,7 +91,7 @@ private Q_SLOTS:
                 length = {};
                 stay.dep = timeOn(number, 12);
             } else {
-                length.setArrival(stay, timeOn(number, 18), parseTime("05-03 14:00"), {});
+                length.setArrivalAndKeepLength(stay, timeOn(number, 18), parseTime("05-03 14:00"), {});
             }
         }
         QTEST(QStringLiteral("%1-%2").arg(stay.arr.date().day()).arg(stay.dep.date().day()), "stay");
@@ -181,7 +181,7 @@ private Q_SLOTS:
     void startedHoursAreCharged()
     {
         StayPeriod stay{parseTime("05-01 10:00"), parseTime("05-01 13:20")};
-        QCOMPARE(stay.hours(), 4);
+        QCOMPARE(stay.hoursRoundedUp(), 4);
         stay.setHours(3);
         QCOMPARE(stay.dep, parseTime("05-01 13:00"));
         stay.setDepartureTimeAfterArrival({15, 0});

@@ -58,7 +58,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::hotelIds = [] { return HotelIds(1, 1); };
+        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
     }
     void init() { clearCodeTables(); }
 
@@ -423,7 +423,7 @@ private Q_SLOTS:
             line.masterBase.sta = sta;
             group.masterLinkList.append(line);
         }
-        updatePeriodAndRoomCount(group);
+        updateReservationFromBlocks(group);
         QCOMPARE(group.masterBase.rmnum, 6);
     }
 
@@ -468,14 +468,14 @@ private Q_SLOTS:
             line.companyDes = "North Shore";
             reservation.masterLinkList.append(line);
         }
-        const auto billData = confirmationBillData(withDataOfOnlyRoom(reservation));
+        const auto billData = confirmationBillData(withRoomDataIfSingleRoom(reservation));
         QTEST(billData["NAME"].toString(), "name");
         QCOMPARE(billData["ARR"].toDateTime().isValid(), billData["NAME"] != "Paul"); // from the single room
         QCOMPARE(billData["COM"], billData["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(billData["MOBILE"], "139");
         // If the room has another rate category than the reservation, the confirmation names the room's company.
         reservation.masterBase.ratecodeCategory = "C";
-        QCOMPARE(confirmationBillData(withDataOfOnlyRoom(reservation))["COM"],
+        QCOMPARE(confirmationBillData(withRoomDataIfSingleRoom(reservation))["COM"],
                  billData["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 
@@ -495,7 +495,7 @@ private Q_SLOTS:
         base.arr = reservation.rsvSrcList[0].rsvArrDate;
         base.cutoffDate = base.arr.addSecs(7200);
         const auto reservationDays = [&] {
-            updatePeriodAndRoomCount(reservation);
+            updateReservationFromBlocks(reservation);
             return QStringList{base.arr.toString("d"), base.dep.toString("d"), base.cutoffDate.toString("d")}.join(' ');
         };
         QCOMPARE(reservationDays(), "10 22 10");
@@ -522,7 +522,7 @@ private Q_SLOTS:
         }
         loaded.masterBase.arr = loaded.rsvSrcList[0].rsvArrDate;
         auto reservation = loaded;
-        setArrivalTime(reservation, {23, 0});
+        setReservationArrivalTime(reservation, {23, 0});
         QCOMPARE(reservation.rsvSrcList[0].rsvArrDate, QDateTime({2026, 3, 10}, {23, 0}));
         QCOMPARE(reservation.rsvSrcList[1].rsvArrDate, loaded.rsvSrcList[1].rsvArrDate);
     }
@@ -617,12 +617,12 @@ private Q_SLOTS:
         QCOMPARE(reservation.rsvSrcList[1].realRate, Money(280));
         for (auto &block : reservation.rsvSrcList)
             block.rsvArrDate = block.rsvArrDate.addDays(2);
-        updatePeriodAndRoomCount(reservation);
+        updateReservationFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
         // The user has changed the deadline. Moving the arrival of a block must not replace it.
         reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
         reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
-        updatePeriodAndRoomCount(reservation);
+        updateReservationFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 11));
     }
 
@@ -648,7 +648,7 @@ private Q_SLOTS:
         selection.rooms[0].rmno = selection.rooms[1].rmno = "206";
         selection.rooms[1].sta = StaySta::CANCELLED;
         const auto count = countRooms(selection.rooms);
-        QCOMPARE(std::pair(count.withNumber, count.totalRooms), std::pair(1, 3));
+        QCOMPARE(std::pair(count.withNumber, count.uncancelledRooms), std::pair(1, 3));
     }
 
     // The server sorts the rooms again after each change, and colleagues change them, too.
@@ -746,11 +746,12 @@ private Q_SLOTS:
     void partyChangeIsValidatedPerStay_data()
     {
         QTest::addColumn<QString>("stay"); // status, rate category, special case
-        QTest::addColumn<BatchStayChange>("change");
+        QTest::addColumn<BatchStayChangeValues>("change");
         QTest::addColumn<QString>("fault");
         QTest::addColumn<QString>("result"); // departure, rate and reason
         const QDate today(2026, 3, 10);
-        const auto addRow = [](const char *name, const char *stay, const BatchStayChange &change, const char *fault,
+        const auto addRow = [](const char *name, const char *stay, const BatchStayChangeValues &change,
+                               const char *fault,
                                const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
         const char *refusal = "stay_keeps_agreed";
         addRow("longer, with the guest's own departure time", "I R", {.dep = today.addDays(3)}, "",
@@ -788,7 +789,7 @@ private Q_SLOTS:
         base.rsvClass = facts.value(2) == "hours" ? StayClass::DAY_USE : StayClass::ORDINARY;
         base.crsNo = facts.value(2) == "crs" ? "C1" : "";
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
-        QFETCH(BatchStayChange, change);
+        QFETCH(BatchStayChangeValues, change);
         QFETCH(QString, fault);
         const auto error = change.refusalReason(guest);
         QVERIFY2(error == fault || (!fault.isEmpty() &&

@@ -124,7 +124,7 @@ private Q_SLOTS:
             message.fromClient = from;
             message.toClient = to;
             message.header = header;
-            return AsyncMessageUtil::isAddressedTo(message, "LIN", "FO");
+            return AsyncMessageUtil::isAddressedToUser(message, "LIN", "FO");
         };
         QVERIFY(isDelivered("ZHOU", "") && isDelivered("ZHOU", "WANG,LIN") && isDelivered("ZHOU", "WANG,DEP:FO"));
         QVERIFY(!isDelivered("ZHOU", "WANG,DEP:HK") && !isDelivered("LIN", "LIN") &&

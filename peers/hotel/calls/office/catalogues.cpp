@@ -114,7 +114,7 @@ void deleteRooms(Call &call, const QVariantList &rooms)
 
 void addRooms(Call &call, const MultiAddRoomNoDto &request)
 {
-    for (const auto &digits : roomNumbersToCreate(request)) {
+    for (const auto &digits : generateRoomNumbersInRange(request)) {
         RoomNo room;
         room.code = room.codeInner = request.rmnoPrefix + digits;
         room.building = request.building;

@@ -64,7 +64,7 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
                 continue;
             for (const auto &code : codes)
                 quota->soldRooms += countSoldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
-            row[type.code] = quota->toText();
+            row[type.code] = quota->toServerText();
         }
         days << row;
     }

@@ -81,7 +81,7 @@ ArAccount requireReceivableEntry(Call &call, const QString &id)
 void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
 {
     auto entry = requireReceivableEntry(call, id);
-    if (entry.isAudited())
+    if (entry.isEntryAudited())
         return;
     entry.auditTag = "1";
     entry.auditUser = call.session->userCode;
@@ -97,7 +97,7 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
     QList<ArAccount> movedEntries;
     for (const auto &id : entries) {
         movedEntries << requireReceivableEntry(call, id.toString());
-        if (!movedEntries.last().isAudited() || movedEntries.last().charge9.toDouble() != 0 ||
+        if (!movedEntries.last().isEntryAudited() || movedEntries.last().charge9.toDouble() != 0 ||
             movedEntries.last().pay9.toDouble() != 0)
             throw CallRejected{call.localized("未审核或已核销的账目不能转账：",
                                               "Only approved entries that aren't matched yet can be transferred: ") +
@@ -131,11 +131,11 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
         const auto previousAmount = entry.openAmount();
-        entry.applyWriteOff(change);
+        entry.writeOffEntryPart(change);
         const bool hasChangedSign =
             (previousAmount > Money(0)) != (change > Money(0)) ||
             (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));
-        if (!entry.isAudited() || (amount > Money(0) && hasChangedSign))
+        if (!entry.isEntryAudited() || (amount > Money(0) && hasChangedSign))
             throw CallRejected{
                 call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                 QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,

@@ -102,11 +102,12 @@ struct CachedReport
 {
     QString code;
     QVariantMap parameters;
-    ReportPages pages;
+    LoadedReportPages pages;
 };
 QHash<QString, CachedReport> reportCache;
 
-const ReportPages &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters, bool createAgain)
+const LoadedReportPages &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters,
+                                            bool createAgain)
 {
     auto &cache = reportCache[call.session->userCode];
     if (createAgain || cache.code != code || cache.parameters != parameters)
@@ -139,7 +140,7 @@ ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QStr
 
 // Returns the report as an HTML table that both word processors and spreadsheets can read. Items of the same height
 // become cells of a row.
-QByteArray toHtml(const ReportPages &report)
+QByteArray toHtml(const LoadedReportPages &report)
 {
     QString text = "<html><head><meta charset=\"utf-8\"></head><body><table>";
     for (const auto &page : report.pages) {
@@ -236,15 +237,15 @@ QByteArray reportDefinitionsSql()
     return statements.toUtf8();
 }
 
-ReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
+LoadedReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
 {
     const auto report = findReportDefinition(call, "code = ?", code);
     if (!report)
         throw CallRejected{call.localized("没有这个报表：", "There is no report ") + code};
     const bool isScript = ReportUtil::isScriptDefinition(report->repDefine);
     const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
-                                  : ReportUtil::getParameters(report->repDefine).value_or(ReportParams());
-    const auto statements = isScript ? ReportUtil::scriptStatements(report->repDefine)
+                                  : ReportUtil::getParameters(report->repDefine).value_or(ReportParamDescriptors());
+    const auto statements = isScript ? ReportUtil::definitionScriptStatements(report->repDefine)
                                      : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
     PageLayout paper(*call.database.first<Hotel>("id = ?", {hotelId}));

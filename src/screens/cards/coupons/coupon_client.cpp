@@ -22,9 +22,9 @@
 
 namespace {
 
-QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
+QString rowFieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-bool hasSelectedCard(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
+bool isMemberCardEntered(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
 QString validateMobile(const QVariant &input)
 {
@@ -40,7 +40,7 @@ QString validateEmail(const QVariant &input)
 
 // The form fields for the buyer of a coupon: the holder of a member card, or a person with a phone number or email
 // address.
-struct BuyerFields
+struct CouponBuyerFields
 {
     ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
     MemberCardInput *card = new MemberCardInput;
@@ -52,7 +52,7 @@ struct BuyerFields
         const auto isCardFieldShown = [*this] { return isMember(); };
         const auto areContactFieldsShown = [*this] { return !isMember(); };
         const auto validateCard = [*this](const QVariant &) {
-            return hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
+            return isMemberCardEntered(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         const auto validateMobileOrEmail = [*this](const QVariant &number) {
             return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
@@ -68,8 +68,8 @@ struct BuyerFields
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString emailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
-    CardChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &startedAt,
-                                            const QVariantMap &fields = {}) const
+    CardBalanceChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &startedAt,
+                                                   const QVariantMap &fields = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + emailAddress();
         const auto buyerCondition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
@@ -84,12 +84,12 @@ struct BuyerFields
 
 // Opens the form for selling `item`, which is a coupon or a package of coupons. `lastField` is added below the buyer.
 void openCouponOrPackageSaleForm(
-    const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
+    const QVariant &item, const char *caption, const CouponBuyerFields &buyer, const FormField &lastField,
     const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
     const CompletionHandler &done)
 {
     auto *itemLabel =
-        new QLabel(fieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
+        new QLabel(rowFieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
                     QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send))
         ->open(done);
@@ -97,7 +97,7 @@ void openCouponOrPackageSaleForm(
 
 void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
 {
-    const BuyerFields buyer;
+    const CouponBuyerFields buyer;
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     const auto sendCouponSale = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                          const CompletionHandler &sold) {
@@ -126,10 +126,10 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
 
 void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
 {
-    const BuyerFields buyer;
+    const CouponBuyerFields buyer;
     auto *basePriceInput = new NumericTextinput;
     const bool hasVariablePrice = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
-        return fieldText(detail, "is_variable") == u'T' && fieldText(detail, "is_halt") == u'F';
+        return rowFieldText(detail, "is_variable") == u'T' && rowFieldText(detail, "is_halt") == u'F';
     });
     const auto sendPackageSale = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                           const CompletionHandler &sold) {
@@ -155,7 +155,7 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &deta
 }
 
 QList<Action<QVariant>>
-createSaleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &fetchAndOpenSale)
+createCouponSaleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &fetchAndOpenSale)
 {
     return {{.caption = "coupon_sell",
              .icon = "gift",
@@ -185,7 +185,7 @@ struct CouponTypeListScreen : ListScreen<>
                             .width = 120,
                             .text = [this](const QVariant &type) { return couponKindText(type); }},
                            {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-              createSaleActions(fetchAndOpenSale), "coupon_sell")
+              createCouponSaleActions(openSaleForm), "coupon_sell")
     {
         soldCouponListView = new ListView(
             {.source =
@@ -196,13 +196,13 @@ struct CouponTypeListScreen : ListScreen<>
                      FCommonFacadeService::listBySyslistMeta(
                          {}, "couponDetailList",
                          bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
-                                       {fieldText(selectedType, "code"), UserManager::getHotelId().toId()}) +
+                                       {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()}) +
                              " and " + query.condition,
                          answer);
                  },
              .columns = {{"no", "couponno", 110},
                          {"coupon_name", "coupon", 150},
-                         choiceTextColumn("sta", "status", 80, couponStates),
+                         createChoiceTextColumn("sta", "status", 80, couponStates),
                          {"sale_card_no", "card_no", 110},
                          {"sale_card_mobile", "mobile_gridColumn", 110},
                          {"sale_card_email", "email", 140},
@@ -213,7 +213,7 @@ struct CouponTypeListScreen : ListScreen<>
                         {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = validateEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
              .requiresCondition = true});
-        connect(list->grid, &Grid::rowsSelected, soldCouponListView, &ListView::clear);
+        connect(list->grid, &Grid::rowSelectionChanged, soldCouponListView, &ListView::clear);
         static_cast<QBoxLayout *>(layout())->addWidget(soldCouponListView, 1);
     }
 
@@ -226,13 +226,13 @@ struct CouponTypeListScreen : ListScreen<>
 
     QString couponKindText(const QVariant &type) const
     {
-        const auto code = fieldText(type, "coupon_type");
+        const auto code = rowFieldText(type, "coupon_type");
         const auto kind =
-            std::ranges::find(couponKinds, code, [](const QVariant &kind) { return fieldText(kind, "code"); });
+            std::ranges::find(couponKinds, code, [](const QVariant &kind) { return rowFieldText(kind, "code"); });
         return kind == couponKinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
     }
 
-    static void fetchAndOpenSale(const QVariant &type, const CompletionHandler &done)
+    static void openSaleForm(const QVariant &type, const CompletionHandler &done)
     {
         const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &type) {
             if (!type || type->coupon.isHalt == u'T')
@@ -262,9 +262,9 @@ struct CouponPackageListScreen : ListScreen<>
                           },
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 240},
-                                  amountColumn("price", "price", 90),
+                                  createAmountColumn("price", "price", 90),
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     createSaleActions(fetchAndOpenSale), "coupon_sell")
+                     createCouponSaleActions(openSaleForm), "coupon_sell")
     {
         list->addDetailsPane(new ListView({.source = "couponPacksDetailList",
                                            .columns = {{"coupon_code", "code", 80},
@@ -274,7 +274,7 @@ struct CouponPackageListScreen : ListScreen<>
                              "cpd.coupon_pack_code = ?", "code");
     }
 
-    static void fetchAndOpenSale(const QVariant &row, const CompletionHandler &done)
+    static void openSaleForm(const QVariant &row, const CompletionHandler &done)
     {
         const auto openSaleOfPackage = [done](const std::optional<CouponPacks> &pack) {
             if (!pack)
@@ -297,13 +297,13 @@ struct CouponPackageListScreen : ListScreen<>
 };
 
 // Searches for sold coupons. Users redeem them here, or undo this.
-struct CouponUseListScreen : ListScreen<QVariantList>
+struct CouponRedemptionScreen : ListScreen<QVariantList>
 {
-    CouponUseListScreen()
-        : CouponUseListScreen(new MemberCardInput)
+    CouponRedemptionScreen()
+        : CouponRedemptionScreen(new MemberCardInput)
     {}
 
-    explicit CouponUseListScreen(MemberCardInput *card)
+    explicit CouponRedemptionScreen(MemberCardInput *card)
         : ListScreen({.source =
                           [card](const ListQuery &query, const ListCallback &answer) {
                               QStringList conditions{"1=1", query.condition};
@@ -325,7 +325,7 @@ struct CouponUseListScreen : ListScreen<QVariantList>
                                   {"no", "couponno", 110},
                                   {"coupon_code", "code", 70},
                                   {"coupon_name", "coupon", 150},
-                                  choiceTextColumn("sta", "status", 80, couponStates),
+                                  createChoiceTextColumn("sta", "status", 80, couponStates),
                                   {"sale_card_no", "card_no", 110},
                                   {"sale_card_mobile", "mobile_gridColumn", 110},
                                   {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -377,15 +377,15 @@ struct CouponUseListScreen : ListScreen<QVariantList>
     static QList<SearchField> searchFields(MemberCardInput *card)
     {
         const auto validateCard = [card](const QVariant &) {
-            return card->text().isEmpty() || hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
+            return card->text().isEmpty() || isMemberCardEntered(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
-            {"card_no", card, "card", FieldRules{.check = validateCard, .lockReasons = {"number"}}},
+            {"card_no", card, "card", FieldRules{.check = validateCard, .possibleLockReasons = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
-             FieldRules{.check = validateMobile, .lockReasons = {"number"}}},
+             FieldRules{.check = validateMobile, .possibleLockReasons = {"number"}}},
             {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponAllCodeList")),
-             "a.coupon_code = ?", FieldRules{.lockReasons = {"number"}}},
+             "a.coupon_code = ?", FieldRules{.possibleLockReasons = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
                  return QVariant("I");
              }}};
@@ -405,21 +405,21 @@ struct CouponUseListScreen : ListScreen<QVariantList>
     {
         QStringList couponNumbers;
         for (const auto &coupon : coupons)
-            couponNumbers << fieldText(coupon, "no");
+            couponNumbers << rowFieldText(coupon, "no");
         const auto &firstCoupon = coupons.first();
-        const auto isRoomNumberRequired = [isRoomCoupon = fieldText(firstCoupon, "suit_cashier_point") == u"RM"] {
+        const auto isRoomNumberRequired = [isRoomCoupon = rowFieldText(firstCoupon, "suit_cashier_point") == u"RM"] {
             return isRoomCoupon;
         };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
             CouponFacadeService::saveCouponUse(
-                {}, couponNumbers, fieldText(firstCoupon, "coupon_code"), fieldText(firstCoupon, "sale_card_no"),
+                {}, couponNumbers, rowFieldText(firstCoupon, "coupon_code"), rowFieldText(firstCoupon, "sale_card_no"),
                 StringUtils::nullToEmpty(formValues["rmtype"].toString()),
                 StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
                 StringUtils::nullToEmpty(formValues["remark"].toString()), "", "", "BACKUSE", redeemed);
         };
         (new FormDialog(
              "coupon_use", QVariantMap(),
-             {{{}, "coupon", new QLabel(fieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
+             {{{}, "coupon", new QLabel(rowFieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
               {"rmtype", "rmtype_gridColumn",
                new SuggestDataInput(CodeListDefinition{}, createServerListSource("roomType")),
                FieldRules{.check = required("coupon_no_rmtype"),
@@ -468,9 +468,9 @@ QWidget *createCouponPage()
 } // namespace
 
 CouponClient::CouponClient()
-    : TabScreen({{"coupon", createCouponPage<CouponTypeListScreen>},
-                 {"coupon_uses", createCouponPage<CouponUseListScreen>},
-                 {"coupon_package", createCouponPage<CouponPackageListScreen>}})
+    : TabbedScreen({{"coupon", createCouponPage<CouponTypeListScreen>},
+                    {"coupon_uses", createCouponPage<CouponRedemptionScreen>},
+                    {"coupon_package", createCouponPage<CouponPackageListScreen>}})
 {}
 
 void CouponClient::opened() { tabs->open(0); }

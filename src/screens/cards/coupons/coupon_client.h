@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // The screen on which users sell and redeem coupons.
-class CouponClient : public TabScreen
+class CouponClient : public TabbedScreen
 {
     Q_OBJECT
 

@@ -24,17 +24,18 @@ static constexpr CodeListDefinition memberCardListDefinition{
     .hidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
-    : TabScreen({{"coupon_current", [this] { return createCouponList(0); }},
-                 {"history_lable", [this] { return createCouponList(1); }}})
+    : TabbedScreen({{"coupon_current", [this] { return createCouponList(0); }},
+                    {"history_lable", [this] { return createCouponList(1); }}})
 {}
 
 ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
 {
-    auto *cardFilterInput = new SuggestDataInput(memberCardListDefinition, [this](const SuggestCallback &cards) {
-        CardFacadeService::listCardByMemberId(valueToText(value(selectedMemberCard, "memberId")), cards);
-    });
+    auto *cardFilterInput =
+        new SuggestDataInput(memberCardListDefinition, [this](const SuggestedRecordsCallback &cards) {
+            CardFacadeService::listCardByMemberId(valueToText(value(cardOfShownMember, "memberId")), cards);
+        });
     const auto fetchCoupons = [=, this](const ListQuery &query, const ListCallback &answer) {
-        const auto memberId = valueToText(value(selectedMemberCard, "memberId")),
+        const auto memberId = valueToText(value(cardOfShownMember, "memberId")),
                    innerCardNo = query.fields["card"].toString();
         if (memberId.isEmpty())
             return answer(QVariantList());
@@ -50,7 +51,7 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
          .columns = {{"no", "couponno", 130},
                      {"couponCode", "code", 90},
                      {"couponName", "coupon", 220},
-                     choiceTextColumn("sta", "status", 90, couponStates),
+                     createChoiceTextColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, isoDateFormat}},
          .search =
@@ -65,7 +66,7 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
 void CouponMemberDetailClient::dealWithData(const QVariant &row)
 {
     if (row.isValid())
-        selectedMemberCard = row;
+        cardOfShownMember = row;
 }
 
 // Clears the search fields and the results, which belong to the previous member.

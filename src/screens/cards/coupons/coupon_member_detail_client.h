@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Lists a member's coupons, with a separate tab for invalid ones. The screen is opened with one of the member's cards.
-class CouponMemberDetailClient : public TabScreen
+class CouponMemberDetailClient : public TabbedScreen
 {
     Q_OBJECT
 
@@ -16,5 +16,5 @@ public:
 private:
     ListView *createCouponList(int showsInvalidCoupons);
 
-    QVariant selectedMemberCard;
+    QVariant cardOfShownMember;
 };

@@ -56,11 +56,11 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     headerFields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
                                          {"rmno", "room_no", new QLineEdit},
                                          {"companyName", "company", new QLineEdit},
-                                         {"accnt", "accounts", new QLineEdit, {.lockReasons = {"accnt"}}},
+                                         {"accnt", "accounts", new QLineEdit, {.possibleLockReasons = {"accnt"}}},
                                          {"groupName", "group", new QLineEdit},
-                                         {"arr", "arr_date", makePastDateTimeField()},
+                                         {"arr", "arr_date", makeDateTimeFieldRequiringYear()},
                                          {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
-                                         {"dep", "dep_date", makePastDateTimeField()},
+                                         {"dep", "dep_date", makeDateTimeFieldRequiringYear()},
                                          {"rate", "bill_rate", new NumericTextinput}});
     headerFields->lock("accnt", true);
     headerFields->show(bill.parameters);
@@ -182,6 +182,6 @@ void BillEditWnd::saveCorrectedPrintout()
                  u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
                  {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
              hasUnsavedChanges = false;
-             Q_EMIT toPrintEvent(correctedBill);
+             Q_EMIT correctedBillSaved(correctedBill);
          }});
 }

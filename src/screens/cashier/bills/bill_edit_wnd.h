@@ -24,7 +24,7 @@ public:
 
 Q_SIGNALS:
     // Emitted after the corrected bill was saved, so that the viewer prints it.
-    void toPrintEvent(const BillView &correctedBill);
+    void correctedBillSaved(const BillView &correctedBill);
 
 private:
     void showBillLines(const QVariantList &rows);

@@ -22,27 +22,27 @@ BillViewerClient::BillViewerClient()
     : printBtn(createPushButton("print", this, [this] { printDisplayedBill(); }))
     , editBtn(createPushButton("bill_edit", this, [this] { toggleBillEditor(); }))
     , signBtn(createPushButton("bill_sign", this, [this] { startGuestSignature(); }))
-    , closePdfBtn(new QPushButton)
+    , removeBillFromPadButton(new QPushButton)
 {
     setStyleClass(printBtn, "primary");
-    setText(closePdfBtn, "sign_preview_close");
-    closePdfBtn->hide();
-    view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
+    setText(removeBillFromPadButton, "sign_preview_close");
+    removeBillFromPadButton->hide();
+    view = new ReportView({removeBillFromPadButton, editBtn, signBtn, printBtn});
     Column{noMargin, {view, 1}}.attachTo(this);
 
-    connect(closePdfBtn, &QPushButton::clicked, this, [this] {
-        closePdfBtn->hide();
+    connect(removeBillFromPadButton, &QPushButton::clicked, this, [this] {
+        removeBillFromPadButton->hide();
         ESignatureUtil::getInstance().closePdfView();
     });
-    connect(view, &ReportView::pagesLoaded, this, &BillViewerClient::handlePagesLoaded);
+    connect(view, &ReportView::pageRangeLoaded, this, &BillViewerClient::signOrPrintIfRequested);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
             startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
-    for (const auto signal : {&ESignatureUtil::signingFinished, &ESignatureUtil::signingFailed})
-        connect(&ESignatureUtil::getInstance(), signal, closePdfBtn, &QWidget::show);
-    connect(&ESignatureUtil::getInstance(), &ESignatureUtil::signingFinished, view, &ReportView::reload);
+    for (const auto signal : {&ESignatureUtil::signatureStored, &ESignatureUtil::signingFailed})
+        connect(&ESignatureUtil::getInstance(), signal, removeBillFromPadButton, &QWidget::show);
+    connect(&ESignatureUtil::getInstance(), &ESignatureUtil::signatureStored, view, &ReportView::reload);
 }
 
 void BillViewerClient::dealWithData(const QVariant &data)
@@ -60,10 +60,10 @@ void BillViewerClient::closed()
 {
     if (signatureWindow)
         signatureWindow->close();
-    closePdfBtn->click();
+    removeBillFromPadButton->click();
 }
 
-void BillViewerClient::handlePagesLoaded()
+void BillViewerClient::signOrPrintIfRequested()
 {
     if (std::exchange(bill.signNow, false))
         startGuestSignature();
@@ -82,7 +82,7 @@ void BillViewerClient::printDisplayedBill()
     else if (PrinterUtil::isInAppPrint())
         printPages(1, {});
     else
-        BillUtil::print(toReportDocument(bill));
+        BillUtil::print(createBillDocumentRequest(bill));
 }
 
 void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
@@ -101,8 +101,8 @@ void BillViewerClient::toggleBillEditor()
     const bool opensEditor = !billEditor;
     if (opensEditor) {
         billEditor = new BillEditWnd(bill);
-        connect(billEditor, &BillEditWnd::toPrintEvent, this,
-                [](const BillView &correctedBill) { BillUtil::print(toReportDocument(correctedBill)); });
+        connect(billEditor, &BillEditWnd::correctedBillSaved, this,
+                [](const BillView &correctedBill) { BillUtil::print(createBillDocumentRequest(correctedBill)); });
     }
     const auto openOrCloseEditor = [this, opensEditor] {
         view->setReplacementWidget(opensEditor ? billEditor.data() : nullptr);
@@ -140,20 +140,20 @@ void BillViewerClient::startGuestSignature()
     else if (!SignAnchor::hasSignatureAnchor(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasGuestScreen)
-        signOnSecondScreen(bill);
+        startSignatureOnSecondScreen(bill);
     else if (hasTablet) {
-        EventLocator::remove(DeskDevices::TABLET_SIGNATURE_FINISHED, this);
-        EventLocator::listen(DeskDevices::TABLET_SIGNATURE_FINISHED, this, [this](bool isSigned) {
-            EventLocator::remove(DeskDevices::TABLET_SIGNATURE_FINISHED, this);
+        EventLocator::remove(DeskDevices::SIGNATURE_TABLET_REPLIED, this);
+        EventLocator::listen(DeskDevices::SIGNATURE_TABLET_REPLIED, this, [this](bool isSigned) {
+            EventLocator::remove(DeskDevices::SIGNATURE_TABLET_REPLIED, this);
             if (isSigned)
                 view->reload();
         });
-        DeskDevices::requestTabletSignature(toReportDocument(bill));
+        DeskDevices::requestTabletSignature(createBillDocumentRequest(bill));
     } else
-        signOnPad();
+        startSignatureOnPad();
 }
 
-void BillViewerClient::signOnSecondScreen(BillView billToSign)
+void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 {
     if (signatureWindow)
         signatureWindow->close();
@@ -177,7 +177,7 @@ void BillViewerClient::promptToAcceptSignature(const BillView &signedBill)
              if (pressed == TheAlert::YES && signatureWindow)
                  signatureWindow->close();
              else if (pressed == TheAlert::CANCEL)
-                 signatureWindow ? signatureWindow->requestSignature() : signOnSecondScreen(signedBill);
+                 signatureWindow ? signatureWindow->requestSignature() : startSignatureOnSecondScreen(signedBill);
          }},
         {.defaultButtonFlag = TheAlert::YES,
          .cancelLabel = Language::text("sign_again"),
@@ -187,10 +187,10 @@ void BillViewerClient::promptToAcceptSignature(const BillView &signedBill)
     window()->activateWindow();
 }
 
-void BillViewerClient::signOnPad()
+void BillViewerClient::startSignatureOnPad()
 {
     const auto signaturePosition = SignAnchor::fromXml(view->xml());
     if (!signaturePosition.error.isEmpty())
         return void(TheAlert::show(signaturePosition.error));
-    ESignatureUtil::getInstance().wacomSignature(toReportDocument(bill), signaturePosition);
+    ESignatureUtil::getInstance().wacomSignature(createBillDocumentRequest(bill), signaturePosition);
 }

@@ -23,18 +23,18 @@ public:
     void closed() override;
 
 private:
-    void handlePagesLoaded();
+    void signOrPrintIfRequested();
     void printDisplayedBill();
     void printPages(int copies, const Callback<bool> &printed);
     void startGuestSignature();
-    void signOnSecondScreen(BillView billToSign);
+    void startSignatureOnSecondScreen(BillView billToSign);
     void promptToAcceptSignature(const BillView &signedBill);
-    void signOnPad();
+    void startSignatureOnPad();
     void toggleBillEditor();
     void updateButtonStates();
 
     BillView bill;
-    QPushButton *printBtn, *editBtn, *signBtn, *closePdfBtn;
+    QPushButton *printBtn, *editBtn, *signBtn, *removeBillFromPadButton;
     ReportView *view;
     QPointer<BillEditWnd> billEditor;
     QPointer<SignatureWnd> signatureWindow;

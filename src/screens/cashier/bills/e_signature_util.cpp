@@ -20,24 +20,24 @@ const QString unsignedFileName = QStringLiteral("wacom_temp.pdf"),
               signedFileName = QStringLiteral("wacom_temp_preview.pdf");
 constexpr qint64 maxSignatureFileSize = 10'000'000;
 
-QString signatureFolderPath()
+QString signaturePadSharedFolder()
 {
     return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {});
 }
 
-void deleteBillFiles(const QString &path)
+void deleteTemporaryBillPdfs(const QString &path)
 {
     for (const auto &name : {unsignedFileName, signedFileName})
         QFile::remove(path + '/' + name);
 }
 
 // Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder.
-QByteArray readSignatureImage(const DeviceReply &reply)
+QByteArray signatureImageFromReply(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
-    const bool isInSharedFolder =
-        !signatureFolderPath().isEmpty() && file.dir().canonicalPath() == QDir(signatureFolderPath()).canonicalPath();
+    const bool isInSharedFolder = !signaturePadSharedFolder().isEmpty() &&
+                                  file.dir().canonicalPath() == QDir(signaturePadSharedFolder()).canonicalPath();
     QFile picture(file.filePath());
     if (!isInSharedFolder || !file.isFile())
         return content;
@@ -61,12 +61,12 @@ ESignatureUtil &ESignatureUtil::getInstance()
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::sessionContext())
 {
-    deleteBillFiles(signatureFolderPath()); // deletes files that remained after a crash
-    connect(this, &QObject::destroyed, [path = signatureFolderPath()] { deleteBillFiles(path); });
+    deleteTemporaryBillPdfs(signaturePadSharedFolder()); // deletes files that remained after a crash
+    connect(this, &QObject::destroyed, [path = signaturePadSharedFolder()] { deleteTemporaryBillPdfs(path); });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const ReportDocument &newBill, const SignAnchor &newAnchor)
+void ESignatureUtil::wacomSignature(const DocumentRequest &newBill, const SignAnchor &newAnchor)
 {
     if (!isSigning) {
         startSigning(newBill, newAnchor);
@@ -81,9 +81,9 @@ void ESignatureUtil::wacomSignature(const ReportDocument &newBill, const SignAnc
                    {.cancelLabel = Language::text("sign_again")});
 }
 
-void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor)
+void ESignatureUtil::startSigning(const DocumentRequest &newBill, const SignAnchor &newAnchor)
 {
-    isBillOnPad = isStoringSignedBill = false;
+    isBillOnPad = isStoringSignature = false;
     billToSign = newBill;
     if (billToSign.language.isEmpty())
         billToSign.language = "C";
@@ -102,14 +102,15 @@ void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &comma
 {
     const auto title = Language::infoAlert();
     const auto saveAndShowPdf = [=, this](const QByteArray &pdf) {
-        const auto path = QDir(signatureFolderPath()).absoluteFilePath(fileName);
+        const auto path = QDir(signaturePadSharedFolder()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
             return endSigningWithError(Language::text("sign_pdf_damaged"), title);
         QSaveFile file(path);
-        if (signatureFolderPath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
+        if (signaturePadSharedFolder().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
             !file.commit())
             return endSigningWithError(Language::text("sign_folder_missing"), title);
-        isBillOnPad = padChannel->send(IntSocketUtil::wacomSignature(command, DeskDevices::commandOrigin(), path));
+        isBillOnPad =
+            padChannel->send(IntSocketUtil::wacomSignature(command, DeskDevices::currentWorkstationAndUser(), path));
         if (!isBillOnPad)
             endSigningWithError({}, {});
     };
@@ -126,21 +127,21 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     const bool isWithoutSignature = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
     if (!isSigning || isWithoutSignature)
         return;
-    QFile::remove(signatureFolderPath() + '/' + unsignedFileName);
+    QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (!reply.isSuccess())
         return endSigningWithError(reply.field(2), Language::text("sign_failed"));
-    const auto signatureImage = readSignatureImage(reply);
+    const auto signatureImage = signatureImageFromReply(reply);
     if (signatureImage.isEmpty())
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
-    isStoringSignedBill = true;
+    isStoringSignature = true;
     storeSignature(signatureImage, signaturePosition,
                    {signingRequestContext.get(), [this](const QString &error, const QString &title) {
-                        isStoringSignedBill = false;
+                        isStoringSignature = false;
                         if (!error.isEmpty())
                             return endSigningWithError(error, title);
                         isSigning = false;
                         storeSignedBill();
-                        Q_EMIT signingFinished();
+                        Q_EMIT signatureStored();
                         if (isBillOnPad)
                             showBillOnPad(signedFileName, "20");
                     }});
@@ -152,21 +153,21 @@ void ESignatureUtil::endSigningWithError(const QString &text, const QString &tit
 {
     if (!text.isEmpty())
         TheAlert::show(text, title);
-    QFile::remove(signatureFolderPath() + '/' + unsignedFileName);
+    QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (std::exchange(isSigning, false) && isBillOnPad)
         Q_EMIT signingFailed();
 }
 
 void ESignatureUtil::closePdfView()
 {
-    deleteBillFiles(signatureFolderPath());
+    deleteTemporaryBillPdfs(signaturePadSharedFolder());
     // Doesn't cancel the request that stores the guest's signature.
-    if (!isStoringSignedBill) {
+    if (!isStoringSignature) {
         isSigning = false;
         signingRequestContext.reset();
     }
     if (std::exchange(isBillOnPad, false) && padChannel)
-        padChannel->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
+        padChannel->send(IntSocketUtil::wacomSignature("30", DeskDevices::currentWorkstationAndUser()));
 }
 
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.

@@ -14,26 +14,26 @@ public:
     static ESignatureUtil &getInstance();
 
     // If a guest is still signing another bill, asks the user whether to start again.
-    void wacomSignature(const ReportDocument &newBill, const SignAnchor &newAnchor);
+    void wacomSignature(const DocumentRequest &newBill, const SignAnchor &newAnchor);
     // Removes the bill from the pad, whether or not it was signed.
     void closePdfView();
 
 Q_SIGNALS:
-    void signingFinished(); // the server has the signature, and stores the bill for all guests of the room
+    void signatureStored(); // the server has the signature, and stores the bill for all guests of the room
     void signingFailed();   // signing has failed; the pad may still display the bill
 
 private:
     ESignatureUtil();
-    void startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor);
+    void startSigning(const DocumentRequest &newBill, const SignAnchor &newAnchor);
     void showBillOnPad(const QString &fileName, const QString &command);
     void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill();
 
-    ReportDocument billToSign;
+    DocumentRequest billToSign;
     SignAnchor signaturePosition;
     QPointer<DeviceChannel> padChannel;
-    bool isSigning = false, isStoringSignedBill = false, isBillOnPad = false;
+    bool isSigning = false, isStoringSignature = false, isBillOnPad = false;
     QString billType;                               // "register" or "account"
     std::unique_ptr<QObject> signingRequestContext; // a new signature cancels the requests of the previous one
 };

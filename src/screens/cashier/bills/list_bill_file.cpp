@@ -142,8 +142,9 @@ void ListBillFile::downloadBill(const QVariant &file)
 
 void ListBillFile::fetchFileContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
 {
-    FileUtil::downloadFile(fileIdText(file), {.done = {this, std::move(handleContent)},
-                                              .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
+    FileUtil::downloadFileContent(fileIdText(file),
+                                  {.done = {this, std::move(handleContent)},
+                                   .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
 void ListBillFile::deleteUploadedFile(const QVariant &file, const CompletionHandler &done)

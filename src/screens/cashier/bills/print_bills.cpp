@@ -67,23 +67,23 @@ BillView createBillDocument(const BillPrintRequest &scene, const QVariantList &b
 }
 
 // Prints with the viewer or the device gateway, depending on the settings of the workstation.
-void printOnConfiguredPrinter(BillView bill)
+void printInAppOrByGateway(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
     if (bill.immediatelyPrint)
         BillUtil::openViewer(bill);
     else
-        BillUtil::print(toReportDocument(bill), bill.printCount);
+        BillUtil::print(createBillDocumentRequest(bill), bill.printCount);
 }
 
 // Prints without opening a screen, because the user is already entering other data.
 void printInBackground(const BillView &bill)
 {
     if (!PrinterUtil::isInAppPrint())
-        return BillUtil::print(toReportDocument(bill), bill.printCount);
+        return BillUtil::print(createBillDocumentRequest(bill), bill.printCount);
     fetchBillPages(bill, {},
                    {UserManager::sessionContext(), [bill](const QString &xml) {
-                        const auto billPages = ReportPages::fromXml(xml);
+                        const auto billPages = LoadedReportPages::fromXml(xml);
                         if (billPages && PrinterUtil::print(*billPages, Language::text("print_bills"), bill.printCount))
                             return showToast(Language::text("print_success"));
                         TheAlert::show(
@@ -116,9 +116,9 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
                                lastPrintOptionsKey(scene),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
                            done();
-                           printOnConfiguredPrinter(bill);
+                           printInAppOrByGateway(bill);
                        });
-    dialog->addLink("preview", [scene, bills, dialog] {
+    dialog->addCloseLink("preview", [scene, bills, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
@@ -141,7 +141,7 @@ void BillUtil::openViewer(const BillView &bill)
     Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
 }
 
-void BillUtil::print(const ReportDocument &bill, int copies)
+void BillUtil::print(const DocumentRequest &bill, int copies)
 {
-    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::commandOrigin(), bill, copies), bill.name);
+    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::currentWorkstationAndUser(), bill, copies), bill.name);
 }

@@ -42,13 +42,13 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto *closeBtn = createPushButton("close_label", this, [this] {
-        EventLocator::dispatchEvent(DeskDevices::TABLET_SIGNATURE_FINISHED, false);
+        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, false);
         close();
     });
     billView = new ReportView({closeBtn}, ReportView::PagingOnly);
     Column{{billView, 1}}.attachTo(this);
 
-    connect(billView, &ReportView::pagesLoaded, this, &SignatureWnd::handleBillPagesLoaded);
+    connect(billView, &ReportView::pageRangeLoaded, this, &SignatureWnd::requestSignatureOnFirstLoad);
     connect(billView, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
             requestSignature();
@@ -68,11 +68,11 @@ void SignatureWnd::open(QScreen *receptionScreen)
                    {PageZoom::WholePage});
 }
 
-void SignatureWnd::handleBillPagesLoaded()
+void SignatureWnd::requestSignatureOnFirstLoad()
 {
     if (!std::exchange(isFirstLoad, false))
         return;
-    DeskDevices::showWindowOnGuestScreen();
+    DeskDevices::showProgramOnGuestScreen();
     requestSignature();
 }
 

@@ -27,7 +27,7 @@ Q_SIGNALS:
     void signatureRequestFailed(const QString &error);
 
 private:
-    void handleBillPagesLoaded();
+    void requestSignatureOnFirstLoad();
 
     const BillView bill;
     ReportView *billView;

@@ -27,11 +27,12 @@ QString addHotelCondition(QStringView condition, const QVariantList &values)
            bindSqlValues(condition, values);
 }
 
-void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVariantMap &billHeader)> &printWithHeader)
+void fetchBillHeaderAndPrint(Num stay, Num line,
+                             const std::function<void(const QVariantMap &billHeader)> &printWithHeader)
 {
     AccountDto request;
     request.accnt = stay.toString();
-    if (line.isSet()) {
+    if (line.hasValue()) {
         request.fixedCharge.emplace();
         request.fixedCharge->id = line;
     }
@@ -41,7 +42,7 @@ void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVar
 void printFolio(Num stay, const QString &lineList, const QString &lineCondition, const QString &settlementId = {},
                 bool isAutomatic = false)
 {
-    fetchHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
+    fetchBillHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
         billHeader.insert({{"VARO_FO_BILL_TYPE", "0"},
                            {"VARO_FO_BILL_SORT", "0"},
                            {"VARO_FO_BILL_CLASS", "0"},
@@ -53,8 +54,8 @@ void printFolio(Num stay, const QString &lineList, const QString &lineCondition,
 }
 
 // Lets the user select one of `rows`, and passes its code to `handleCode`.
-void promptRowSelection(const char *title, const QVariantList &rows,
-                        std::function<void(const QString &code)> handleCode)
+void openRowSelectionDialog(const char *title, const QVariantList &rows,
+                            std::function<void(const QString &code)> handleCode)
 {
     auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestedRecords(rows); });
     auto *dialog =
@@ -130,7 +131,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     if (copies == 0)
         return;
     const bool isDeposit = optionValue("system", "sys_deposit_type") == u"RM";
-    fetchHeaderAndPrint(stay, line, [=](QVariantMap billHeader) {
+    fetchBillHeaderAndPrint(stay, line, [=](QVariantMap billHeader) {
         AccountFacadeService::findAccountById(
             line, {UserManager::sessionContext(), [=](const Account &posted) mutable {
                        const auto user = UserManager::getUserCode();
@@ -153,7 +154,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     });
 }
 
-void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, BilledGuests guests)
+void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, CheckOutStatus guests)
 {
     const auto stayId = stay.toString();
     QVariantList accountChoices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};
@@ -173,12 +174,12 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
                                      {QVariant(accounts.split(u','))}));
     };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
-        const bool hasSingleBill = guests == BilledGuests::CheckedOutAlone && settlements.size() == 1;
-        const auto choices = hasSingleBill                                ? accountChoices
-                             : guests == BilledGuests::CheckedOutTogether ? settlements + accountChoices
-                                                                          : accountChoices + settlements;
+        const bool hasSingleBill = guests == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
+        const auto choices = hasSingleBill                                  ? accountChoices
+                             : guests == CheckOutStatus::CheckedOutTogether ? settlements + accountChoices
+                                                                            : accountChoices + settlements;
         choices.size() == 1 ? printSelectedAccounts(stayId)
-                            : promptRowSelection("print_account", choices, printSelectedAccounts);
+                            : openRowSelectionDialog("print_account", choices, printSelectedAccounts);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
@@ -192,12 +193,12 @@ void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
                isAutomatic);
 }
 
-void printHistoryBill(Num stay)
+void printArchivedStayBill(Num stay)
 {
     fetchSettlementRows(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
-        promptRowSelection("print_check_bill", settlements, [stay](const QString &settlement) {
+        openRowSelectionDialog("print_check_bill", settlements, [stay](const QString &settlement) {
             const auto settlementId = settlement.mid(1);
             printFolio(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
                        settlementId);

@@ -16,12 +16,12 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies 
 // Determines which bills the user can select. A guest who checked out alone has one bill. For guests who checked out
 // together, the bill of their common settlement comes first. Guests who are still in the house may already have settled
 // a part, such as half of a couple's bill.
-enum class BilledGuests { InHouse, CheckedOutAlone, CheckedOutTogether };
+enum class CheckOutStatus { InHouse, CheckedOutAlone, CheckedOutTogether };
 // Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one.
 // `linkedAccounts` contains the accounts of linked rooms, `sharerAccounts` those of other guests in the room, separated
 // by ",".
-void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, BilledGuests guests);
+void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, CheckOutStatus guests);
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic = false);
-void printHistoryBill(Num stay);
+void printArchivedStayBill(Num stay);
 // Fetches the data for the top of a bill, such as the guest's name and address.
 void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found);

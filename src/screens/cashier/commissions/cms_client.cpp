@@ -29,8 +29,8 @@ QList<GridColumn> commissionColumns(const QString &sta)
                               {"arr", "arriving", 95, GridColumn::Text, isoDateFormat},
                               {"dep", "leaving", 95, GridColumn::Text, isoDateFormat},
                               {"cmscode", "code", 65},
-                              amountColumn("realRate", "real_price", 85),
-                              amountColumn("amount", "brokerage_money", 95)};
+                              createAmountColumn("realRate", "real_price", 85),
+                              createAmountColumn("amount", "brokerage_money", 95)};
     const GridColumn createdAutomaticallyColumn{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
     if (sta == New || sta == Paid) // `Paid` is for the commissions below the list of payments
         return columns + QList<GridColumn>{createdAutomaticallyColumn};
@@ -40,7 +40,7 @@ QList<GridColumn> commissionColumns(const QString &sta)
         return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, createdAutomaticallyColumn};
     // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
-    return columns + QList<GridColumn>{choiceTextColumn("sta", "status", 95, commissionStateChoices),
+    return columns + QList<GridColumn>{createChoiceTextColumn("sta", "status", 95, commissionStateChoices),
                                        {"payNo", "zf_no", 100},
                                        createdAutomaticallyColumn};
 }
@@ -67,7 +67,7 @@ bool isTransitionAllowed(const CommissionTransition &transition, const QVariantL
 
 QString payeeMismatchError(const QVariantList &rows)
 {
-    return createCommissionPayment(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
+    return createPaymentForCommissions(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
 
 QString ownCommissionAuditError(const QVariantList &rows)
@@ -84,7 +84,7 @@ void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler
     };
     const auto paymentAmountText = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
     auto *dialog = new FormDialog(
-        "cms_pay_title", *createCommissionPayment(records),
+        "cms_pay_title", *createPaymentForCommissions(records),
         {{"companyName", "cms_fan_annct_label", new QLabel},
          {"", "commission_period", new QLabel, FieldRules{.text = paymentPeriodText}},
          {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = paymentAmountText}},
@@ -109,14 +109,14 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                         .permission = "cms!list!add",
                                         .execute =
                                             [](const QVariantList &, const CompletionHandler &done) {
-                                                openCommissionForm(newCommission(), done);
+                                                openCommissionEditForm(newCommission(), done);
                                             }}
                 << Action<QVariantList>{.caption = "modify_label",
                                         .icon = "edit",
                                         .isEnabled = isSingleNewCommission,
                                         .permission = "cms!list!edit",
                                         .execute = [](const QVariantList &rows, const CompletionHandler &done) {
-                                            openCommissionForm(toRecord<CmsList>(rows[0]), done);
+                                            openCommissionEditForm(toRecord<CmsList>(rows[0]), done);
                                         }};
     for (const auto &step : CommissionTransition::all()) {
         if (!sta.isEmpty() && !step.isAvailableInState(sta))
@@ -180,7 +180,7 @@ struct CommissionPaymentListScreen : ListScreen<>
                                   {"companyName", "return_money_to_guest", 160},
                                   {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
                                   {"dateEnd", "end_date", 100, GridColumn::Text, isoDateFormat},
-                                  amountColumn("amount", "brokerage_money", 100),
+                                  createAmountColumn("amount", "brokerage_money", 100),
                                   {"payUser", "cms_pay_user_label", 90},
                                   {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, timestampFormat},
                                   {.title = "status", .width = 90, .text = paymentStatusText}},
@@ -202,19 +202,20 @@ struct CommissionPaymentListScreen : ListScreen<>
                            }},
                       createReturnHomeAction()})
     {
-        auto *commissions = new ListView({.source =
-                                              [this](const ListQuery &query, const ListCallback &answer) {
-                                                  const auto payment = list->grid->selectedItem();
-                                                  if (!isPaymentActive(payment))
-                                                      return answer(QVariantList());
-                                                  auto example = query.record<CmsList>();
-                                                  example.belongId = value(payment, "companyId").value<Num>();
-                                                  example.sta = Paid;
-                                                  listCmsList(example, {}, {}, 0, noRowLimit, answer);
-                                              },
-                                          .columns = commissionColumns(Paid)});
-        commissions->showDetailsOfSelectionIn(list, "payNo", "payNo");
-        static_cast<QBoxLayout *>(layout())->addWidget(commissions, 1);
+        auto *paidCommissionListView = new ListView({.source =
+                                                         [this](const ListQuery &query, const ListCallback &answer) {
+                                                             const auto payment = list->grid->selectedItem();
+                                                             if (!isPaymentActive(payment))
+                                                                 return answer(QVariantList());
+                                                             auto example = query.record<CmsList>();
+                                                             example.belongId =
+                                                                 value(payment, "companyId").value<Num>();
+                                                             example.sta = Paid;
+                                                             listCmsList(example, {}, {}, 0, noRowLimit, answer);
+                                                         },
+                                                     .columns = commissionColumns(Paid)});
+        paidCommissionListView->bindToSelection(list, "payNo", "payNo");
+        static_cast<QBoxLayout *>(layout())->addWidget(paidCommissionListView, 1);
     }
 
     static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
@@ -232,9 +233,9 @@ Tabs::Tab createCommissionListTab(const char *caption, const QString &sta)
 } // namespace
 
 CmsClient::CmsClient()
-    : TabScreen({createCommissionListTab("ar_weishenhe", New),
-                 createCommissionListTab("no_pay", Audited),
-                 {"payed", [] { return new CommissionPaymentListScreen; }},
-                 createCommissionListTab("deleted", Cancelled),
-                 createCommissionListTab("all", {})})
+    : TabbedScreen({createCommissionListTab("ar_weishenhe", New),
+                    createCommissionListTab("no_pay", Audited),
+                    {"payed", [] { return new CommissionPaymentListScreen; }},
+                    createCommissionListTab("deleted", Cancelled),
+                    createCommissionListTab("all", {})})
 {}

@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Lists the commissions that the hotel owes to its agents, with a tab for each state and one for the payments.
-class CmsClient : public TabScreen
+class CmsClient : public TabbedScreen
 {
     Q_OBJECT
 

@@ -25,7 +25,7 @@ const ChoiceBox::Choices commissionRateKindChoices{{"0", "cms_bili"}, {"1", "cms
 const ChoiceBox::Choices dayUseCommissionChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
-QString formatPercent(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
+QString formatShareAsPercent(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
 
 // Returns the rate of a rule, with a percent sign or as an amount of money.
 QVariant ruleRateText(const QVariant &row)
@@ -33,8 +33,8 @@ QVariant ruleRateText(const QVariant &row)
     const auto rule = toRecord<CodeCmsDetail>(row);
     if (rule.isNew())
         return {};
-    return rule.rmrateMode == CommissionRule::Percentage ? formatPercent(rule.rate.orZero())
-                                                         : Money(rule.rate.orZero()).toString();
+    return rule.rmrateMode == CommissionRule::PercentageOfRoomPrice ? formatShareAsPercent(rule.rate.orZero())
+                                                                    : Money(rule.rate.orZero()).toString();
 }
 
 // Sets the flags that older records don't contain.
@@ -51,12 +51,11 @@ void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
     saveOrUpdateCodeCms(code, saved);
 }
 
-const RecordStore<CodeCms> commissionCodeStore{.find =
-                                                   findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
-                                                       listCodeCms(CodeCms::criteriaForAllCodes(), all);
-                                                   }),
-                                               .add = saveCommissionCode,
-                                               .change = saveCommissionCode};
+const RecordStore<CodeCms> commissionCodeStore{
+    .find = createFindRecordInListCallback<CodeCms>(
+        [](const CodeCms &, const ListCallback &all) { listCodeCms(CodeCms::criteriaForAllCodes(), all); }),
+    .add = saveCommissionCode,
+    .update = saveCommissionCode};
 
 void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
@@ -76,10 +75,10 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleStore{
-    .find = findInList<CodeCmsDetail>(
+    .find = createFindRecordInListCallback<CodeCmsDetail>(
         [](const CodeCmsDetail &rule, const ListCallback &all) { listCodeCmsDetailByCode(rule.cmscode, all); }),
     .add = saveCommissionRule,
-    .change = saveCommissionRule};
+    .update = saveCommissionRule};
 
 template <class T>
 Action<QVariant> createDeleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
@@ -105,7 +104,7 @@ CmsCodeCient::CmsCodeCient()
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, isoDateFormat},
-                       choiceTextColumn("periodMode", "mode", 90, createCommissionLevelPeriodChoices()),
+                       createChoiceTextColumn("periodMode", "mode", 90, createCommissionLevelPeriodChoices()),
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
                        {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                        {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
@@ -118,10 +117,10 @@ CmsCodeCient::CmsCodeCient()
                                            createServerRefusalHandler("query_brokerage_code_detail_error"));
                },
            .columns = {{"rmtype", "room_type", 90},
-                       choiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelBasisChoices),
-                       choiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionRateKindChoices),
+                       createChoiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelBasisChoices),
+                       createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionRateKindChoices),
                        {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
-                       choiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseCommissionChoices),
+                       createChoiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseCommissionChoices),
                        {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
                        {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
            .identity = "rmtype",
@@ -145,7 +144,7 @@ CmsCodeCient::CmsCodeCient()
          createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
          createReturnHomeAction()},
         "modify_label");
-    const auto refuseIfCodeHalted = [this](const QVariant &) {
+    const auto haltedCodeError = [this](const QVariant &) {
         const auto code = codeList->grid->selectedItem();
         return value(code, "isHalt") == QVariant("T")
                    ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
@@ -157,13 +156,13 @@ CmsCodeCient::CmsCodeCient()
           .icon = "edit",
           .isEnabled = isRowSelected,
           .permission = "cms!code!detail!edit",
-          .refusalReason = refuseIfCodeHalted,
+          .refusalReason = haltedCodeError,
           .execute = [this](const QVariant &row,
                             const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          createDeleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
-    ruleList->showDetailsOfSelectionIn(codeList, "code", "code");
-    connect(codeList, &ListView::visibleRowsChanged, this, [this] {
+    ruleList->bindToSelection(codeList, "code", "code");
+    connect(codeList, &ListView::displayedRowsChanged, this, [this] {
         if (const auto id = std::exchange(codeIdToSelect, {}); !id.isEmpty())
             codeList->grid->selectRowWithKey(id);
     });
@@ -184,7 +183,8 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
         beginDateField->selectableRange.rangeStart = code.dateBegin.date();
     auto *dialog = new FormDialog(
         "commission_code", code,
-        {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
+        {{"code", "code", new QLineEdit,
+          FieldRules{.check = required("code_canot_null"), .possibleLockReasons = {"saved"}}},
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
          {"periodMode", "mode", new ChoiceBox(createCommissionLevelPeriodChoices()),
@@ -214,7 +214,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     auto *countingMethodBox = new ChoiceBox(commissionLevelBasisChoices),
          *rateKindBox = new ChoiceBox(commissionRateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
-        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::PerNightByRoomPrice
+        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsWithPriceBasedRate
                                         ? "cms_price_label"
                                         : "cms_night_label");
     };
@@ -222,11 +222,13 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     const auto createRateField = [rateKindBox] {
         auto *field = new PercentageInput;
         connect(rateKindBox, &QComboBox::currentIndexChanged, field,
-                [=] { field->setPercentMode(rateKindBox->value() == CommissionRule::Percentage); });
+                [=] { field->setPercentMode(rateKindBox->value() == CommissionRule::PercentageOfRoomPrice); });
         return field;
     };
     const auto validateRate = [rateKindBox](const QVariant &rate) {
-        return rateKindBox->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
+        return rateKindBox->value() == CommissionRule::PercentageOfRoomPrice && rate.toDouble() > 1
+                   ? "commission_share_most"
+                   : "";
     };
     const auto createRequiredRule = required("not_is_null");
     QList<FormField> fields{

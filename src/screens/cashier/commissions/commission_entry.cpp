@@ -28,7 +28,7 @@ constexpr CodeListDefinition commissionStayListDefinition{.key = "masterId",
                                                                        {"dep", "dep_date", 130}}},
                                                           .isServerSearch = true,
                                                           .hidesCode = true};
-void fetchPayeesById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
+void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta(
         {}, "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, false), found);
@@ -51,9 +51,9 @@ public:
             updateCalculatedAmount();
         };
         // These fields determine which rule applies, and which earlier commissions count for its levels.
-        const auto reloadCommissionRules = [this] {
+        const auto markEditedAndRefetchRule = [this] {
             hasUserEdits = true;
-            loadCommissionRules();
+            fetchRuleAndUpdateAmount();
         };
         auto *createdAutomaticallyBox = new CheckBoxX("yesno_auto");
         createdAutomaticallyBox->setEnabled(false); // read-only: shows whether the commission was created automatically
@@ -63,20 +63,20 @@ public:
             {{"accnt", "cms_guest_label", stayInput,
               FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadSelectedStay(); }}},
              {"belongId", "cms_fan_annct_label", payeeInput,
-              FieldRules{.check = required("cms_code_cant_null"), .onEdited = reloadCommissionRules}},
+              FieldRules{.check = required("cms_code_cant_null"), .onEdited = markEditedAndRefetchRule}},
              {"cmscode", "code",
               new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
                          .unknownCodeError = "choise_correct_brokerage_code",
-                         .onEdited = reloadCommissionRules}},
+                         .onEdited = markEditedAndRefetchRule}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
              {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculateAmount}},
              {"dep", "leaving", new DateField, FieldRules{.rangeStartField = {"arr"}, .onEdited = recalculateAmount}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
-              FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadCommissionRules}},
+              FieldRules{.check = required("commission_no_room_type"), .onEdited = markEditedAndRefetchRule}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
-              FieldRules{.onEdited = reloadCommissionRules}},
+              FieldRules{.onEdited = markEditedAndRefetchRule}},
              {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = recalculateAmount}},
@@ -95,7 +95,7 @@ public:
             [this](const CmsList &, const CompletionHandler &done) { save(done); }, 3);
         setParent(dialog);
         showRecord();
-        loadCommissionRules();
+        fetchRuleAndUpdateAmount();
         dialog->open(saved);
     }
 
@@ -138,22 +138,22 @@ private:
         dialog->fields->writeAllFieldsTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
         // Removes the values that came from the previous guest's stay.
-        if (const auto &[code, belongId] = codeAndPayeeFromStay; !code.isEmpty() && record.cmscode == code)
+        if (const auto &[code, belongId] = codeAndPayeeCopiedFromStay; !code.isEmpty() && record.cmscode == code)
             record.cmscode = "";
-        if (codeAndPayeeFromStay.second > 0 && record.belongId == codeAndPayeeFromStay.second) {
+        if (codeAndPayeeCopiedFromStay.second > 0 && record.belongId == codeAndPayeeCopiedFromStay.second) {
             record.belongId = 0;
             record.belongName = "";
         }
         const auto previousRecord = record;
         copyStayToCommission(record, stay);
-        codeAndPayeeFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
-                                previousRecord.belongId > 0 ? Num() : record.belongId};
+        codeAndPayeeCopiedFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
+                                      previousRecord.belongId > 0 ? Num() : record.belongId};
         const auto showStayValues = [this] {
             hasUserEdits = true;
             isAmountManual = false;
             isAmountFromRule = true;
             showRecord();
-            loadCommissionRules();
+            fetchRuleAndUpdateAmount();
         };
         if (!record.belongName.isEmpty() || !(record.belongId > 0))
             return showStayValues();
@@ -163,18 +163,18 @@ private:
     // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
     void fetchPayeeName(bool isOfGroup, const std::function<void()> &updateForm)
     {
-        fetchPayeesById(record.belongId, isOfGroup,
-                        {this, latestStayRequest([=, this](const QVariantList &rows) {
-                             for (const auto &row : rows)
-                                 if (value(row, "id").toDouble() == record.belongId.toDouble())
-                                     record.belongName = value(row, "name").toString();
-                             if (record.belongName.isEmpty() && !isOfGroup)
-                                 return fetchPayeeName(true, updateForm);
-                             updateForm();
-                         })});
+        fetchPayeeById(record.belongId, isOfGroup,
+                       {this, latestStayRequest([=, this](const QVariantList &rows) {
+                            for (const auto &row : rows)
+                                if (value(row, "id").toDouble() == record.belongId.toDouble())
+                                    record.belongName = value(row, "name").toString();
+                            if (record.belongName.isEmpty() && !isOfGroup)
+                                return fetchPayeeName(true, updateForm);
+                            updateForm();
+                        })});
     }
 
-    void loadCommissionRules()
+    void fetchRuleAndUpdateAmount()
     {
         commissionRule.reset();
         earlierPayeeCommissions.clear();
@@ -187,7 +187,7 @@ private:
                  commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
                      return updateCalculatedAmount();
-                 CommissionRule::fetchCommissionsInSamePeriod(
+                 CommissionRule::fetchCompanyCommissionsInPeriod(
                      *commissionRule, enteredRecord, {this, latestRulesRequest([this](const QList<CmsList> &found) {
                                                           earlierPayeeCommissions = found;
                                                           updateCalculatedAmount();
@@ -261,7 +261,8 @@ private:
 
     const CmsList originalRecord;
     CmsList record;
-    std::pair<QString, Num> codeAndPayeeFromStay; // the commission code and the payee that were copied from the stay
+    std::pair<QString, Num>
+        codeAndPayeeCopiedFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime openedAt = createUniqueTimestamp();
     Num confirmedDuplicateStayId; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
@@ -276,21 +277,25 @@ private:
 
 } // namespace
 
-void openCommissionForm(const CmsList &record, const CompletionHandler &saved) { new CommissionForm(record, saved); }
+void openCommissionEditForm(const CmsList &record, const CompletionHandler &saved)
+{
+    new CommissionForm(record, saved);
+}
 
 SuggestDataInput *createCommissionStayField()
 {
-    return new SuggestDataInput(commissionStayListDefinition, [](const QString &typed, const SuggestCallback &answer) {
-        const HotelIds hotel;
-        const auto pattern = '%' + typed + '%';
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_master_f",
-            bindSqlValues(
-                u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
-                u"a.rmno LIKE ? OR a.id = ?)",
-                {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), pattern, pattern, typed}),
-            answer);
-    });
+    return new SuggestDataInput(
+        commissionStayListDefinition, [](const QString &typed, const SuggestedRecordsCallback &answer) {
+            const HotelIds hotel;
+            const auto pattern = '%' + typed + '%';
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "list_master_f",
+                bindSqlValues(
+                    u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
+                    u"a.rmno LIKE ? OR a.id = ?)",
+                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), pattern, pattern, typed}),
+                answer);
+        });
 }
 
 SuggestDataInput *createCommissionPayeeField()

@@ -5,7 +5,7 @@
 class SuggestDataInput;
 struct CmsList;
 
-void openCommissionForm(const CmsList &record, const CompletionHandler &saved);
+void openCommissionEditForm(const CmsList &record, const CompletionHandler &saved);
 
 // Creates a field that finds a stay by its guest or room.
 SuggestDataInput *createCommissionStayField();

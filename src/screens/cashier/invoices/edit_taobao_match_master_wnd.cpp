@@ -34,39 +34,41 @@ void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfir
 EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
     , searchTextTi(new QLineEdit)
-    , stayList(new ListView({.source =
-                                 [](const ListQuery &query, const Callback<Container> &show) {
-                                     FMasterFacadeService::listReserve1(
-                                         {}, FaceMatch::buildReservedStayQuery(query.fields.value("typed").toString()),
-                                         1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
-                                 },
-                             .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
-                                         {"username", "guest_name", 115},
-                                         {"rsvMan", "res_person", 115},
-                                         {"rmno", "room_no", 80},
-                                         {"rmtype", "room_type", 90},
-                                         {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                                         {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-                             .identity = "accnt",
-                             .search = {{"face_scan_search", searchTextTi, "typed"}}}))
+    , reservationListView(
+          new ListView({.source =
+                            [](const ListQuery &query, const Callback<Container> &show) {
+                                FMasterFacadeService::listReserve1(
+                                    {}, FaceMatch::buildReservedStayTextSearch(query.fields.value("typed").toString()),
+                                    1, pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
+                            },
+                        .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
+                                    {"username", "guest_name", 115},
+                                    {"rsvMan", "res_person", 115},
+                                    {"rmno", "room_no", 80},
+                                    {"rmtype", "room_type", 90},
+                                    {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                    {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                        .identity = "accnt",
+                        .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    auto *matchBtn =
-        createPushButton("face_scan_match", this, [this] { assignFaceScanToStay(stayList->selected().value(0)); });
+    auto *assignButton = createPushButton("face_scan_match", this,
+                                          [this] { assignFaceScanToStay(reservationListView->selected().value(0)); });
     auto *createLb = createPushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
-    stayList->setMinimumSize(Theme::size(760), Theme::size(340));
-    connect(stayList->grid, &Grid::rowActivated, this, &EditTaobaoMatchMasterWnd::assignFaceScanToStay);
-    setStyleClass(matchBtn, "primary");
-    Column{stayList, Row{createLb, stretch, matchBtn, createPushButton("quit", this, [this] { close(false); })}}
+    reservationListView->setMinimumSize(Theme::size(760), Theme::size(340));
+    connect(reservationListView->grid, &Grid::rowActivated, this, &EditTaobaoMatchMasterWnd::assignFaceScanToStay);
+    setStyleClass(assignButton, "primary");
+    Column{reservationListView,
+           Row{createLb, stretch, assignButton, createPushButton("quit", this, [this] { close(false); })}}
         .attachTo(content());
 }
 
 void EditTaobaoMatchMasterWnd::openForFaceScan(const TaobaoFacescan &scan)
 {
     faceScan = scan;
-    stayList->clear();
+    reservationListView->clear();
     open();
     searchTextTi->setText(scan.guestName);
-    stayList->submitSearch();
+    reservationListView->submitSearch();
 }
 
 void EditTaobaoMatchMasterWnd::assignFaceScanToStay(const QVariant &stay)
@@ -91,7 +93,7 @@ void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
                                                     auto stay = DataUtil::generateInitFMasterDto();
                                                     stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
                                                     stay.masterGuest.idNo = faceScan.certificateNum;
-                                                    FaceMatch::savePendingScan(faceScan, stay);
+                                                    FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay);
                                                     close(false);
                                                     Views::openClient(StaticConst::CLIENT_MASTER,
                                                                       QVariant::fromValue(stay));

@@ -23,5 +23,5 @@ private:
 
     TaobaoFacescan faceScan;
     QLineEdit *searchTextTi;
-    ListView *stayList;
+    ListView *reservationListView;
 };

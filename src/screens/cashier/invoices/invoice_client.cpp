@@ -26,7 +26,7 @@ constexpr CodeListDefinition settlementCodeListDefinition{
 // Offers the settlements of a stay, and a last row with their total.
 SuggestSource createSettlementSuggestSource(Num accnt)
 {
-    return [accnt](const SuggestCallback &answer) {
+    return [accnt](const SuggestedRecordsCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_close_id_f", bindSqlValues(u"a.accnt = ?", {accnt.toString()}),
             {UserManager::sessionContext(), [answer](QVariantList rows) {
@@ -65,8 +65,8 @@ InvoiceClient::InvoiceClient()
                         .columns = {{"receipt_no", "invoice_no", 110},
                                     {"company_name", "look_up_vy_bill_list", 160},
                                     {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = invoiceKindText},
-                                    amountColumn("amount", "amount", 90),
-                                    amountColumn("org_amount", "invoice_base", 110),
+                                    createAmountColumn("amount", "amount", 90),
+                                    createAmountColumn("org_amount", "invoice_base", 110),
                                     {"close_id", "j_acc_no_vy_bill_list", 110},
                                     {"remark", "remark", 110},
                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
@@ -77,7 +77,9 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshEnable(true);
     setStyleClass(guest, "title");
-    const auto missingSelectionError = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
+    const auto validateInvoiceSelection = [](const QVariant &row) {
+        return row.isValid() ? "" : "choise_a_note_goto_do";
+    };
     // Some hotels manage their invoices in another system.
     const auto isInvoiceEntryEnabled = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
     actions = new SelectedRowActions(
@@ -85,16 +87,16 @@ InvoiceClient::InvoiceClient()
         {{.caption = "invoice_new",
           .icon = "add",
           .shortcut = Qt::ALT | Qt::Key_N,
-          .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceForm({}, done); }},
+          .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceRecordForm({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = isInvoiceEntryEnabled,
-          .refusalReason = missingSelectionError,
-          .execute = [this](const QVariant &row, const CompletionHandler &done) { openInvoiceForm(row, done); }},
+          .refusalReason = validateInvoiceSelection,
+          .execute = [this](const QVariant &row, const CompletionHandler &done) { openInvoiceRecordForm(row, done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = isInvoiceEntryEnabled,
-          .refusalReason = missingSelectionError,
+          .refusalReason = validateInvoiceSelection,
           .question =
               [](const QVariant &row) {
                   return LanguageUtil::getMessage(Language::text("invoice_delete"),
@@ -138,10 +140,10 @@ void InvoiceClient::refresh()
 
 void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &show)
 {
-    InvoiceRegister::load(
+    StayInvoices::load(
         stay,
         {contextWhileOpen(),
-         [=, this](const InvoiceRegister &loadedInvoices) {
+         [=, this](const StayInvoices &loadedInvoices) {
              issuedInvoices = loadedInvoices;
              totalsLabel->setText(LanguageUtil::getMessage(
                  Language::text("invoice_sums"), loadedInvoices.maxSumOfInvoices.toString(),
@@ -150,10 +152,10 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
              rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
              show(rows);
          }},
-        showFault(contextWhileOpen()));
+        createFaultMessageCallback(contextWhileOpen()));
 }
 
-void InvoiceClient::openInvoiceForm(const QVariant &row, const CompletionHandler &saved)
+void InvoiceClient::openInvoiceRecordForm(const QVariant &row, const CompletionHandler &saved)
 {
     auto entry = row.toMap();
     if (!row.isValid())
@@ -181,7 +183,7 @@ void InvoiceClient::openInvoiceForm(const QVariant &row, const CompletionHandler
     };
     const auto findCurrentInvoice = [this](const QVariantMap &invoiceRow,
                                            const Callback<std::optional<QVariantMap>> &current) {
-        const auto returnCurrentInvoice = [=](const InvoiceRegister &loadedInvoices) {
+        const auto returnCurrentInvoice = [=](const StayInvoices &loadedInvoices) {
             for (const auto &invoice : loadedInvoices.invoicesOfStay())
                 if (auto currentInvoice = invoice.toMap();
                     currentInvoice["recepitDetailId"] == invoiceRow["recepitDetailId"]) {
@@ -190,13 +192,13 @@ void InvoiceClient::openInvoiceForm(const QVariant &row, const CompletionHandler
                 }
             current(std::nullopt);
         };
-        InvoiceRegister::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
+        StayInvoices::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
     };
     auto *dialog = new FormDialog(
         row.isValid() ? "modify_label" : "invoice_new", entry,
         {{"receipt_type",
           "type_gridColumn_vy_bill_list",
-          new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::invoiceTypes(); }),
+          new SuggestDataInput(SuggestCodeDescript, [] { return StayInvoices::invoiceTypes(); }),
           {.check = required("choise_bill_type")}},
          {"company_name", "look_up_vy_bill_list", buyerNameInput, {.check = required("input_bill_un")}},
          {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
@@ -213,7 +215,7 @@ void InvoiceClient::openInvoiceForm(const QVariant &row, const CompletionHandler
          {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
         RecordStore<QVariantMap>{.find = findCurrentInvoice,
                                  .add = saveWithAmountErrors,
-                                 .change = saveWithAmountErrors,
+                                 .update = saveWithAmountErrors,
                                  .key = "recepitDetailId"},
         2);
     dialog->open(saved);
@@ -229,5 +231,5 @@ void InvoiceClient::saveInvoice(const QVariantMap &entry, const QDateTime &start
         else if (fault.kind != Fault::NoSession) // the lock window already shows this error
             showError(faultText(fault));
     };
-    InvoiceRegister::save(stay, entry, startedAt, saved, {this, handleSaveError});
+    StayInvoices::save(stay, entry, startedAt, saved, {this, handleSaveError});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "hotel/invoice/invoice_register.h"
+#include "hotel/invoice/stay_invoices.h"
 #include "hotel/stay/stay.h"
 
 class ActionList;
@@ -24,12 +24,12 @@ public:
 
 private:
     void fetchInvoices(const QString &number, const ListCallback &show);
-    void openInvoiceForm(const QVariant &row, const CompletionHandler &saved);
+    void openInvoiceRecordForm(const QVariant &row, const CompletionHandler &saved);
     void saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
                      const Callback<QString> &showError);
 
     FMasterDto stay;
-    InvoiceRegister issuedInvoices;
+    StayInvoices issuedInvoices;
     QLabel *guest, *totalsLabel;
     ListView *invoiceList;
     ActionList *actions;

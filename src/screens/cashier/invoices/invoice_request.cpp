@@ -35,7 +35,7 @@ constexpr CodeListDefinition outletBillListDefinition{
     .acceptsAnyText = true};
 
 // Lists a company's charges and adjustments that have no invoice yet.
-void fetchUninvoicedCharges(const QString &account, const SuggestCallback &answer)
+void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallback &answer)
 {
     const auto offerEntries = [answer](const QList<ArAccount> &entries) {
         QVariantList rows;
@@ -56,13 +56,13 @@ void fetchUninvoicedCharges(const QString &account, const SuggestCallback &answe
 
 // Lists the latest bills of the outlets, except those that were charged to a room or a company. These are invoiced with
 // the account of the room or company.
-void fetchOutletBillsToInvoice(const SuggestCallback &answer)
+void fetchOutletBillsToInvoice(const SuggestedRecordsCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
             const auto kind = paymentKindOf(value(bill, "pay_code").toString());
             return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
-                   kind == PaymentKind::Folio;
+                   kind == PaymentKind::TransferToOtherFolio;
         });
         answer(bills);
     };
@@ -74,12 +74,12 @@ void fetchOutletBillsToInvoice(const SuggestCallback &answer)
 
 // Creates the field for the settlements or bills to invoice. For an outlet, the field offers only the latest bills, but
 // the user can also enter the number of an older one.
-SuggestDataInput *createSettlementField(const AccountToInvoice &account)
+SuggestDataInput *createBillsToInvoiceField(const AccountToInvoice &account)
 {
     if (account.accntType == u"AR")
         return new SuggestDataInput(
             uninvoicedSettlementListDefinition,
-            [accnt = account.accnt](const SuggestCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
+            [accnt = account.accnt](const SuggestedRecordsCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
     if (account.accntType == u"POS")
         return new SuggestDataInput(outletBillListDefinition, fetchOutletBillsToInvoice);
     const auto condition =
@@ -117,7 +117,7 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
                          account.accntType == u"POS"  ? "bill_nono_vy_bill_list"
                          : account.accntType == u"AR" ? "ar_entries"
                                                       : "j_acc_no_vy_bill_list",
-                         createSettlementField(account),
+                         createBillsToInvoiceField(account),
                          {.check = required("invoice_no_settlement")}},
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
                         {"addressTel", "invoice_address_phone", new QLineEdit},

@@ -21,7 +21,7 @@ QVariant faceScanStatusText(const QVariant &row)
     return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatusCaptions[status] : "face_scan_unknown");
 }
 
-// Shows only the last four characters. maskNumbers() would show short passport numbers in full.
+// Shows only the last four characters. maskCardAndIdNumbers() would show short passport numbers in full.
 QVariant maskedDocumentNumber(const QVariant &row)
 {
     const auto documentNumber = value(row, "certificateNum").toString();
@@ -51,12 +51,12 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
            .rowCountTextKey = "face_scans_counted"}))
     , stayMatchWnd(new EditTaobaoMatchMasterWnd(this))
 {
-    Row statusBoxRow{noMargin};
-    for (const auto *caption : faceScanStatusCaptions) {
+    Row statusCheckBoxRow{noMargin};
+    for (const auto *statusTextKey : faceScanStatusCaptions) {
         auto *statusBox = new QCheckBox;
-        setText(statusBox, caption);
+        setText(statusBox, statusTextKey);
         connect(statusBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
-        statusBoxRow->addWidget(statusBox);
+        statusCheckBoxRow->addWidget(statusBox);
         statusCheckBoxes.append(statusBox);
     }
     statusCheckBoxes.first()->setChecked(true);
@@ -74,7 +74,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                                  .execute = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
                                 createReturnHomeAction()},
                                "face_scan_match");
-    Column{noMargin, Row{noMargin, statusBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
+    Column{noMargin, Row{noMargin, statusCheckBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 
 void TaobaoFacescanWnd::opened()
@@ -86,5 +86,5 @@ void TaobaoFacescanWnd::opened()
 
 void TaobaoFacescanWnd::refresh()
 {
-    FaceMatch::retryUnsentMatches({this, [this] { list->search(); }});
+    FaceMatch::resendScanLinks({this, [this] { list->search(); }});
 }

@@ -26,12 +26,12 @@ GridColumn createCodeTextColumn(const char *field, const char *title, int width,
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 const Num code = value(row, field).toDouble();
                 const auto textKey = textKeyPrefix + code.toString();
-                return code.isSet() && Language::hasText(textKey) ? Language::text(textKey) : QString();
+                return code.hasValue() && Language::hasText(textKey) ? Language::text(textKey) : QString();
             }};
 }
 
 // The fields of an invoice. The list shows only the first `invoiceListColumnCount` of them as columns.
-const QList<GridColumn> &invoiceColumns()
+const QList<GridColumn> &invoiceListAndDetailColumns()
 {
     static const QList<GridColumn> columns{
         {"rsvMan", "res_person", 125},
@@ -75,36 +75,36 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
                              },
-                         .columns = invoiceColumns().mid(0, invoiceListColumnCount),
+                         .columns = invoiceListAndDetailColumns().mid(0, invoiceListColumnCount),
                          .rowCountTextKey = "invoices_counted"}))
     , detailPanel(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
-    const auto missingSelectionError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    const auto noInvoiceSelectedError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
     actions = new SelectedRowActions(
         list,
         {{.caption = "make_invoice",
           .icon = "bill",
           .refusalReason =
-              [missingSelectionError](const QVariant &row) {
-                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : missingSelectionError(row);
+              [noInvoiceSelectedError](const QVariant &row) {
+                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : noInvoiceSelectedError(row);
               },
           .execute = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
          {.caption = "front_query_open",
           .icon = "guest",
-          .refusalReason = missingSelectionError,
+          .refusalReason = noInvoiceSelectedError,
           .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
          createReturnHomeAction()});
     connect(list->grid, &Grid::rowActivated, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
-    for (const auto &column : invoiceColumns().mid(1)) {
-        const bool isMultiline = column.field == "comment";
-        auto *control = isMultiline ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
+    for (const auto &column : invoiceListAndDetailColumns().mid(1)) {
+        const bool isMultilineField = column.field == "comment";
+        auto *fieldInput = isMultilineField ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
         detailFields.append({column.field,
                              nullptr,
-                             control,
-                             {.takesWholeRow = isMultiline, .captionWidget = LayoutItem(column.title).widget}});
+                             fieldInput,
+                             {.takesWholeRow = isMultilineField, .captionWidget = LayoutItem(column.title).widget}});
     }
     for (const auto &field : detailFields)
         setLocked(field.control, "shown");
@@ -147,7 +147,7 @@ void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler
 void TaobaoInvoiceWnd::showInvoiceDetails(const QVariant &row)
 {
     QVariantMap texts{{"guest", value(row, "rsvMan")}};
-    for (const auto &column : invoiceColumns())
+    for (const auto &column : invoiceListAndDetailColumns())
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
     detailForm->show(texts);
     detailPanel->open();
@@ -161,5 +161,5 @@ void TaobaoInvoiceWnd::showInvoiceDetails(const QVariant &row)
              if (!guests.isEmpty())
                  detailForm->set("guest", guests);
          })},
-        showFault(this));
+        createFaultMessageCallback(this));
 }

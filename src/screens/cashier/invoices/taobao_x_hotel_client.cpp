@@ -4,6 +4,6 @@
 #include "screens/cashier/invoices/taobao_invoice_wnd.h"
 
 TaobaoXHotelClient::TaobaoXHotelClient()
-    : TabScreen({{"menu_marketplace", [] { return new TaobaoInvoiceWnd; }},
-                 {"face_scans", [] { return new TaobaoFacescanWnd; }}})
+    : TabbedScreen({{"menu_marketplace", [] { return new TaobaoInvoiceWnd; }},
+                    {"face_scans", [] { return new TaobaoFacescanWnd; }}})
 {}

@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Handles the requests of guests who booked on the online marketplace: invoices, and check-ins after a face scan.
-class TaobaoXHotelClient : public TabScreen
+class TaobaoXHotelClient : public TabbedScreen
 {
 public:
     TaobaoXHotelClient();

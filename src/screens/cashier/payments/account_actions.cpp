@@ -6,7 +6,7 @@
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/housekeeping/rental.h"
@@ -24,8 +24,8 @@
 #include "screens/cashier/invoices/invoice_request.h"
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/card_holds.h"
-#include "screens/cashier/payments/credit_guarantee_wnd.h"
 #include "screens/cashier/payments/folio_form.h"
+#include "screens/cashier/payments/marketplace_guarantee_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
 #include "screens/cashier/payments/settlement_panel.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
@@ -57,9 +57,9 @@ void refreshStayScreens()
 }
 
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
-void confirmUnreturnedRentals(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void askIfRentalsWereReturned(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
-    const auto openRentals = Rental::unreturnedItemsQuery(view.stay.masterBase.id);
+    const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
     RentalFacadeService::countRental(
         includesLinkedRooms, openRentals,
@@ -99,7 +99,7 @@ void confirmSettlement(const FolioViewState &view, bool includesLinkedRooms, con
     const CompletionHandler askAboutCheckOut(
         sessionContext(), [=] { checksOutAllRooms ? confirmCheckOut(view, includesLinkedRooms, proceed) : proceed(); });
     const CompletionHandler askAboutRentals(sessionContext(), [=] {
-        confirmUnreturnedRentals(view, includesLinkedRooms && checksOutAllRooms, askAboutCheckOut);
+        askIfRentalsWereReturned(view, includesLinkedRooms && checksOutAllRooms, askAboutCheckOut);
     });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
@@ -118,7 +118,7 @@ void ensureNoPendingLineChanges(const FolioViewState &view, const CompletionHand
     for (const auto &line : view.selectedLines)
         lines << line.id;
     FolioChanges::ensureNoPendingLineChanges(lines, {sessionContext(), [proceed] { proceed(); }},
-                                             showFault(sessionContext()));
+                                             createFaultMessageCallback(sessionContext()));
 }
 
 void updateNoticesAfterCheckOut(const FolioViewState &view, const QList<Num> &guests)
@@ -129,9 +129,9 @@ void updateNoticesAfterCheckOut(const FolioViewState &view, const QList<Num> &gu
 
 void openSettlementPanel(const SettlementPanel::Bill &bill, const CompletionHandler &done)
 {
-    const bool isCheckOut = bill.lines.isEmpty();
+    const bool isCheckOut = bill.selectedLines.isEmpty();
     // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
-    if (const auto payer = bill.lines.value(0).accnt;
+    if (const auto payer = bill.selectedLines.value(0).accnt;
         !isCheckOut && !FolioViewState{bill.stay}.findGuestByAccount(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
             if (!payerStay)
@@ -161,7 +161,7 @@ QList<SettlementPanel::Room> findRoomsToSettle(const FolioViewState &view, bool 
     return rooms;
 }
 
-FolioActionHandler createSettlementHandler(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
+FolioActionHandler createOpenSettlementHandler(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
     return [=](const FolioViewState &view, const CompletionHandler &done) {
         openSettlementPanel({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms}, done);
@@ -200,11 +200,11 @@ bool hasManuallySelectedLines(const FolioViewState &view)
 void settleByPhonePayment(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
-    const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isReservation();
+    const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
     SettlementPanel::Bill bill{"scan_pay", view.stay, findRoomsToSettle(view, includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
     if (hasManuallySelectedLines(view))
-        bill.lines = view.selectedLines;
+        bill.selectedLines = view.selectedLines;
     if (bill.isCheckOut())
         bill.title = "scan_pay_leave";
     openSettlementPanel(bill, done);
@@ -216,7 +216,7 @@ void checkOutWithMarketplacePayment(const FolioViewState &view, const Completion
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
     const QVariantMap defaults{{"balance", view.roomBalance().toDouble()},
-                               {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
+                               {"accounts", FolioRequestParameters::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
         {}, accnt, {sessionContext(), [=](const QVariantMap &reply) {
                         auto bill = defaults;
@@ -243,7 +243,7 @@ void checkOutWithMarketplacePayment(const FolioViewState &view, const Completion
 FolioActionHandler createFolioFormHandler(FolioChangeForm::Kind kind)
 {
     return [kind](const FolioViewState &view, const CompletionHandler &done) {
-        const bool changesLines = kind > FolioChangeForm::Adjust;
+        const bool changesLines = kind > FolioChangeForm::PostAdjustment;
         (new FolioChangeForm(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
                              {sessionContext(),
                               [done](const QList<Num> &lines) {
@@ -254,7 +254,7 @@ FolioActionHandler createFolioFormHandler(FolioChangeForm::Kind kind)
     };
 }
 
-QString unsettledCheckOutErrorKey(const FolioViewState &view)
+QString checkOutWithoutSettlementErrorKey(const FolioViewState &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
@@ -271,7 +271,7 @@ void checkOutWithoutSettlement(const FolioViewState &view, const CompletionHandl
         refreshStayScreens();
         OutdatedCards::dismissNotices(view.accountsInRooms(account));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.toDto(),
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequestParameters{account}.toDto(),
                                                      done.withReplyHandler(handleCheckOut));
 }
 
@@ -388,17 +388,17 @@ void printBills(const FolioViewState &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
-        return printHistoryBill(id);
+        return printArchivedStayBill(id);
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
     // The guests of a reservation may have left while others are still expected.
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.hasAnythingToSettle(false);
-    const auto guests = !hasLeft                                     ? BilledGuests::InHouse
-                        : hasLinkedStays(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
-                                                                     : BilledGuests::CheckedOutAlone;
+    const auto guests = !hasLeft                                     ? CheckOutStatus::InHouse
+                        : hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether
+                                                                     : CheckOutStatus::CheckedOutAlone;
     const auto printWithLinkedAccounts = [=](const QString &linkedAccounts) {
-        printStayBill(id, linkedAccounts, FolioRequest::joinIds(sharers), guests);
+        printStayBill(id, linkedAccounts, FolioRequestParameters::joinIds(sharers), guests);
     };
     if (view.onlyThisRoom)
         return printWithLinkedAccounts("");
@@ -423,21 +423,21 @@ void openInvoiceRequest(const FolioViewState &view, const CompletionHandler &)
 
 void openMarketplaceCreditGuarantee(const FolioViewState &view, const CompletionHandler &)
 {
-    openCreditGuaranteeWindow(view.stay);
+    openMarketplaceGuaranteeWindow(view.stay);
 }
 
 void showDailyRates(const FolioViewState &view, const CompletionHandler &done)
 {
-    const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
+    const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In
 // a reservation, a single room can be settled only while the folio shows just this room.
-FolioActionCondition createSettlementCondition(bool includesLinkedRooms)
+FolioActionCondition createSettleActionCondition(bool includesLinkedRooms)
 {
     return [includesLinkedRooms](const FolioViewState &view) {
-        const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isReservation();
+        const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isWholeReservation();
         return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleInProgram() &&
                view.hasAnythingToSettle(includesLinkedRooms);
     };
@@ -445,7 +445,7 @@ FolioActionCondition createSettlementCondition(bool includesLinkedRooms)
 
 QString settleLinkedRoomsErrorKey(const ShownFolio &view)
 {
-    return view.onlyThisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
+    return view.onlyThisRoom && !view.stay.isWholeReservation() ? "settle_all_linked" : "";
 }
 
 // Lines can be changed only if the folio shows nothing but open lines.
@@ -455,7 +455,7 @@ bool hasSelectedOpenLines(const FolioViewState &view)
 }
 bool canPostCharges(const FolioViewState &view) { return view.isOpen() && view.onlyThisRoom; }
 bool isSavedStay(const FolioViewState &view) { return !view.stay.isNew(); }
-bool isNotReservation(const FolioViewState &view) { return !view.stay.isReservation(); }
+bool isNotReservation(const FolioViewState &view) { return !view.stay.isWholeReservation(); }
 bool isMarketplaceStay(const FolioViewState &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
@@ -465,12 +465,12 @@ const QList<Action<ShownFolio>> &allFolioActions()
     static const QList<Action<FolioViewState>> table{
         {.caption = "settle_room",
          .shortcut = 'O',
-         .isEnabled = createSettlementCondition(false),
+         .isEnabled = createSettleActionCondition(false),
          .permission = checkOutPermissionKey,
          .refusalReason = [](const FolioViewState &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
          .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
-         .execute = createSettlementHandler("settle_room", false)},
+         .execute = createOpenSettlementHandler("settle_room", false)},
         {.caption = "folio_post",
          // Has no `shortcut`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
@@ -515,21 +515,21 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "settle_linked",
          .shortcut = 'G',
          .isEnabled =
-             [](const FolioViewState &view) { return hasLinkedStays(view) && createSettlementCondition(true)(view); },
+             [](const FolioViewState &view) { return hasLinkedStays(view) && createSettleActionCondition(true)(view); },
          .permission = checkOutPermissionKey,
          .refusalReason = settleLinkedRoomsErrorKey,
          .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
-         .execute = createSettlementHandler("settle_linked", true)},
+         .execute = createOpenSettlementHandler("settle_linked", true)},
         {.caption = "settle_rooms",
          .shortcut = 'M',
          .isShown = hasLinkedStays,
-         .isEnabled = createSettlementCondition(true),
+         .isEnabled = createSettleActionCondition(true),
          .permission = checkOutPermissionKey,
          .refusalReason = settleLinkedRoomsErrorKey,
          .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
-         .execute = createSettlementHandler("settle_rooms", true, true),
+         .execute = createOpenSettlementHandler("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .shortcut = 'Q',
@@ -558,7 +558,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = checkOutPermissionKey,
          .prepare =
              [](const FolioViewState &view, const CompletionHandler &proceed) {
-                 CardEntry::ensureNoPaymentPending(
+                 CardEntry::ensureNoPaymentOfAnyKindPending(
                      view.accountsInRooms({view.stay.masterBase.id}),
                      {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
              },
@@ -572,10 +572,10 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return view.isOpen() && view.canSettleInProgram() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
          .permission = "act!suspend",
-         .refusalReason = unsettledCheckOutErrorKey,
+         .refusalReason = checkOutWithoutSettlementErrorKey,
          .prepare =
              [](const FolioViewState &view, const CompletionHandler &proceed) {
-                 confirmUnreturnedRentals(view, false,
+                 askIfRentalsWereReturned(view, false,
                                           {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
              },
          .question = "suspend_sure",
@@ -603,7 +603,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
-         .execute = createFolioFormHandler(FolioChangeForm::Adjust),
+         .execute = createFolioFormHandler(FolioChangeForm::PostAdjustment),
          .isInMoreMenu = true},
         {.caption = "folio_split",
          .shortcut = 'D',

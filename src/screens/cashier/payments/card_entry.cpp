@@ -13,9 +13,9 @@
 
 #include <QLineEdit>
 
-using EntryMode = CardPaymentInput::Mode;
+using TerminalOrManualMode = CardPaymentEntryMethod::Mode;
 
-static void openCardPaymentDataForm(EntryMode mode, const Callback<CardPaymentInput> &proceed,
+static void openCardPaymentDataForm(TerminalOrManualMode mode, const Callback<CardPaymentEntryMethod> &proceed,
                                     const Callback<> &cancelled)
 {
     const auto numberField = [](const char *name, const char *caption, const FieldRules &rules = {}) {
@@ -24,13 +24,13 @@ static void openCardPaymentDataForm(EntryMode mode, const Callback<CardPaymentIn
         return FormField{name, caption, field, rules};
     };
     const FieldRules requiredRule{.check = required("card_number_missing")};
-    const auto fields = mode == EntryMode::QueryStatus
+    const auto fields = mode == TerminalOrManualMode::QueryStatus
                             ? QList<FormField>{numberField("creditNo", "card_trace", requiredRule)}
                             : QList<FormField>{numberField("cardNo", "card_no_colon"),
                                                numberField("referNo", "card_reference", requiredRule),
                                                numberField("slip", "card_slip")};
-    auto *dialog = new FormDialog(mode == EntryMode::QueryStatus ? "card_find" : "card_by_hand", QVariantMap(), fields,
-                                  [=](const QVariantMap &values, const CompletionHandler &done) {
+    auto *dialog = new FormDialog(mode == TerminalOrManualMode::QueryStatus ? "card_find" : "card_by_hand",
+                                  QVariantMap(), fields, [=](const QVariantMap &values, const CompletionHandler &done) {
                                       done();
                                       proceed({mode, toRecord<PosSt>(values), values["slip"].toString()});
                                   });
@@ -38,35 +38,36 @@ static void openCardPaymentDataForm(EntryMode mode, const Callback<CardPaymentIn
     dialog->open();
 }
 
-void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardPaymentInput> &proceed,
-                                const Callback<> &cancelled)
+void CardEntry::promptTerminalOrManualMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
+                                           const Callback<> &cancelled)
 {
     const bool isRefund = payment.operation.endsWith(u"Cancel");
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
-        text += u'\n' + payment.st->amount + "  " + maskNumbers(payment.st->cardNo);
-    TheAlert::show(
-        text, Language::text("card_how_title"), TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-        {CardPayments::instance(),
-         [=](TheAlert::Button pressed) {
-             if (pressed == TheAlert::OK)
-                 proceed({});
-             else if (pressed == TheAlert::CANCEL)
-                 cancelled();
-             else
-                 openCardPaymentDataForm(pressed == TheAlert::YES ? EntryMode::QueryStatus : EntryMode::Manual, proceed,
-                                         cancelled);
-         }},
-        {.defaultButtonFlag = TheAlert::OK,
-         .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
-         .cancelLabel = Language::text("quit"),
-         .yesLabel = Language::text(isRefund ? "card_back_done" : "card_find"),
-         .noLabel = Language::text("card_by_hand")});
+        text += u'\n' + payment.st->amount + "  " + maskCardAndIdNumbers(payment.st->cardNo);
+    TheAlert::show(text, Language::text("card_how_title"),
+                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {CardPayments::instance(),
+                    [=](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::OK)
+                            proceed({});
+                        else if (pressed == TheAlert::CANCEL)
+                            cancelled();
+                        else
+                            openCardPaymentDataForm(pressed == TheAlert::YES ? TerminalOrManualMode::QueryStatus
+                                                                             : TerminalOrManualMode::Manual,
+                                                    proceed, cancelled);
+                    }},
+                   {.defaultButtonFlag = TheAlert::OK,
+                    .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
+                    .cancelLabel = Language::text("quit"),
+                    .yesLabel = Language::text(isRefund ? "card_back_done" : "card_find"),
+                    .noLabel = Language::text("card_by_hand")});
 }
 
 // Starts the payment at the terminal. If an earlier payment of another kind is still pending, shows this to the user
 // instead.
-static void startTerminalPayment(const CardPayment &payment, const CardPaymentInput &entry,
+static void startTerminalPayment(const CardPayment &payment, const CardPaymentEntryMethod &entry,
                                  const Callback<CardPayment> &done, const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
@@ -76,10 +77,10 @@ static void startTerminalPayment(const CardPayment &payment, const CardPaymentIn
         MivoUtil::showFaultMessage(error.otherPendingPaymentFault, nullptr,
                                    {cardPayments, [=](TheAlert::Button) { failed(error); }});
     };
-    cardPayments->executePayment(payment, done, {cardPayments, handleError}, entry);
+    cardPayments->executeAndPostPayment(payment, done, {cardPayments, handleError}, entry);
 }
 
-Callback<QString> CardEntry::createErrorHandler()
+Callback<QString> CardEntry::createErrorAlertHandler()
 {
     return {CardPayments::instance(), [](const QString &error) {
                 if (!error.isEmpty())
@@ -89,11 +90,11 @@ Callback<QString> CardEntry::createErrorHandler()
 
 // Calls `proceed` only if the guest hasn't checked out. A colleague may have checked the guest out meanwhile, and then
 // the card must not be charged.
-static void ensureGuestNotCheckedOut(const CardPayment &payment, const Callback<> &proceed,
-                                     const Callback<QString> &failed)
+static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &proceed,
+                                  const Callback<QString> &failed)
 {
     const bool isCharge = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
-    if (!isCharge || payment.isSale || (payment.line && payment.line->isReceivable()))
+    if (!isCharge || payment.isSale || (payment.line && payment.line->isReceivableLine()))
         return proceed();
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
@@ -108,23 +109,24 @@ static void ensureGuestNotCheckedOut(const CardPayment &payment, const Callback<
     StayDesk::load(payment.accnt(), false, {proceed, checkStay}, reportFault);
 }
 
-void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                               const Callback<CardPaymentError> &failed)
+void CardEntry::promptAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                                        const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const Callback<> promptEntryModeAndPay{
         cardPayments, [=] {
-            const auto pay = [=](const CardPaymentInput &entry) {
+            const auto pay = [=](const CardPaymentEntryMethod &entry) {
                 const auto charge = [=] { startTerminalPayment(payment, entry, done, failed); };
-                if (entry.mode != EntryMode::ChargeAtTerminal)
+                if (entry.mode != TerminalOrManualMode::ChargeAtTerminal)
                     return charge();
-                ensureGuestNotCheckedOut(payment, {cardPayments, charge}, {cardPayments, [=](const QString &error) {
-                                                                               failed({error, "XX"});
-                                                                           }});
+                ensureGuestHasNotLeft(payment, {cardPayments, charge}, {cardPayments, [=](const QString &error) {
+                                                                            failed({error, "XX"});
+                                                                        }});
             };
-            promptEntryMode(payment, {cardPayments, pay}, {cardPayments, [=] {
-                                                               failed({Language::text("card_given_up"), "XX"});
-                                                           }});
+            promptTerminalOrManualMode(payment, {cardPayments, pay},
+                                       {cardPayments, [=] {
+                                            failed({Language::text("card_given_up"), "XX"});
+                                        }});
         }};
     const Callback<> resolvePendingAndPay{cardPayments, [=] {
                                               ensureNoCardPaymentPending({payment.accnt()}, promptEntryModeAndPay,
@@ -132,10 +134,10 @@ void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPa
                                                                               failed({error, {}, true});
                                                                           }});
                                           }};
-    payment.line ? ensureCashierBooksOpen(resolvePendingAndPay, {cardPayments,
-                                                                 [=](const QString &error) {
-                                                                     failed({error, "XX"});
-                                                                 }})
+    payment.line ? checkCashierBooksAreOpen(resolvePendingAndPay, {cardPayments,
+                                                                   [=](const QString &error) {
+                                                                       failed({error, "XX"});
+                                                                   }})
                  : resolvePendingAndPay();
 }
 
@@ -152,7 +154,7 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
-                            const bool wasUnresolved = cardPayments->setUnknownPaymentOutcome(
+                            const bool wasUnresolved = cardPayments->setOutcomeReportedByUser(
                                 error.unresolvedPaymentNumber, pressed == TheAlert::YES);
                             if (wasUnresolved && pressed == TheAlert::NO)
                                 ensureNoCardPaymentPending(accounts, proceed, failed);
@@ -167,8 +169,8 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
     cardPayments->completePendingPayments(accounts, proceed, {cardPayments, handleError});
 }
 
-void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
-                                       const Callback<QString> &failed)
+void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<> &proceed,
+                                                const Callback<QString> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto handlePending = [=](const Fault &fault) {
@@ -193,9 +195,9 @@ void resolveInterruptedCardPayments()
     const auto noticeKeyOf = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
     const auto payerName = [](const CardPayment &payment) {
         const auto account = payment.accnt();
-        return !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
-               : payment.room.isEmpty()           ? account.toString()
-                                                  : payment.room;
+        return !account.hasValue() || payment.isSale ? Language::text("now_pay_acc")
+               : payment.room.isEmpty()              ? account.toString()
+                                                     : payment.room;
     };
     const auto showPaymentNotice = [=](const CardPayment &payment, const char *text, const QString &error = {},
                                        const QList<NoticeBar::Answer> &answers = {}) {
@@ -234,8 +236,8 @@ void resolveInterruptedCardPayments()
                 cardPayments, [=] {
                     showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
                 }};
-            ensureCashierBooksOpen(showRejection, {cardPayments, [=](const QString &closed) {
-                                                       showPaymentNotice(payment, "card_waits", closed);
-                                                   }});
+            checkCashierBooksAreOpen(showRejection, {cardPayments, [=](const QString &closed) {
+                                                         showPaymentNotice(payment, "card_waits", closed);
+                                                     }});
         });
 }

@@ -5,21 +5,21 @@
 namespace CardEntry {
 // Asks the user how to enter a card payment: charge the card at the terminal now, query the terminal for a payment that
 // it has already made, or type the payment's data.
-void promptEntryMode(const CardPayment &payment, const Callback<CardPaymentInput> &proceed,
-                     const Callback<> &cancelled);
+void promptTerminalOrManualMode(const CardPayment &payment, const Callback<CardPaymentEntryMethod> &proceed,
+                                const Callback<> &cancelled);
 // Returns a handler that shows an error to the user. An empty text means that the error was shown already.
-Callback<QString> createErrorHandler();
+Callback<QString> createErrorAlertHandler();
 // Asks for the entry mode and makes the payment. Pending earlier payments are resolved first.
-void processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                    const Callback<CardPaymentError> &failed);
+void promptAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                             const Callback<CardPaymentError> &failed);
 // Calls `proceed` if no card payment for these accounts is pending, see CardPayments::completePendingPayments(). If the
 // terminal doesn't know whether it has charged a card, asks the user to look at the terminal's receipts.
 void ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
-                                const Callback<QString> &failed = createErrorHandler());
+                                const Callback<QString> &failed = createErrorAlertHandler());
 // The same check for all kinds of payments, not only by card. To be called before a check-out, because nothing can be
 // posted after it.
-void ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
-                            const Callback<QString> &failed = createErrorHandler());
+void ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<> &proceed,
+                                     const Callback<QString> &failed = createErrorAlertHandler());
 // Returns the key of the notice about a failed deposit. With this key, the notice is removed when the terminal reports
 // the outcome.
 inline QString failedDepositNoticeKey(Num account) { return "deposit " + account.toString(); }

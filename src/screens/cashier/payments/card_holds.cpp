@@ -17,7 +17,7 @@ namespace {
 QString holdNoticeKey(Num accnt) { return "held " + accnt.toString(); }
 
 // Shows a notice about the amounts that are still held for this account, or removes it if there are none.
-void showHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &held)
+void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
         return NoticeBar::removeNotice(holdNoticeKey(accnt));
@@ -26,7 +26,7 @@ void showHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &he
         texts.append(hold.description());
     QList<NoticeBar::Answer> answers{{"okLabel"}};
     const auto release = [=] {
-        showHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
+        updateHoldNotice(view, accnt, held); // keeps the notice until the release succeeds
         CardHolds::release(view, {accnt});
     };
     if (!std::all_of(held.begin(), held.end(), isPhonePaymentHold) && UserManager::checkAuth("act!accredit") == u"1")
@@ -45,7 +45,7 @@ void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Ca
         auto remainingHolds = held;
         remainingHolds.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
         if (NoticeBar::hasNotice(holdNoticeKey(hold.accnt)))
-            showHoldNotice(view, hold.accnt, remainingHolds);
+            updateHoldNotice(view, hold.accnt, remainingHolds);
         releaseHoldsOneByOne(view, held, done);
     });
     CardHolds::release(hold, view.guestName(hold.accnt), releaseNextHold, releaseNextHold);
@@ -63,12 +63,12 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
     if (!isWithoutTerminal && PosUtil::posCodeTransaction(hold.taCode)) {
         auto payment = CardPayment::makeHoldRelease(hold);
         payment.room = payer;
-        const auto releaseAtTerminal = [=](const CardPaymentInput &entry) {
-            CardPayments::instance()->executePayment(
+        const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
+            CardPayments::instance()->executeAndPostPayment(
                 payment, {login, [done](const CardPayment &) { done(); }},
                 {login, [](const CardPaymentError &fault) { TheAlert::show(fault.text); }}, entry);
         };
-        return CardEntry::promptEntryMode(payment, {login, releaseAtTerminal}, {});
+        return CardEntry::promptTerminalOrManualMode(payment, {login, releaseAtTerminal}, {});
     }
     hold.tag = "X";
     AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done, failed);
@@ -110,16 +110,16 @@ void CardHolds::showOpenHoldNotices(const ShownFolio &view, const QList<Num> &ac
     const IgnoreFailuresScope backgroundCallScope;
     for (const auto accnt : accounts)
         Deposits::fetchHolds({accnt}, {UserManager::sessionContext(),
-                                       [=](const QList<Accredit> &held) { showHoldNotice(view, accnt, held); }});
+                                       [=](const QList<Accredit> &held) { updateHoldNotice(view, accnt, held); }});
 }
 
 // Returns the accounts of a stay, or of a reservation's guests in the same state. The others may have arrived or
 // left.
-static QList<Num> accountsWithStatusOfStay(const FMasterDto &stay)
+static QList<Num> findAccountsWithStatusOfStay(const FMasterDto &stay)
 {
     const ShownFolio view{stay};
     QList<Num> stayIds{stay.masterBase.id};
-    for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
+    for (const auto &room : stay.isWholeReservation() ? stay.masterLinkList : QList<FMasterDto>())
         stayIds << room.masterBase.id;
     auto accounts = view.accountsInRooms(stayIds);
     accounts.removeIf([&](Num accnt) { return view.findGuestByAccount(accnt)->masterBase.sta != stay.masterBase.sta; });
@@ -128,11 +128,11 @@ static QList<Num> accountsWithStatusOfStay(const FMasterDto &stay)
 
 void CardHolds::showCancelledStayHoldNotices(const FMasterDto &stay)
 {
-    showOpenHoldNotices({stay}, accountsWithStatusOfStay(stay));
+    showOpenHoldNotices({stay}, findAccountsWithStatusOfStay(stay));
 }
 
 void CardHolds::dismissNotices(const FMasterDto &stay)
 {
-    for (const auto accnt : accountsWithStatusOfStay(stay))
+    for (const auto accnt : findAccountsWithStatusOfStay(stay))
         NoticeBar::removeNotice(holdNoticeKey(accnt));
 }

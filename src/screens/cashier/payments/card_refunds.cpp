@@ -9,7 +9,7 @@
 
 namespace {
 
-Callback<CardPaymentError> createCardErrorHandler()
+Callback<CardPaymentError> createCardErrorAlertHandler()
 {
     return {CardPayments::instance(), [](const CardPaymentError &fault) {
                 if (!fault.text.isEmpty())
@@ -23,9 +23,10 @@ void refundCardPaymentsOneByOne(QVariantList rows, Num closeId, const Callback<>
 {
     if (rows.isEmpty())
         return done();
-    const auto payment = CardPayment::makeReversal(rows.takeFirst(), closeId);
+    const auto payment = CardPayment::makeReversalOfTransaction(rows.takeFirst(), closeId);
     const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(rows, closeId, done); };
-    CardEntry::processPayment(payment, {CardPayments::instance(), refundNextCard}, createCardErrorHandler());
+    CardEntry::promptAndProcessPayment(payment, {CardPayments::instance(), refundNextCard},
+                                       createCardErrorAlertHandler());
 }
 
 } // namespace
@@ -34,7 +35,7 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
 {
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
-        const auto cardReversal = CardReversal::fromTransactions(transactions);
+        const auto cardReversal = RequiredCardReversals::fromTransactions(transactions);
         if (cardReversal.hasIrreversiblePayment)
             return void(TheAlert::show(Language::text("cant_done_code")));
         const Callback<> refund{
@@ -61,12 +62,12 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     if (payments.isEmpty())
         return done();
     const auto payment = payments.first();
-    CardEntry::processPayment(CardPayment::makeRefundOfUnposted(payment),
-                              {CardPayments::instance(),
-                               [=](const CardPayment &refund) {
-                                   CardPayments::instance()->deleteStoredPayments({payment, refund});
-                                   onRefund(payment);
-                                   refundUnpostedPayments(payments.mid(1), onRefund, done);
-                               }},
-                              createCardErrorHandler());
+    CardEntry::promptAndProcessPayment(CardPayment::makeRefundOfUnposted(payment),
+                                       {CardPayments::instance(),
+                                        [=](const CardPayment &refund) {
+                                            CardPayments::instance()->deleteStoredPayments({payment, refund});
+                                            onRefund(payment);
+                                            refundUnpostedPayments(payments.mid(1), onRefund, done);
+                                        }},
+                                       createCardErrorAlertHandler());
 }

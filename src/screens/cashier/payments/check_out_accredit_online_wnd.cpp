@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/check_out_accredit_online_wnd.h"
 
 #include "hotel/cashier/deposits.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/shared_state.h"
 #include "local/options.h"
@@ -17,14 +17,14 @@
 
 namespace {
 
-QVariant maskedCardNumber(const QVariant &held) { return maskNumbers(value(held, "cardNo").toString()); }
+QVariant maskedCardNumber(const QVariant &held) { return maskCardAndIdNumbers(value(held, "cardNo").toString()); }
 QVariant remainingHoldAmount(const QVariant &held)
 {
     return QVariant::fromValue(toRecord<Accredit>(held).uncapturedAmount());
 }
 
 // Lists the guests of the open stay or reservation. The card may belong to any of them.
-QVariantList createOpenStayGuestRows()
+QVariantList createDisplayedStayGuestRows()
 {
     const auto openStay = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
     if (!openStay)
@@ -46,8 +46,9 @@ QVariantList createOpenStayGuestRows()
 
 } // namespace
 
-void CheckOutAccreditOnlineWnd::collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &paid,
-                                               const Callback<QString> &failed)
+void CheckOutAccreditOnlineWnd::collectCardPayment(const AmountDueByCard &bill,
+                                                   const Callback<QList<CardPayment>> &paid,
+                                                   const Callback<QString> &failed)
 {
     if (bill.line.pay == Money(0))
         paid({});
@@ -55,12 +56,13 @@ void CheckOutAccreditOnlineWnd::collectPayment(const Bill &bill, const Callback<
         (new CheckOutAccreditOnlineWnd(bill, paid, failed))->AbstractWnd::open();
 }
 
-CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,
+CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const AmountDueByCard &bill,
+                                                     const Callback<QList<CardPayment>> &paid,
                                                      const Callback<QString> &failed)
     : AbstractWnd("bank_credit_card_pay")
     , bill(bill)
     , onPaid(paid)
-    , onFailed(failed)
+    , onPaymentFailed(failed)
     , remainingDue(bill.line.pay)
     , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
                    {"authNo", "simple_m_creditNo", 90},
@@ -73,7 +75,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , busyLabel(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
     , offBtn(createPushButton("card_offline", this, [this] { recordOfflinePayment(); }))
-    , oneKeyBtn(createPushButton("settle_take", this, [this] { startNextPayment(); }))
+    , oneKeyBtn(createPushButton("settle_take", this, [this] { payWithNextHoldOrCard(); }))
     , cancelBtn(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
@@ -87,14 +89,14 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
     dg->setRowNameFields("cardNo amount");
-    const auto guests = createOpenStayGuestRows();
+    const auto guests = createDisplayedStayGuestRows();
     dg1->setRows(guests);
     dg1->setHidden(guests.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
     connect(dg, &Grid::rowActivated, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
-        const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
+        const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->rowNames({row}));
         TheAlert::confirm(question, {this, [this, id] {
                                          hasUserPickedHold = true;
                                          for (int i = 0; i < holds.size(); ++i)
@@ -128,10 +130,10 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
                               oneKeyBtn->setFocus(Qt::TabFocusReason);
                               // Starts the payment immediately, because the user has nothing to select.
                               if (holds.isEmpty() && offBtn->isHidden())
-                                  startNextPayment();
+                                  payWithNextHoldOrCard();
                           }},
                          {this, [this](const Fault &fault) { closeAndReportResult(faultText(fault)); }},
-                         bill.line.isReceivable() ? "A" : "F");
+                         bill.line.isReceivableLine() ? "A" : "F");
 }
 
 void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
@@ -152,12 +154,12 @@ void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
 
 void CheckOutAccreditOnlineWnd::showRemainingDue() { unDealAmount->setText(remainingDue.toString()); }
 
-void CheckOutAccreditOnlineWnd::startNextPayment()
+void CheckOutAccreditOnlineWnd::payWithNextHoldOrCard()
 {
     if (useCreditFinishFirst->isChecked() && !holds.isEmpty())
         captureHold(0);
     else
-        chargeCard();
+        chargeRemainingDueToCard();
 }
 
 void CheckOutAccreditOnlineWnd::captureHold(int row)
@@ -168,11 +170,11 @@ void CheckOutAccreditOnlineWnd::captureHold(int row)
     executeCardPayment(payment, row);
 }
 
-void CheckOutAccreditOnlineWnd::chargeCard()
+void CheckOutAccreditOnlineWnd::chargeRemainingDueToCard()
 {
     auto line = bill.line;
     line.pay = remainingDue;
-    executeCardPayment(CardPayment::fromFolioLine(line));
+    executeCardPayment(CardPayment::fromUnpostedFolioLine(line));
 }
 
 void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, std::optional<int> row)
@@ -183,9 +185,9 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
     auto payment = request;
     payment.isSale = bill.isSale;
     payment.room = bill.payerName;
-    payment.settled = bill.settledLineIds;
+    payment.settled = bill.lineIdsToSettle;
     // Payments of the same bill need different timestamps. Otherwise, the second one would count as a repetition.
-    payment.line->genDate = bill.line.genDate.addSecs(payments.size());
+    payment.line->genDate = bill.line.genDate.addSecs(collectedPayments.size());
     const Callback<CardPayment> done{this, [this, row](const CardPayment &payment) {
                                          if (row) {
                                              auto otherHolds = holds;
@@ -196,7 +198,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
                                      }};
     const Callback<CardPaymentError> failed{this,
                                             [this](const CardPaymentError &fault) { handlePaymentFailure(fault); }};
-    CardEntry::processPayment(payment, done, failed);
+    CardEntry::promptAndProcessPayment(payment, done, failed);
 }
 
 void CheckOutAccreditOnlineWnd::recordOfflinePayment()
@@ -204,10 +206,10 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     if (isBusy || remainingDue == Money(0))
         return;
     setBusy(true);
-    auto payment = CardPayment::fromFolioLine(bill.line);
+    auto payment = CardPayment::fromUnpostedFolioLine(bill.line);
     payment.line->pay = remainingDue;
     payment.line->taRemark = "OFFLINE";
-    payment.line->genDate = bill.line.genDate.addSecs(payments.size());
+    payment.line->genDate = bill.line.genDate.addSecs(collectedPayments.size());
     if (bill.isSale)
         return handlePaymentSuccess(payment);
     Deposits::postPaymentOrCharge(*payment.line,
@@ -220,7 +222,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
                                    [this](const Fault &fault) {
                                        handlePaymentFailure({faultText(fault), {}, true});
                                    }},
-                                  {}, FolioRequest::parseIds(bill.settledLineIds));
+                                  {}, FolioRequestParameters::parseIds(bill.lineIdsToSettle));
 }
 
 // Disables the window while the terminal is working, which may take minutes.
@@ -237,13 +239,13 @@ void CheckOutAccreditOnlineWnd::setBusy(bool on)
 void CheckOutAccreditOnlineWnd::handlePaymentSuccess(const CardPayment &payment)
 {
     setBusy(false);
-    payments.append(payment);
+    collectedPayments.append(payment);
     remainingDue -= payment.line->pay;
     showRemainingDue();
     if (remainingDue == Money(0))
         closeAndReportResult();
     else if (!hasUserPickedHold)
-        startNextPayment();
+        payWithNextHoldOrCard();
 }
 
 void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fault)
@@ -264,8 +266,8 @@ void CheckOutAccreditOnlineWnd::handleCloseRequest()
 void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
 {
     const auto paid = this->onPaid;
-    const auto failed = this->onFailed;
-    const auto payments = this->payments;
+    const auto failed = this->onPaymentFailed;
+    const auto payments = this->collectedPayments;
     close(false);
     if (!payments.isEmpty())
         paid(payments);

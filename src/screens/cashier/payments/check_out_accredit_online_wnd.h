@@ -14,7 +14,7 @@ class CheckOutAccreditOnlineWnd : public AbstractWnd
     Q_OBJECT
 
 public:
-    struct Bill
+    struct AmountDueByCard
     {
         Account line; // the whole amount as one payment
         QString payerName{};
@@ -22,12 +22,12 @@ public:
         QList<Num> holdAccounts{}; // also uses amounts held for these accounts
         bool usesHoldsFirst = true;
         bool isSale = false; // see CardPayment
-        QString settledLineIds{};
+        QString lineIdsToSettle{};
     };
     // Calls `paid` with all payments that were made, usually one. If there are none, calls `failed` with the error, or
     // with an empty text if the error was shown already.
-    static void collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &paid,
-                               const Callback<QString> &failed);
+    static void collectCardPayment(const AmountDueByCard &bill, const Callback<QList<CardPayment>> &paid,
+                                   const Callback<QString> &failed);
 
     // Returns the part of `remainingDue` that a held amount can pay.
     static Money capturableAmount(const Accredit &held, Money remainingDue)
@@ -36,14 +36,14 @@ public:
     }
 
 private:
-    CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,
+    CheckOutAccreditOnlineWnd(const AmountDueByCard &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
     void handleCloseRequest() override;
     void showHolds(const QList<Accredit> &amounts);
     void showRemainingDue();
-    void startNextPayment();
+    void payWithNextHoldOrCard();
     void captureHold(int row);
-    void chargeCard();
+    void chargeRemainingDueToCard();
     void recordOfflinePayment();
     void executeCardPayment(const CardPayment &payment, std::optional<int> row = {});
     void setBusy(bool on);
@@ -51,11 +51,11 @@ private:
     void handlePaymentFailure(const CardPaymentError &fault);
     void closeAndReportResult(const QString &error = {});
 
-    const Bill bill;
+    const AmountDueByCard bill;
     const Callback<QList<CardPayment>> onPaid;
-    const Callback<QString> onFailed;
+    const Callback<QString> onPaymentFailed;
     QList<Accredit> holds;
-    QList<CardPayment> payments;
+    QList<CardPayment> collectedPayments;
     Money remainingDue;
     bool isBusy = false;
     bool hasUserPickedHold = false; // then the next payment doesn't start automatically

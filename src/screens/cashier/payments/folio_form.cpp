@@ -4,7 +4,7 @@
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/event_types.h"
@@ -39,7 +39,7 @@ struct FolioChangeInput
 {
     CodeTransaction code;
     CodeArticle article;
-    Quantity quantity;
+    DecimalQuantity quantity;
     Money amount;
     QString target, reason, remark;
     QDateTime startedAt; // prevents posting the entry twice
@@ -117,7 +117,7 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioCh
 void splitLine(const FMasterDto &, const FolioLines &lines, const FolioChangeInput &entry,
                const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    FolioRequest request;
+    FolioRequestParameters request;
     request.lineToSplit = lines.first();
     request.splitAmount = entry.amount;
     const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
@@ -148,7 +148,7 @@ enum FormRow { TransactionCode = 1, Amount = 2, TargetAccount = 4, Reason = 8, R
 struct FormDefinition
 {
     const char *title;
-    int rowFlags;
+    int shownRows;
     void (*send)(const FMasterDto &, const FolioLines &, const FolioChangeInput &, const Callback<QList<Num>> &,
                  const Callback<Fault> &);
 };
@@ -180,61 +180,62 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
         return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
                std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
-    auto *target = new SuggestDataInput(guestAccountListDefinition, [=](const QString &typed,
-                                                                        const SuggestCallback &showSuggestions) {
-        const auto showAccounts = [=](const auto &reply) {
-            QVariantList accounts;
-            for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
-                auto account = toMap(row);
-                account["roomAndName"] = (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
-                accounts.append(account);
-            }
-            showSuggestions(SuggestedRecords(accounts));
-        };
-        SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
-    });
+    auto *target = new SuggestDataInput(
+        guestAccountListDefinition, [=](const QString &typed, const SuggestedRecordsCallback &showSuggestions) {
+            const auto showAccounts = [=](const auto &reply) {
+                QVariantList accounts;
+                for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
+                    auto account = toMap(row);
+                    account["roomAndName"] =
+                        (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
+                    accounts.append(account);
+                }
+                showSuggestions(SuggestedRecords(accounts));
+            };
+            SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
+        });
     for (auto *field : {code, article})
         field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
     auto *reason =
-        kind == Adjust
+        kind == PostAdjustment
             ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")))
             : new QLineEdit;
     const auto entryCode = [=] {
-        return form.rowFlags & Article
+        return form.shownRows & Article
                    ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
                          .value_or(CodeTransaction())
                    : code->selectedItem<CodeTransaction>();
     };
-    const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.rowFlags & row); }; };
-    const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
-    const auto hasQuantity = [=] { return quantity->value() > 0; };
+    const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.shownRows & row); }; };
+    const auto isCodeEntered = [=] { return !entryCode().code.isEmpty(); };
+    const auto isQuantityEntered = [=] { return quantity->value() > 0; };
     const auto account = [=] {
         const auto id = value(target->selectedItem(), "id").toDouble();
         return id > 0 ? Num(id).toString() : QString();
     };
-    const auto hasAccount = [=] { return !account().isEmpty(); };
+    const auto isAccountEntered = [=] { return !account().isEmpty(); };
     auto *fields = new FieldTable(
         this,
         {{"article",
           "folio_item",
           article,
-          {.check = required("folio_article_missing", hasCode), .isShown = hasFormRow(Article)}},
+          {.check = required("folio_article_missing", isCodeEntered), .isShown = hasFormRow(Article)}},
          {"quantity",
           "article_num",
           quantity,
-          {.check = required("folio_quantity_missing", hasQuantity), .isShown = hasFormRow(Article)}},
+          {.check = required("folio_quantity_missing", isQuantityEntered), .isShown = hasFormRow(Article)}},
          {"code",
           "charge_code_colon",
           code,
-          {.check = required("fee_code_not_null", hasCode), .isShown = hasFormRow(TransactionCode)}},
+          {.check = required("fee_code_not_null", isCodeEntered), .isShown = hasFormRow(TransactionCode)}},
          {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = hasFormRow(Amount)}},
          {"target",
           "folio_target",
           target,
-          {.check = required("folio_target_missing", hasAccount), .isShown = hasFormRow(TargetAccount)}},
+          {.check = required("folio_target_missing", isAccountEntered), .isShown = hasFormRow(TargetAccount)}},
          {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = hasFormRow(Reason)}},
          {"remark", "remark", new QLineEdit, {.isShown = hasFormRow(Remark)}}});
-    if (kind == Adjust)
+    if (kind == PostAdjustment)
         setPlaceholder(amount, "adjust_example");
     if (!lines.isEmpty())
         linesLabel->setText(describeFolioLines(lines));
@@ -250,7 +251,7 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
                                fields->text("reason"),
                                fields->text("remark"),
                                startedAt};
-        if (form.rowFlags & Article)
+        if (form.shownRows & Article)
             entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
         defaultButton()->setEnabled(false);
         form.send(stay, lines, entry,
@@ -269,8 +270,9 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
                        // Reloads the lines, because the server may have processed the request, or a colleague may have
                        // changed them.
                        if (fault.kind != Fault::NoSession)
-                           EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
-                                                       FolioRequest::parseIds(folioLineIds(lines).join(u',')));
+                           EventLocator::dispatchEvent(
+                               EventTypes::DATAGRID_REFRESH,
+                               FolioRequestParameters::parseIds(folioLineIds(lines).join(u',')));
                        if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
                            close(false);
                            done({});
@@ -282,7 +284,7 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
                        errorLabel->setHidden(fault.kind == Fault::NoSession);
                    }});
     };
-    Column{linesLabel, fields->dialogForm(), errorLabel, createOkCancelButtons([=, this] {
+    Column{linesLabel, fields->formForDialog(), errorLabel, createOkCancelButtons([=, this] {
                FieldTable::submit({fields}, {this, send});
            })}
         .attachTo(content());

@@ -11,7 +11,7 @@ class FolioChangeForm : public AbstractWnd
     Q_OBJECT
 
 public:
-    enum Kind { PostCharge, PostArticle, Adjust, Reverse, Split, Transfer };
+    enum Kind { PostCharge, PostArticle, PostAdjustment, Reverse, Split, Transfer };
 
     FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
                     const Callback<QList<Num>> &done);

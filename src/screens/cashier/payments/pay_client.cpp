@@ -34,7 +34,7 @@
 
 namespace {
 
-struct SaleState
+struct SaleActionContext
 {
     bool isEnteringSale;
     ArticleSale selectedSale; // selected in the list
@@ -62,7 +62,7 @@ GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVar
     return column;
 }
 
-QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).fullAmount().toString(); }
+QVariant articleLineTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).fullAmount().toString(); }
 QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountFormat wholeNumberFormat{.floatFigure = 0};
 QWidget *createQuantityEditor(QWidget *parent, const QVariant &)
@@ -84,7 +84,7 @@ QList<GridColumn> articleColumns()
              .createEditor = createQuantityEditor},
             price,
             {"isFree", "free", 45, GridColumn::CheckBox},
-            withTextFunction({{}, "amount", 80}, articleTotalText)};
+            withTextFunction({{}, "amount", 80}, articleLineTotalText)};
 }
 
 // Aligns all captions of the sale.
@@ -143,39 +143,41 @@ PayClient::PayClient()
     , closedSaleList(new ListView({.source = fetchClosedSales,
                                    .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
                                                {"item|itemEn", "goods", 111},
-                                               amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
-                                               amountColumn("price", "amount", 72),
+                                               createAmountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
+                                               createAmountColumn("price", "amount", 72),
                                                {"type|typeEn", "pay_type", 90},
                                                {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
-    auto quit = createReturnHomeAction<SaleState>();
-    quit.isShown = [](const SaleState &state) { return !state.isEnteringSale; };
-    const QList<Action<SaleState>> table{
+    auto quit = createReturnHomeAction<SaleActionContext>();
+    quit.isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; };
+    const QList<Action<SaleActionContext>> table{
         {.caption = "sale_new",
          .icon = "add",
          .shortcut = Qt::ALT | Qt::Key_N,
-         .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
-         .execute = [this](const SaleState &, const CompletionHandler &) { tryStartNewSale(); }},
+         .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
+         .execute = [this](const SaleActionContext &, const CompletionHandler &) { tryStartNewSale(); }},
         {.caption = "print",
          .icon = "print",
-         .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
+         .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
          .refusalReason =
-             [](const SaleState &state) { return state.selectedSale.closeId.isEmpty() ? "select_one_record" : ""; },
-         .execute = [this](const SaleState &state,
+             [](const SaleActionContext &state) {
+                 return state.selectedSale.closeId.isEmpty() ? "select_one_record" : "";
+             },
+         .execute = [this](const SaleActionContext &state,
                            const CompletionHandler &) { printReceipt(settlementNumber(state.selectedSale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
-         .isShown = [](const SaleState &state) { return !state.isEnteringSale; },
+         .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
          .permission = "act!postingcenter",
          .refusalReason =
-             [](const SaleState &state) {
+             [](const SaleActionContext &state) {
                  return state.selectedSale.closeId.isEmpty() ? "select_one_record"
                         : hasAutoVoucherNumber()             ? "now_pay_acc_pro_bill_no"
                                                              : "";
              },
          .question =
-             [](const SaleState &state) {
+             [](const SaleActionContext &state) {
                  const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
                                                                 settlementNumber(state.selectedSale));
                  return TheAlert::questionWithNames(
@@ -183,26 +185,29 @@ PayClient::PayClient()
                      {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.saleTime},
                                                           {"charge", state.selectedSale.totalPrice().toDouble()}})});
              },
-         .execute = [this](const SaleState &state,
+         .execute = [this](const SaleActionContext &state,
                            const CompletionHandler &done) { reverseSale(state.selectedSale, done); }},
         {.caption = "article_storage",
          .icon = "shop",
          .isShown =
-             [](const SaleState &state) {
+             [](const SaleActionContext &state) {
                  return !state.isEnteringSale && Views::hasScreen(StaticConst::CLIENT_ARTICLE);
              },
-         .execute = [](const SaleState &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
+         .execute = [](const SaleActionContext &,
+                       const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
-    actions = new ContextActionList<SaleState>(this, table, [this] {
-        return SaleState{isEnteringSale, isEnteringSale ? ArticleSale() : sale};
+    actions = new ContextActionList<SaleActionContext>(this, table, [this] {
+        return SaleActionContext{isEnteringSale, isEnteringSale ? ArticleSale() : enteredOrSelectedSale};
     });
 
-    connect(closedSaleList->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
-    connect(closedSaleList, &ListView::visibleRowsChanged, this, &PayClient::showSelectedSale);
+    connect(closedSaleList->grid, &Grid::rowSelectionChanged, this, &PayClient::showSelectedSale);
+    connect(closedSaleList, &ListView::displayedRowsChanged, this, &PayClient::showSelectedSale);
     actions->bindToSelection(closedSaleList, "sale_undo");
     // Highlights all lines of the selected sale.
-    closedSaleList->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
-        return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;
+    closedSaleList->grid->setRowColourFunction([this](const QVariant &row, const QColor &plain) {
+        return !enteredOrSelectedSale.closeId.isEmpty() && value(row, "closeId") == enteredOrSelectedSale.closeId
+                   ? Theme::colour(Theme::Hover)
+                   : plain;
     });
     auto *sales = new OCContainer;
     actionBar = new ActionBar(actions);
@@ -225,16 +230,16 @@ QWidget *PayClient::createSaleForm()
     article->holdsFocusUntilLoaded = true;     // the quantity is useless without an article
     connect(addButton, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(removeButton, &QPushButton::clicked, this, [this] {
-        if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
-            sale.articles.removeAt(row);
+        if (const int row = dg->currentIndex().row(); row >= 0 && enteredOrSelectedSale.payments.isEmpty()) {
+            enteredOrSelectedSale.articles.removeAt(row);
             showCurrentSale();
         }
     });
     bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
     connect(businessPro, &DropField::changed, this, [this] {
         article->invalidateSuggestedRecords();
-        if (sale.payments.isEmpty()) {
-            sale.articles.clear();
+        if (enteredOrSelectedSale.payments.isEmpty()) {
+            enteredOrSelectedSale.articles.clear();
             showCurrentSale();
         }
     });
@@ -246,14 +251,14 @@ QWidget *PayClient::createSaleForm()
     addButton->setDefault(false); // only the sale's own button is highlighted
     // Enter in an empty article field moves on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
-        if (!article->text().isEmpty() || sale.articles.isEmpty())
+        if (!article->text().isEmpty() || enteredOrSelectedSale.articles.isEmpty())
             return quantity->setFocus(Qt::TabFocusReason);
         clearFieldError(article);
         payment->focusAmountOrPhoneCode();
     });
     // The focus skips the grid between outlet and article. An outlet is required.
     connect(businessPro, &DropField::editingFinished, this, [this] {
-        runAfterFocusChange(article, [this] {
+        moveFocusAfterFocusChange(article, [this] {
             if (businessPro->text().isEmpty() && article->textInput->hasFocus())
                 rejectField(businessPro, "select_operating_item");
             else if (dg->hasFocus())
@@ -264,16 +269,16 @@ QWidget *PayClient::createSaleForm()
 
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
-    fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.lockReasons = {"numbered", "idle"}}},
+    fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.possibleLockReasons = {"numbered", "idle"}}},
                                    {"copies", nullptr, copies},
-                                   {"remark", nullptr, remark, {.lockReasons = {"idle"}}}});
+                                   {"remark", nullptr, remark, {.possibleLockReasons = {"idle"}}}});
 
     auto *saleForm = new OCContainer;
-    outlet = new QWidget;
-    createAlignedForm({"sale_project", businessPro}).attachTo(outlet);
-    auto policy = outlet->sizePolicy();
+    outletInputRow = new QWidget;
+    createAlignedForm({"sale_project", businessPro}).attachTo(outletInputRow);
+    auto policy = outletInputRow->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
-    outlet->setSizePolicy(policy);
+    outletInputRow->setSizePolicy(policy);
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
     setStyleClass(sumEditDg, "title");
@@ -284,12 +289,12 @@ QWidget *PayClient::createSaleForm()
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { payOrPostSale(); }});
     });
-    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
+    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSaleEntry);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateFieldsForPaymentMethod);
     // The list of articles opens below the lines and their total, and doesn't cover them.
     Column{noMargin,
-           Row{noMargin, {outlet, 1}, {sumEditDg, 1}},
+           Row{noMargin, {outletInputRow, 1}, {sumEditDg, 1}},
            {dg, 1},
            line,
            createAlignedForm({"taNo", taNo, "sale_prints", copies}),
@@ -308,7 +313,7 @@ void PayClient::opened()
     const auto copies = saleSetting("payclient_print_num");
     if (const int count = copies.toInt(&isNumber); isNumber || (copies.isEmpty() && !copies.isNull()))
         fields->set("copies", count);
-    if (!ArticleSale::salesAccount().isSet())
+    if (!ArticleSale::salesAccount().hasValue())
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     else
         closedSaleList->search();
@@ -319,7 +324,7 @@ void PayClient::opened()
 
 void PayClient::closed()
 {
-    sale = {};
+    enteredOrSelectedSale = {};
     postingStartedAt = {}; // the outcome of this sale is resolved before the next one
     CardPayments::instance()->startNewSale({});
     showCurrentSale();
@@ -334,17 +339,17 @@ QString PayClient::memberSearchPurpose() const
 void PayClient::refresh()
 {
     showCurrentSale(); // the language may have changed
-    if (ArticleSale::salesAccount().isSet())
+    if (ArticleSale::salesAccount().hasValue())
         closedSaleList->reload();
 }
 
 void PayClient::confirmLeave(const Callback<> &leave)
 {
-    if (isPosting || (isEnteringSale && !sale.terminalPayments().isEmpty()))
+    if (isPosting || (isEnteringSale && !enteredOrSelectedSale.terminalPayments().isEmpty()))
         return void(TheAlert::show(Language::text("sale_card_charged")));
     if (!isEnteringSale)
         return leave();
-    if (sale.articles.isEmpty())
+    if (enteredOrSelectedSale.articles.isEmpty())
         return ensureNoCardPaymentPending(leave);
     TheAlert::confirmDefaultNo(Language::text(postingStartedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
                                {contextWhileOpen(), [leave] { ensureNoCardPaymentPending(leave); }});
@@ -353,7 +358,7 @@ void PayClient::confirmLeave(const Callback<> &leave)
 void PayClient::setEnteringSale(bool on)
 {
     isEnteringSale = on;
-    for (auto *widget : std::initializer_list<QWidget *>{outlet, articleInputRow, payment, okBtn, cancelBtn})
+    for (auto *widget : std::initializer_list<QWidget *>{outletInputRow, articleInputRow, payment, okBtn, cancelBtn})
         widget->setVisible(on);
     fields->lock("idle", !on);
     actions->refresh();
@@ -365,7 +370,7 @@ void PayClient::setEnteringSale(bool on)
 void PayClient::tryStartNewSale()
 {
     const Callback<> startNextSale{this, [this] { startNewSale(); }};
-    const bool isCharged = !sale.terminalPayments().isEmpty();
+    const bool isCharged = !enteredOrSelectedSale.terminalPayments().isEmpty();
     // The reply to this sale was lost. If no card was charged for it, the user can start the next sale, and the outcome
     // is resolved in the background. Otherwise, the sale is posted again.
     if (postingStartedAt.isValid() && !isPosting)
@@ -377,11 +382,11 @@ void PayClient::tryStartNewSale()
 
 void PayClient::startNewSale()
 {
-    sale = {};
+    enteredOrSelectedSale = {};
     postingStartedAt = {};
     CardPayments::instance()->startNewSale(
         {this, [this](const CardPayment &latePayment) { handlePaymentAfterTimeout(latePayment); }});
-    shownPaymentCode.clear();
+    shownPaymentMethodCode.clear();
     setEnteringSale(true);
     fields->set("taNo", QString());
     fields->set("remark", QString());
@@ -391,43 +396,44 @@ void PayClient::startNewSale()
     showCurrentSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Shows an error immediately if the books are closed, because opening them later would discard the input.
-    ensureCashierBooksOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
+    checkCashierBooksAreOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
 void PayClient::handlePaymentAfterTimeout(const CardPayment &latePayment)
 {
-    const auto refunded = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &payment) {
-        return payment.charged && latePayment.line->pay < Money(0) && payment.line->pay == -latePayment.line->pay;
-    });
-    if (refunded != sale.payments.end()) {
+    const auto refunded = std::find_if(
+        enteredOrSelectedSale.payments.begin(), enteredOrSelectedSale.payments.end(), [&](const CardPayment &payment) {
+            return payment.charged && latePayment.line->pay < Money(0) && payment.line->pay == -latePayment.line->pay;
+        });
+    if (refunded != enteredOrSelectedSale.payments.end()) {
         CardPayments::instance()->deleteStoredPayments({*refunded, latePayment});
-        sale.payments.erase(refunded);
+        enteredOrSelectedSale.payments.erase(refunded);
         return showCurrentSale();
     }
     NoticeBar::showNotice(
         "sale card", LanguageUtil::getMessage(Language::text("sale_card_arrived"), latePayment.line->pay.toString()),
         {}, NoticeBar::MoneyOrBusinessDay);
-    addPayments({latePayment});
+    addPaymentsAndPostIfPaid({latePayment});
 }
 
-void PayClient::addPayments(const QList<CardPayment> &payments)
+void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
 {
     for (auto paid : payments) {
-        paid.line->taNo = sale.taNo;
-        sale.payments.append(paid);
+        paid.line->taNo = enteredOrSelectedSale.taNo;
+        enteredOrSelectedSale.payments.append(paid);
     }
     showCurrentSale();
-    if (sale.amountDue() == Money(0) && !isPosting)
+    if (enteredOrSelectedSale.amountDue() == Money(0) && !isPosting)
         return postSale();
-    shownPaymentCode.clear();
-    payment->resetForNewPayment(PaymentForm::Sale, sale.amountDue());
+    shownPaymentMethodCode.clear();
+    payment->resetForNewPayment(PaymentForm::Sale, enteredOrSelectedSale.amountDue());
     payment->focusAmountIgnoringEnter();
     TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // the user hasn't seen the remaining amount yet
 }
 
 // Refunds card payments first.
-void PayClient::cancelSale()
+void PayClient::cancelSaleEntry()
 {
     if (isPosting)
         return;
@@ -438,21 +444,22 @@ void PayClient::cancelSale()
                                  setEnteringSale(false);
                                  showSelectedSale();
                              }};
-    if (sale.terminalPayments().isEmpty())
+    if (enteredOrSelectedSale.terminalPayments().isEmpty())
         return ensureNoCardPaymentPending(endSale);
-    TheAlert::confirm(Language::text("sale_return_card"),
-                      {this, [=, this] {
-                           refundUnpostedPayments(
-                               sale.terminalPayments(), // excludes payments that were refunded meanwhile
-                               {this,
-                                [this](const CardPayment &refund) {
-                                    sale.payments.removeIf([&](const CardPayment &payment) {
-                                        return payment.charged && payment.st->creditNo == refund.st->creditNo;
-                                    });
-                                    showCurrentSale();
-                                }},
-                               endSale);
-                       }});
+    TheAlert::confirm(
+        Language::text("sale_return_card"),
+        {this, [=, this] {
+             refundUnpostedPayments(
+                 enteredOrSelectedSale.terminalPayments(), // excludes payments that were refunded meanwhile
+                 {this,
+                  [this](const CardPayment &refund) {
+                      enteredOrSelectedSale.payments.removeIf([&](const CardPayment &payment) {
+                          return payment.charged && payment.st->creditNo == refund.st->creditNo;
+                      });
+                      showCurrentSale();
+                  }},
+                 endSale);
+         }});
 }
 
 void PayClient::addArticle()
@@ -464,7 +471,7 @@ void PayClient::addArticle()
     const auto selected = article->selectedItem<CodeArticle>();
     if (selected.code.isEmpty())
         return void(rejectField(article, "folio_article_missing"));
-    for (const auto &line : std::as_const(sale.articles))
+    for (const auto &line : std::as_const(enteredOrSelectedSale.articles))
         if (line.code == selected.code) {
             quantity->setValue(1);
             return void(rejectField(article, "sale_twice"));
@@ -477,47 +484,48 @@ void PayClient::addArticle()
     line.descriptEn = selected.descriptEn;
     line.num = quantity->value();
     line.price = selected.price.toDouble();
-    sale.articles.append(line);
+    enteredOrSelectedSale.articles.append(line);
     article->setText({});
     quantity->setValue(1);
     showCurrentSale();
-    dg->selectRow(int(sale.articles.size()) - 1); // so that it can be deleted immediately
+    dg->selectRow(int(enteredOrSelectedSale.articles.size()) - 1); // so that it can be deleted immediately
     article->setFocus(Qt::TabFocusReason);
 }
 
 void PayClient::applyGridEdit(int, const QByteArray &)
 {
-    sale.articles = dg->rows<SoldArticle>();
+    enteredOrSelectedSale.articles = dg->rows<SoldArticle>();
     showCurrentSale();
-    runAfterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
+    moveFocusAfterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
 }
 
 void PayClient::showCurrentSale()
 {
-    article->showWhenFocusIn = sale.articles.isEmpty(); // its list would cover the payment
-    const bool isPaid = !sale.payments.isEmpty();
+    article->showWhenFocusIn = enteredOrSelectedSale.articles.isEmpty(); // its list would cover the payment
+    const bool isPaid = !enteredOrSelectedSale.payments.isEmpty();
     // Arrow keys don't start editing, because the user may want to delete a line.
     using View = QAbstractItemView;
     dg->setEditTriggers(isEnteringSale && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
                                                   : View::EditTriggers(View::NoEditTriggers));
-    dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
-    if (dg->rows<SoldArticle>() != sale.articles) // keeps the cell that is being edited
-        dg->setRows(sale.articles);
+    dg->setFocusPolicy(enteredOrSelectedSale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
+    if (dg->rows<SoldArticle>() != enteredOrSelectedSale.articles) // keeps the cell that is being edited
+        dg->setRows(enteredOrSelectedSale.articles);
     closedSaleList->grid->viewport()->update();
     articleInputRow->setEnabled(!isPaid);
-    outlet->setEnabled(!isPaid);
-    sumEditDg->setText(sale.articles.isEmpty()
+    outletInputRow->setEnabled(!isPaid);
+    sumEditDg->setText(enteredOrSelectedSale.articles.isEmpty()
                            ? QString()
-                           : LanguageUtil::getMessage(Language::text("sum_info"), ' ' + sale.quantity().toString(),
-                                                      ' ' + sale.totalPrice().toString()));
+                           : LanguageUtil::getMessage(Language::text("sum_info"),
+                                                      ' ' + enteredOrSelectedSale.quantity().toString(),
+                                                      ' ' + enteredOrSelectedSale.totalPrice().toString()));
     QString text;
     if (isPaid)
-        text = Language::text("sale_paid") + ' ' + sale.paymentsText();
+        text = Language::text("sale_paid") + ' ' + enteredOrSelectedSale.paymentsText();
     if (isEnteringSale && isPaid)
-        text += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
+        text += "    " + Language::text("settle_owed") + ' ' + enteredOrSelectedSale.amountDue().toString();
     paidLabel->setText(text);
     if (isEnteringSale)
-        payment->setDueAndEnteredAmount(sale.amountDue());
+        payment->setDueAndEnteredAmount(enteredOrSelectedSale.amountDue());
 }
 
 void PayClient::reloadClosedSales()
@@ -531,11 +539,11 @@ void PayClient::showSelectedSale()
     if (isEnteringSale)
         return;
     const auto row = closedSaleList->selected().value(0);
-    sale = row.isValid()
-               ? ArticleSale::fromSalesListRows(closedSaleList->fetchedRows(), value(row, "closeId").toString())
-               : ArticleSale();
-    fields->set("taNo", sale.taNo);
-    fields->set("remark", sale.remark);
+    enteredOrSelectedSale =
+        row.isValid() ? ArticleSale::fromSalesListRows(closedSaleList->fetchedRows(), value(row, "closeId").toString())
+                      : ArticleSale();
+    fields->set("taNo", enteredOrSelectedSale.taNo);
+    fields->set("remark", enteredOrSelectedSale.remark);
     showCurrentSale();
     actions->refresh();
 }
@@ -543,16 +551,16 @@ void PayClient::showSelectedSale()
 void PayClient::updateFieldsForPaymentMethod()
 {
     const auto way = payment->paymentCode();
-    if (!isEnteringSale || std::exchange(shownPaymentCode, way.code) == way.code)
+    if (!isEnteringSale || std::exchange(shownPaymentMethodCode, way.code) == way.code)
         return;
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
-    sale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(way);
+    enteredOrSelectedSale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(way);
     latestVoucherNumberRequest.discardPending();
-    fields->lock("numbered", sale.hasGeneratedVoucherNumber);
+    fields->lock("numbered", enteredOrSelectedSale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
     const IgnoreFailuresScope backgroundCallScope; // the number is assigned when the sale is posted
-    if (sale.hasGeneratedVoucherNumber)
+    if (enteredOrSelectedSale.hasGeneratedVoucherNumber)
         SystemFacadeService::findSysExtraId(
             {}, "TANO",
             {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
@@ -565,9 +573,9 @@ void PayClient::payOrPostSale()
 {
     if (isPosting)
         return;
-    const bool isPaid = !sale.payments.isEmpty();
-    sale.taNo = fields->text("taNo");
-    sale.remark = fields->text("remark");
+    const bool isPaid = !enteredOrSelectedSale.payments.isEmpty();
+    enteredOrSelectedSale.taNo = fields->text("taNo");
+    enteredOrSelectedSale.remark = fields->text("remark");
     if (payment->paymentCode().code.isEmpty() && !payment->validate())
         return;
     if (businessPro->text().isEmpty())
@@ -575,12 +583,12 @@ void PayClient::payOrPostSale()
     // If the user has entered an article without adding it, adds it first, so that they see the new total.
     if (!isPaid && !article->text().isEmpty())
         return addArticle();
-    if (const auto fault = sale.validationError(); !fault.isEmpty()) {
+    if (const auto fault = enteredOrSelectedSale.validationError(); !fault.isEmpty()) {
         TheAlert::show(fault, Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
         return;
     }
-    const auto due = sale.amountDue();
+    const auto due = enteredOrSelectedSale.amountDue();
     if (due == Money(0) && isPaid)
         return postSale();
     if (due < Money(0) && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
@@ -600,11 +608,12 @@ void PayClient::payOrPostSale()
         }};
     const Callback<QList<CardPayment>> handlePayments{this, [this](const QList<CardPayment> &payments) {
                                                           isPosting = false;
-                                                          addPayments(payments);
+                                                          addPaymentsAndPostIfPaid(payments);
                                                       }};
     const Callback<> chargePayment{this, [=, this] {
-                                       if (payment->submitSalePayment(ArticleSale::salesAccount(), sale.remark,
-                                                                      handlePayments, handlePaymentError))
+                                       if (payment->collectSalePayment(ArticleSale::salesAccount(),
+                                                                       enteredOrSelectedSale.remark, handlePayments,
+                                                                       handlePaymentError))
                                            isPosting = true;
                                    }};
     // An earlier sale may have been posted, but this one isn't paid yet.
@@ -615,7 +624,7 @@ void PayClient::payOrPostSale()
                                                }};
     const auto startPayment = [=, this] {
         paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
-            ? sale.ensureNoPendingDuplicate(chargePayment, showPendingSaleError)
+            ? enteredOrSelectedSale.ensureNoPendingSaleOfSameAmount(chargePayment, showPendingSaleError)
             : chargePayment();
     };
     // A card may have paid this amount before the program was interrupted.
@@ -636,55 +645,57 @@ void PayClient::postSale(bool isCancelled)
     const bool isFirstAttempt = !postingStartedAt.isValid();
     if (isFirstAttempt)
         postingStartedAt = createUniqueTimestamp();
-    if (!isFirstAttempt || std::ranges::none_of(sale.payments, isNumbered))
-        return sendPostingRequest(isCancelled);
+    if (!isFirstAttempt || std::ranges::none_of(enteredOrSelectedSale.payments, isNumbered))
+        return sendSalePostingRequest(isCancelled);
     // A colleague may have used the displayed number meanwhile.
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
-        for (auto &payment : sale.payments)
+        for (auto &payment : enteredOrSelectedSale.payments)
             if (counter && isNumbered(payment))
                 payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
-        sendPostingRequest(false);
+        sendSalePostingRequest(false);
     };
     SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
-                                        {this, [this](const Fault &) { sendPostingRequest(false); }});
+                                        {this, [this](const Fault &) { sendSalePostingRequest(false); }});
 }
 
-void PayClient::sendPostingRequest(bool isCancelled)
+void PayClient::sendSalePostingRequest(bool isCancelled)
 {
-    sale.post(postingStartedAt,
-              {this,
-               [this](const QString &closeId) {
-                   isPosting = false;
-                   CardPayments::instance()->linkPaymentsToSettlement(sale.terminalPayments(), closeId.toDouble());
-                   sale = {};
-                   postingStartedAt = {};
-                   setEnteringSale(false);
-                   showCurrentSale();
-                   reloadClosedSales();
-                   if (fields->value("copies").toInt() > 0)
-                       printReceipt(closeId);
-               }},
-              {this, [=, this](Fault fault) {
-                   isPosting = false;
-                   // A request that never arrived is discarded, unless it belongs to an earlier sale.
-                   const bool isDiscarded = isCancelled && PendingRequest::isSafeToResend(fault);
-                   for (const auto &request : PendingRequest::find(fault))
-                       if (isDiscarded && !PendingRequest::isAboutEarlierRequest(fault))
-                           request.discard();
-                   if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
-                       postingStartedAt = {};
-                       sale.discardPaymentsAfterFailure(fault);
-                       showCurrentSale();
-                       if (isCancelled)
-                           return cancelSale();
-                       if (fault.kind == Fault::Business && sale.amountDue() > Money(0)) {
-                           payment->focusAmountIgnoringEnter(); // the card may pay a part
-                           fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
-                           fault.faultDetail.clear();
-                       }
-                   }
-                   MivoUtil::showFaultMessage(fault);
-               }});
+    enteredOrSelectedSale.post(
+        postingStartedAt,
+        {this,
+         [this](const QString &closeId) {
+             isPosting = false;
+             CardPayments::instance()->linkPaymentsToSettlement(enteredOrSelectedSale.terminalPayments(),
+                                                                closeId.toDouble());
+             enteredOrSelectedSale = {};
+             postingStartedAt = {};
+             setEnteringSale(false);
+             showCurrentSale();
+             reloadClosedSales();
+             if (fields->value("copies").toInt() > 0)
+                 printReceipt(closeId);
+         }},
+        {this, [=, this](Fault fault) {
+             isPosting = false;
+             // A request that never arrived is discarded, unless it belongs to an earlier sale.
+             const bool isDiscarded = isCancelled && PendingRequest::isSafeToResend(fault);
+             for (const auto &request : PendingRequest::find(fault))
+                 if (isDiscarded && !PendingRequest::isAboutEarlierRequest(fault))
+                     request.deleteFromStore();
+             if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
+                 postingStartedAt = {};
+                 enteredOrSelectedSale.discardUnchargedPayments(fault);
+                 showCurrentSale();
+                 if (isCancelled)
+                     return cancelSaleEntry();
+                 if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
+                     payment->focusAmountIgnoringEnter(); // the card may pay a part
+                     fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
+                     fault.faultDetail.clear();
+                 }
+             }
+             MivoUtil::showFaultMessage(fault);
+         }});
 }
 
 void PayClient::printReceipt(const QString &closeId)
@@ -712,7 +723,7 @@ void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &don
 {
     const auto number = settlementNumber(closedSale);
     const Callback<> finish{this, [=, this] {
-                                sale = {};
+                                enteredOrSelectedSale = {};
                                 showCurrentSale();
                                 setEnteringSale(false);
                                 closedSaleList->clear(); // prevents a second reversal

@@ -32,8 +32,8 @@ private:
     void setEnteringSale(bool on);
     void tryStartNewSale();
     void startNewSale();
-    void cancelSale();
-    void addPayments(const QList<CardPayment> &payments);
+    void cancelSaleEntry();
+    void addPaymentsAndPostIfPaid(const QList<CardPayment> &payments);
     void handlePaymentAfterTimeout(const CardPayment &latePayment);
     void addArticle();
     void applyGridEdit(int row, const QByteArray &field);
@@ -43,20 +43,20 @@ private:
     void updateFieldsForPaymentMethod();
     void payOrPostSale();
     void postSale(bool isCancelled = false);
-    void sendPostingRequest(bool isCancelled);
+    void sendSalePostingRequest(bool isCancelled);
     void printReceipt(const QString &closeId);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
     bool isEnteringSale = false;
     bool isPosting = false;
-    ArticleSale sale;
+    ArticleSale enteredOrSelectedSale;
     QDateTime postingStartedAt; // timestamp with which the server recognises a repeated request
-    QString shownPaymentCode;
+    QString shownPaymentMethodCode;
     StaleReplyFilter latestVoucherNumberRequest;
 
     SuggestDataInput *businessPro, *article;
     NumericTextinput *quantity;
-    QWidget *outlet, *articleInputRow;
+    QWidget *outletInputRow, *articleInputRow;
     Grid *dg;
     FieldTable *fields;
     PaymentForm *payment;

@@ -9,7 +9,7 @@
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/cashier_shift.h"
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
@@ -39,7 +39,7 @@
 
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     : hasVoucherFields(style == WithVoucher)
-    , isAtCheckIn(style != Standalone)
+    , isAtCheckIn(style != TwoColumnsWithRemark)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent,
                                                 [this](const QString &typed) { return availablePayWays(typed); }))
     , monTI(new NumericTextinput)
@@ -54,28 +54,33 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         field->setInputMethodHints(Qt::ImhLatinOnly);
     // The user enters a card number and a bank only for card payments without a terminal, because a terminal reads the
     // card itself.
-    const auto hasCardNumber = [this] {
+    const auto hasCardNumberField = [this] {
         const auto code = paymentCode();
         if (code.code.isEmpty() || isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
             return false;
         if (purpose == Hold)
             return true;
         if (purpose == Sale)
-            return ArticleSale::requiresBankCardNumber(code);
+            return ArticleSale::paymentNeedsBankCardNumber(code);
         return code.catDept == u"T";
     };
-    const auto isAccountPayment = [this] { return purpose != Hold && purpose != Sale; };
-    const auto hasBank = [=] { return isAccountPayment() && hasCardNumber(); };
-    const auto hasAuthNo = [=, this] { return purpose == Hold && hasCardNumber(); };
-    const auto hasPhoneCode = [=, this] { return isAccountPayment() && paymentKind() == PaymentKind::MobilePayment; };
-    const auto hasMemberCard = [this] { return isMemberPayment(); };
-    const auto hasPayer = [this] { return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount; };
-    const auto hasVoucher = [this] { return hasVoucherFields; };
-    const auto hasReceipt = [this] { return hasVoucherFields && purpose == Deposit; };
-    const auto hasRemarkField = [=, this] {
-        return purpose != Sale && style == Standalone && (!hasPhoneCode() || ScanPayUtils::isScanPayRemarkEditable());
+    const auto isPostedImmediately = [this] { return purpose != Hold && purpose != Sale; };
+    const auto hasBankField = [=] { return isPostedImmediately() && hasCardNumberField(); };
+    const auto hasAuthNoField = [=, this] { return purpose == Hold && hasCardNumberField(); };
+    const auto isPhoneCodeFieldShown = [=, this] {
+        return isPostedImmediately() && paymentKind() == PaymentKind::MobilePayment;
     };
-    const auto payWayError = [this](const QVariant &) {
+    const auto isMemberCardFieldShown = [this] { return isMemberPayment(); };
+    const auto hasPayerField = [this] {
+        return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount;
+    };
+    const auto isVoucherFieldShown = [this] { return hasVoucherFields; };
+    const auto isReceiptCountFieldShown = [this] { return hasVoucherFields && purpose == Deposit; };
+    const auto isRemarkFieldShown = [=, this] {
+        return purpose != Sale && style == TwoColumnsWithRemark &&
+               (!isPhoneCodeFieldShown() || ScanPayUtils::isScanPayRemarkEditable());
+    };
+    const auto validatePayWay = [this](const QVariant &) {
         if (!paymentCode().code.isEmpty())
             return QString();
         const auto selected = toRecord<PayWay>(codeTransactionInput->selectedItem());
@@ -86,7 +91,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         return LanguageUtil::localizedName(selected.descript, selected.descriptEn) +
                Language::text("de_revi_method_no_set");
     };
-    const auto memberCardError = [this](const QVariant &) {
+    const auto validateMemberCard = [this](const QVariant &) {
         const auto &card = memberCardInput->member().cardInfoDto.cardBase.cardNo;
         if (card.isEmpty())
             return QStringLiteral("vip_no_not_null");
@@ -96,43 +101,48 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         return QString();
     };
     // The server refuses payments while the books are closed. The form checks this before the guest pays.
-    const auto amountError = [this](const QVariant &) {
+    const auto validateAmount = [this](const QVariant &) {
         if (!(amount() > Money(0) || areAllArticlesFree))
             return QStringLiteral("above_zero");
         if (!areCashierBooksClosed || purpose == Hold)
             return QString();
-        updateCashierBooksStatus(); // they may be open at the next attempt
+        fetchCashierBooksStatus(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
     QList<FormField> definitions{
-        {"way", "payment_colon", codeTransactionInput, {.check = payWayError}},
-        {"amount", "money_colon", monTI, {.check = amountError}},
+        {"way", "payment_colon", codeTransactionInput, {.check = validatePayWay}},
+        {"amount", "money_colon", monTI, {.check = validateAmount}},
         {"payer",
          "ar_account",
          payer,
-         {.check = required("ar_no_account"), .takesWholeRow = !hasVoucherFields, .isShown = hasPayer}},
-        {"taNo", "simple_m_taNo", new QLineEdit, {.lockReasons = {"numbered"}, .isShown = hasVoucher}},
-        {"copies", "sale_prints", new CusNumericStepper, {.isShown = hasReceipt}},
-        {"cardNo", "", cardNo, {.isShown = hasCardNumber, .captionWidget = cardCaption}},
-        {"", "", memberCardInput, {.check = memberCardError, .isShown = hasMemberCard, .isBesidePreviousField = true}},
-        {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBank}},
-        {"authNo", "simple_m_creditNo", new QLineEdit, {.takesWholeRow = !hasVoucherFields, .isShown = hasAuthNo}},
-        {"remark", "remark", new QLineEdit, {.takesWholeRow = true, .isShown = hasRemarkField}},
+         {.check = required("ar_no_account"), .takesWholeRow = !hasVoucherFields, .isShown = hasPayerField}},
+        {"taNo", "simple_m_taNo", new QLineEdit, {.possibleLockReasons = {"numbered"}, .isShown = isVoucherFieldShown}},
+        {"copies", "sale_prints", new CusNumericStepper, {.isShown = isReceiptCountFieldShown}},
+        {"cardNo", "", cardNo, {.isShown = hasCardNumberField, .captionWidget = cardCaption}},
+        {"",
+         "",
+         memberCardInput,
+         {.check = validateMemberCard, .isShown = isMemberCardFieldShown, .isBesidePreviousField = true}},
+        {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBankField}},
+        {"authNo", "simple_m_creditNo", new QLineEdit, {.takesWholeRow = !hasVoucherFields, .isShown = hasAuthNoField}},
+        {"remark", "remark", new QLineEdit, {.takesWholeRow = true, .isShown = isRemarkFieldShown}},
         // This has to be the last field, because a scanner presses Enter after the code.
         {"phoneCode",
          "phone_code",
          phoneCode,
-         {.check = required("phone_code_missing"), .takesWholeRow = !hasVoucherFields, .isShown = hasPhoneCode}}};
+         {.check = required("phone_code_missing"),
+          .takesWholeRow = !hasVoucherFields,
+          .isShown = isPhoneCodeFieldShown}}};
     if (hasVoucherFields)
-        definitions.prepend({"", "", createPurposeButtons()});
+        definitions.prepend({"", "", createHoldOrDepositButtons()});
     fields = new FieldTable(this, definitions);
-    const auto form = fields->form(style == Standalone ? 2 : 3);
+    const auto form = fields->form(style == TwoColumnsWithRemark ? 2 : 3);
     form->measures = measures;
     form.attachTo(this);
     fields->updateVisibility(); // also before the server has returned the due amount
     setFocusProxy(codeTransactionInput);
-    for (auto *previousField : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
-        TypeAhead::acceptScannedCodes(phoneCode, previousField);
+    for (auto *fieldBeforePhoneCode : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
+        TypeAhead::registerScannedCodeField(phoneCode, fieldBeforePhoneCode);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this,
             &PaymentForm::updateFieldsForPaymentMethod);
     // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
@@ -149,19 +159,19 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
             });
 }
 
-ButtonBar *PaymentForm::createPurposeButtons()
+ButtonBar *PaymentForm::createHoldOrDepositButtons()
 {
     payGroup = new ButtonBar({"simple_m_prePay", "pre_auth"});
-    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { setHoldSelected(kind == 1); });
+    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { selectHoldOrDeposit(kind == 1); });
     return payGroup;
 }
 
-void PaymentForm::setHoldSelected(bool inAuth)
+void PaymentForm::selectHoldOrDeposit(bool inAuth)
 {
     inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
     payGroup->setSelectedIndex(inAuth);
     resetForNewPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
-    Q_EMIT holdSelectionChanged(inAuth);
+    Q_EMIT holdOrDepositSelected(inAuth);
 }
 
 // Returns 1 if the option isn't a number.
@@ -176,13 +186,13 @@ static int defaultReceiptCount()
 void PaymentForm::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
-    updateCashierBooksStatus();
+    fetchCashierBooksStatus();
 }
 
-void PaymentForm::updateCashierBooksStatus()
+void PaymentForm::fetchCashierBooksStatus()
 {
-    ensureCashierBooksOpen({this, [this] { areCashierBooksClosed = false; }},
-                           {this, [this](const QString &) { areCashierBooksClosed = true; }});
+    checkCashierBooksAreOpen({this, [this] { areCashierBooksClosed = false; }},
+                             {this, [this](const QString &) { areCashierBooksClosed = true; }});
 }
 
 void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &way)
@@ -246,7 +256,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 {
     const bool listsAllPayWays = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways =
-        LocalDBUtil::findPayWays(listsAllPayWays ? QString() : typed, payWayFilterForPurpose(purpose, isAtCheckIn));
+        LocalDBUtil::suggestPayWays(listsAllPayWays ? QString() : typed, payWayFilterForPurpose(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
         // Phone payments that need a scanned code can't be used for refunds.
         if (ScanPayUtils::isScanPay(way.code))
@@ -261,7 +271,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     return ways;
 }
 
-void PaymentForm::storeDueAmount(Money amount)
+void PaymentForm::setOnlyDueAmount(Money amount)
 {
     isRefund = amount < Money(0);
     areAllArticlesFree = purpose == Sale && amount == Money(0);
@@ -270,14 +280,14 @@ void PaymentForm::storeDueAmount(Money amount)
 
 void PaymentForm::setDueAndEnteredAmount(Money amount)
 {
-    storeDueAmount(amount);
+    setOnlyDueAmount(amount);
     fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::setDueAmount(Money amount)
 {
     const bool isFullAmountEntered = this->amount() == dueAmount;
-    storeDueAmount(amount);
+    setOnlyDueAmount(amount);
     if (isFullAmountEntered)
         fields->set("amount", dueAmount.toDouble());
 }
@@ -385,7 +395,7 @@ void PaymentForm::suggestCompanyAsPayer()
 // The server assigns the number when the payment is posted.
 void PaymentForm::showNextVoucherNumber()
 {
-    const bool isNumberAssignedByServer = purpose == Deposit && Deposits::usesGeneratedVoucherNumbers(paymentCode());
+    const bool isNumberAssignedByServer = purpose == Deposit && Deposits::usesServerVoucherNumbers(paymentCode());
     fields->lock("numbered", isNumberAssignedByServer);
     fields->set("taNo", QString());
     latestVoucherNumberRequest.discardPending();
@@ -413,7 +423,7 @@ Deposits::PaymentInput PaymentForm::enteredPayment() const
         .entryStartedAt = paymentStartedAt.isValid() ? paymentStartedAt : createUniqueTimestamp(),
         .memberCardNumber = card.cardNo,
         .memberCardId = card.id,
-        .payerAccountNumber = fields->text("payer"),
+        .payingCompanyAccountNumber = fields->text("payer"),
     };
 }
 
@@ -421,7 +431,7 @@ void PaymentForm::validateAndConfirm(const FMasterDto &stay, const Callback<> &p
 {
     if (isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty())
         return proceed();
-    FieldTable::submit({fields}, {this, [=, this] { confirmAmount(stay, proceed); }});
+    FieldTable::submit({fields}, {this, [=, this] { confirmAmountAndCardHolder(stay, proceed); }});
 }
 
 bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
@@ -433,7 +443,7 @@ bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
     return Deposits::isUnusualAmount(dueAmount, amount());
 }
 
-void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &proceed)
+void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callback<> &proceed)
 {
     const Callback<> verifyMember{this, [this, proceed] { verifyMemberCardHolder(amount(), proceed); }};
     const bool givesMoneyBack = isRefund || paymentKind() == PaymentKind::Refund;
@@ -509,7 +519,7 @@ QVariant PaymentForm::failedPaymentFieldValues() const
 
 void PaymentForm::restoreFailedPaymentFields(const QVariantMap &values)
 {
-    setHoldSelected(values["isHold"].toBool());
+    selectHoldOrDeposit(values["isHold"].toBool());
     resetForNewPayment(purpose, values["amount"].toDouble(), values["way"].toString());
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
         fields->set(name, values[name]);
@@ -526,15 +536,15 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
-        if (!cardPaymentPostedSinceSubmit.id.isSet())
+        if (!cardPaymentPostedSinceSubmit.id.hasValue())
             return answers.onFailed(error);
-        auto fault = Fault::businessFault(error);
+        auto fault = Fault::createLocalBusinessFault(error);
         const bool isSamePayment =
             isByCard && cardPaymentPostedSinceSubmit.accnt == stay.masterBase.id &&
             cardPaymentPostedSinceSubmit.pay == sum &&
             cardPaymentPostedSinceSubmit.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
         fault.extendedData = {{"arrived", cardPaymentPostedSinceSubmit.id.toDouble()}, {"isTypedAgain", isSamePayment}};
-        handleEarlierPaymentFault(fault, answers, guestName);
+        handleUnresolvedEarlierPayment(fault, answers, guestName);
     };
     // Delayed, because the caller must first receive the result of this function.
     const Callback<QString> handleFailure{this, [=, this](const QString &error) {
@@ -570,12 +580,13 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
                                             }};
     const auto postPayment = [=, this, code = fields->text("phoneCode")](const Callback<Fault> &failed) {
         Deposits::postPaymentOrCharge(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
-                                      purpose == Settlement ? settledLines : QList<Num>());
+                                      purpose == Settlement ? lineIdsToSettle : QList<Num>());
     };
     phoneCode->clear(); // the guest's code is valid for one payment only
     const Callback<> sendOrPayByCard{this, [=, this] {
-                                         isByCard ? payByCard(line, stay.roomAndGuestName(), paid, answers.onFailed)
-                                                  : sendPayment(postPayment, answers, guestName);
+                                         isByCard
+                                             ? payOrRefundByCard(line, stay.roomAndGuestName(), paid, answers.onFailed)
+                                             : sendPayment(postPayment, answers, guestName);
                                      }};
     CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
     return true;
@@ -593,7 +604,7 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, action] : actions)
         answers << NoticeBar::Answer{name, action};
-    NoticeBar::showNotice("lost " + PendingRequest::subjectsOf(fault).value(0, guestName),
+    NoticeBar::showNotice("lost " + PendingRequest::subjectsOfFault(fault).value(0, guestName),
                           guestName + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
                           NoticeBar::MoneyOrBusinessDay);
 }
@@ -620,14 +631,15 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
             // The lock window shows a lost session already.
             if (!mayStillSucceed && !PendingRequest::isAlreadySentFault(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
-            handleEarlierPaymentFault(fault, answers, guestName);
+            handleUnresolvedEarlierPayment(fault, answers, guestName);
         }};
-    postPayment(reducesDueAmount() ? PendingRequest::createEarlierResendHandler(failed) : failed);
+    postPayment(reducesDueAmount() ? PendingRequest::createEarlierResendFaultHandler(failed) : failed);
 }
 
 // Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
 // server already has it, it counts as paid.
-void PaymentForm::handleEarlierPaymentFault(const Fault &earlier, const Callbacks &answers, const QString &guestName)
+void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const Callbacks &answers,
+                                                 const QString &guestName)
 {
     showPaymentFault(earlier, guestName);
     if (PendingRequest::isDuplicateOfProcessedRequest(earlier))
@@ -636,8 +648,8 @@ void PaymentForm::handleEarlierPaymentFault(const Fault &earlier, const Callback
         answers.onFailed(earlier.isUserInformed ? earlier.faultString : QString());
 }
 
-bool PaymentForm::submitSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                                    const Callback<QString> &failed)
+bool PaymentForm::collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
+                                     const Callback<QString> &failed)
 {
     auto payment = this->enteredPayment();
     if (!validate())
@@ -661,7 +673,7 @@ bool PaymentForm::submitSalePayment(Num account, const QString &remark, const Ca
     const auto hasCalledBack = std::make_shared<bool>(false);
     const Callback<> pay{this, [=, this] {
                              if (atTerminal)
-                                 return payByCard(line, {}, paid, failed);
+                                 return payOrRefundByCard(line, {}, paid, failed);
                              *hasCalledBack = true;
                              failed({}); // the member may not know the password
                              verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
@@ -675,30 +687,31 @@ bool PaymentForm::submitSalePayment(Num account, const QString &remark, const Ca
 }
 
 // A payment also uses amounts held on the guest's cards. A refund is sent to the terminal immediately.
-void PaymentForm::payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
-                            const Callback<QString> &failed)
+void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestName,
+                                    const Callback<QList<CardPayment>> &paid, const Callback<QString> &failed)
 {
     const Callback<QString> handleFailure{this, [this, failed](const QString &error) {
                                               paymentStartedAt = {};
                                               failed(error);
                                           }};
     if (line.pay > Money(0))
-        return CheckOutAccreditOnlineWnd::collectPayment({.line = line,
-                                                          .payerName = guestName,
-                                                          .holdAccounts = holdAccounts,
-                                                          .usesHoldsFirst = purpose == Settlement,
-                                                          .isSale = purpose == Sale,
-                                                          .settledLineIds = FolioRequest::joinIds(settledLines)},
-                                                         paid, handleFailure);
+        return CheckOutAccreditOnlineWnd::collectCardPayment(
+            {.line = line,
+             .payerName = guestName,
+             .holdAccounts = holdAccounts,
+             .usesHoldsFirst = purpose == Settlement,
+             .isSale = purpose == Sale,
+             .lineIdsToSettle = FolioRequestParameters::joinIds(lineIdsToSettle)},
+            paid, handleFailure);
     const auto refundToChargedCards = [=, this](const QList<Account> &folio) {
-        auto payment = CardPayment::makeRefund(line, folio, settledLines);
+        auto payment = CardPayment::makeRefundFromFolio(line, folio, lineIdsToSettle);
         payment.isSale = purpose == Sale;
         payment.room = guestName;
-        payment.settled = FolioRequest::joinIds(settledLines);
+        payment.settled = FolioRequestParameters::joinIds(lineIdsToSettle);
         sendToTerminal(payment, {this, [paid](const CardPayment &payment) { paid({payment}); }}, handleFailure);
     };
     // The buyer of a sale is unknown, and receivable accounts have no folio.
-    if (purpose == Sale || line.isReceivable())
+    if (purpose == Sale || line.isReceivableLine())
         return refundToChargedCards({});
     AccountFacadeService::listAccountByAccnt(
         line.accnt, false, false, {this, refundToChargedCards},
@@ -708,5 +721,6 @@ void PaymentForm::payByCard(const Account &line, const QString &guestName, const
 void PaymentForm::sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done,
                                  const Callback<QString> &failed)
 {
-    CardEntry::processPayment(payment, done, {this, [failed](const CardPaymentError &fault) { failed(fault.text); }});
+    CardEntry::promptAndProcessPayment(payment, done,
+                                       {this, [failed](const CardPaymentError &fault) { failed(fault.text); }});
 }

@@ -32,13 +32,13 @@ public:
 
     // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
     // `WithVoucher` adds the voucher number and the number of receipts.
-    enum FormStyle { Standalone, SingleLine, WithVoucher };
+    enum FormStyle { TwoColumnsWithRemark, SingleLine, WithVoucher };
     explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthMeasures,
-                         FormStyle style = Standalone);
+                         FormStyle style = TwoColumnsWithRemark);
     // Creates the buttons for choosing between a deposit and a held amount.
-    ButtonBar *createPurposeButtons();
+    ButtonBar *createHoldOrDepositButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
-    void setHoldSelected(bool inAuth);
+    void selectHoldOrDeposit(bool inAuth);
     bool inAuth() const { return purpose == Hold; }
 
     // Clears the fields for another payment. A negative amount is a refund.
@@ -54,7 +54,7 @@ public:
     // card payments are completed first, because they may have been meant for this bill.
     QList<Num> holdAccounts;
     // The folio lines to settle. Refunds go to the cards that paid for them.
-    QList<Num> settledLines;
+    QList<Num> lineIdsToSettle;
     QStringList payerCards;
     bool onlyPhonePayments = false; // the user may accept only payments that guests make with a phone app
     bool isCheckOut = false;        // the payment is part of a check-out
@@ -89,8 +89,8 @@ public:
     // Submits the payment for a sale. Cards are charged immediately; other payments are posted later, together with the
     // sale. The holder of a member card is verified first. Returns true if neither callback was called yet, because the
     // terminal is still working.
-    bool submitSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                           const Callback<QString> &failed);
+    bool collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
+                            const Callback<QString> &failed);
     // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
     // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
     QString insufficientCardBalanceText() const;
@@ -106,14 +106,14 @@ public:
 
 Q_SIGNALS:
     void payWayChanged();
-    void holdSelectionChanged(bool inAuth);
+    void holdOrDepositSelected(bool inAuth);
 
 protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void storeDueAmount(Money amount);
-    void updateCashierBooksStatus();
+    void setOnlyDueAmount(Money amount);
+    void fetchCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
@@ -122,7 +122,7 @@ private:
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
     bool isUnusualAmount(const FMasterDto &stay) const;
-    void confirmAmount(const FMasterDto &stay, const Callback<> &proceed);
+    void confirmAmountAndCardHolder(const FMasterDto &stay, const Callback<> &proceed);
     void verifyMemberCardHolder(Money amount, const Callback<> &proceed);
     void updateFieldsForPaymentMethod();
     void suggestCompanyAsPayer();
@@ -131,9 +131,9 @@ private:
     Deposits::PaymentInput enteredPayment() const;
     void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment, const Callbacks &answers,
                      const QString &guestName);
-    void handleEarlierPaymentFault(const Fault &earlier, const Callbacks &answers, const QString &guestName);
-    void payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
-                   const Callback<QString> &failed);
+    void handleUnresolvedEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName);
+    void payOrRefundByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
+                           const Callback<QString> &failed);
     void sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done, const Callback<QString> &failed);
 
     const bool hasVoucherFields, isAtCheckIn;

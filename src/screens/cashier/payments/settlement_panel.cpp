@@ -27,19 +27,20 @@
 static const QString printBillSettingKey = QStringLiteral("print_settlement");
 
 // Returns the guest to whom all selected lines belong, or nothing if they belong to several guests.
-static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill)
+static std::optional<FMasterDto> findSingleOwnerOfLines(const SettlementPanel::Bill &bill)
 {
-    const auto accnt = bill.lines.value(0).accnt;
+    const auto accnt = bill.selectedLines.value(0).accnt;
     const bool isSingleAccount =
-        std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
-    return isSingleAccount && !bill.lines.isEmpty() ? ShownFolio{bill.stay}.findGuestByAccount(accnt) : std::nullopt;
+        std::ranges::all_of(bill.selectedLines, [&](const Account &line) { return line.accnt == accnt; });
+    return isSingleAccount && !bill.selectedLines.isEmpty() ? ShownFolio{bill.stay}.findGuestByAccount(accnt)
+                                                            : std::nullopt;
 }
 
 static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
 
 bool SettlementPanel::Bill::isCheckOut() const
 {
-    return lines.isEmpty() && hasArrived(stay.masterBase) && !stay.isReservation() &&
+    return selectedLines.isEmpty() && hasArrived(stay.masterBase) && !stay.isWholeReservation() &&
            stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
@@ -48,8 +49,8 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     : AbstractWnd(bill.title)
     , bill(bill)
     , onSettled(settled)
-    , onPaid(paid)
-    , lineOwner(findLineOwner(bill))
+    , onEachPayment(paid)
+    , guestOwningAllLines(findSingleOwnerOfLines(bill))
     , roomSelectionWidget(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
@@ -60,32 +61,32 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     , okBtn(new QPushButton)
     , cancelBtn(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
-    for (const auto &line : bill.lines)
-        settledLineIds += line.id;
+    for (const auto &line : bill.selectedLines)
+        lineIdsToSettle += line.id;
     auto *column = new QVBoxLayout(roomSelectionWidget);
     column->setContentsMargins(0, 0, 0, 0);
-    if (lineOwner)
-        column->addWidget(new QLabel(lineOwner->roomAndGuestName()));
-    for (const auto &room : lineOwner ? QList<Room>() : bill.rooms) {
+    if (guestOwningAllLines)
+        column->addWidget(new QLabel(guestOwningAllLines->roomAndGuestName()));
+    for (const auto &room : guestOwningAllLines ? QList<Room>() : bill.rooms) {
         if (!bill.canSelectRooms) {
             column->addWidget(new QLabel(room.name));
             continue;
         }
-        auto *box = new QCheckBox(room.name);
-        box->setChecked(true);
-        connect(box, &QCheckBox::toggled, this, [this] {
+        auto *roomCheckBox = new QCheckBox(room.name);
+        roomCheckBox->setChecked(true);
+        connect(roomCheckBox, &QCheckBox::toggled, this, [this] {
             lastPaidAmount = {}; // the last payment belongs to another bill
             showNote({});
             fetchBalance();
         });
-        column->addWidget(box);
-        roomCheckBoxes.append(box);
+        column->addWidget(roomCheckBox);
+        roomCheckBoxes.append(roomCheckBox);
     }
     // Reserves the space of the payment fields while they are hidden, so that the check boxes for the rooms don't move.
     if (bill.canSelectRooms) {
-        auto policy = payment->sizePolicy();
-        policy.setRetainSizeWhenHidden(true);
-        payment->setSizePolicy(policy);
+        auto paymentSizePolicy = payment->sizePolicy();
+        paymentSizePolicy.setRetainSizeWhenHidden(true);
+        payment->setSizePolicy(paymentSizePolicy);
     }
     setStyleClass(owedLabel->value, "title");
     setStyleClass(noteLabel, "muted");
@@ -107,9 +108,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     sums->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owedLabel}) {
         sum->captionLabel->setMinimumWidth(0);
-        auto policy = sum->sizePolicy();
-        policy.setRetainSizeWhenHidden(true);
-        sum->setSizePolicy(policy);
+        auto paymentSizePolicy = sum->sizePolicy();
+        paymentSizePolicy.setRetainSizeWhenHidden(true);
+        sum->setSizePolicy(paymentSizePolicy);
         sum->hide(); // until the server has returned the totals
     }
     // This order makes Enter move from the payment to the button.
@@ -135,14 +136,14 @@ void SettlementPanel::handlePaymentAfterTimeout(const CardPayment &late)
     fetchBalance();
 }
 
-FolioRequest SettlementPanel::createFolioRequest() const
+FolioRequestParameters SettlementPanel::createFolioRequest() const
 {
-    FolioRequest request;
-    request.lineIds = settledLineIds;
+    FolioRequestParameters request;
+    request.lineIds = lineIdsToSettle;
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (roomCheckBoxes.isEmpty() || roomCheckBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
-    for (const auto &line : bill.lines) // the selected lines may belong to a linked room
+    for (const auto &line : bill.selectedLines) // the selected lines may belong to a linked room
         if (!request.accounts.contains(line.accnt))
             request.accounts.append(line.accnt);
     return request;
@@ -152,8 +153,8 @@ FolioRequest SettlementPanel::createFolioRequest() const
 // payments don't reduce the balance.
 FMasterDto SettlementPanel::payer() const
 {
-    if (lineOwner)
-        return *lineOwner;
+    if (guestOwningAllLines)
+        return *guestOwningAllLines;
     const auto settled = createFolioRequest().accounts;
     if (!settled.contains(bill.stay.masterBase.id))
         for (const auto &other : bill.stay.masterLinkList)
@@ -187,19 +188,20 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
     const auto fetchTotals = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
             createFolioRequest().toDto(),
-            {this, latestBalanceRequest([=, this](const QString &sums) { showBalance(sums, proceed); })},
+            {this, latestBalanceRequest([=, this](const QString &sums) { showBalanceOrSettle(sums, proceed); })},
             {this, failed});
     };
-    if (settledLineIds.isEmpty())
+    if (lineIdsToSettle.isEmpty())
         return fetchTotals();
     // The server's total includes lines that a colleague has settled.
     const auto checkLines = [=, this](const QList<Account> &open) {
-        if (const auto lostPayments = Deposits::recoverLostPayments(settledLineIds, open); !lostPayments.isEmpty()) {
-            settledLineIds += lostPayments;
-            onPaid(settledLineIds);
+        if (const auto lostPayments = Deposits::findPaymentsWithLostReply(lineIdsToSettle, open);
+            !lostPayments.isEmpty()) {
+            lineIdsToSettle += lostPayments;
+            onEachPayment(lineIdsToSettle);
         }
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
-        if (std::ranges::all_of(settledLineIds, isOpen))
+        if (std::ranges::all_of(lineIdsToSettle, isOpen))
             return fetchTotals();
         const auto handleSettlement = [=, this](const std::optional<Num> &number) {
             if (number)
@@ -215,7 +217,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
                                     {this, failed});
 }
 
-void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &proceed)
+void SettlementPanel::showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
     const auto due = charged - received;
@@ -233,10 +235,10 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
                                         std::max(due, -due).toString());
     };
     if (proceed || !balance)
-        showNote(!isAmountDue             ? QString()
-                 : proceed                ? partialPaymentText("settle_changed", "settle_changed_back")
-                 : lastPaidAmount.isSet() ? partialPaymentText("settle_part", "settle_part_back")
-                                          : QString());
+        showNote(!isAmountDue                ? QString()
+                 : proceed                   ? partialPaymentText("settle_changed", "settle_changed_back")
+                 : lastPaidAmount.hasValue() ? partialPaymentText("settle_part", "settle_part_back")
+                                             : QString());
     payment->setVisible(isAmountDue);
     payment->setEnabled(true);
     const auto previousBalance = std::exchange(balance, due);
@@ -248,16 +250,16 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
         hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDueAmount(due);
     else if (previousBalance != due) // with the same balance, the next submit retries the same payment
         payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
-    setText(okBtn, !isAmountDue     ? (settledLineIds.isEmpty() ? "settle_leave" : "settle_close")
+    setText(okBtn, !isAmountDue     ? (lineIdsToSettle.isEmpty() ? "settle_leave" : "settle_close")
                    : due > Money(0) ? "settle_take"
                                     : "settle_return");
     okBtn->setEnabled(true);
     TypeAhead::protectPaymentForm(this); // the user hasn't seen the new balance yet
-    if (!isAmountDue && lastPaidAmount.isSet())
-        settle();
+    if (!isAmountDue && lastPaidAmount.hasValue())
+        settleOrCheckOut();
     else if (isAmountDue)
-        lastPaidAmount.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter()
-                                                   : payment->focusAmountOrPhoneCode();
+        lastPaidAmount.hasValue() || hasPaymentFailed ? payment->focusAmountIgnoringEnter()
+                                                      : payment->focusAmountOrPhoneCode();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }
@@ -277,7 +279,7 @@ void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &
                                       const QString &notice)
 {
     auto *login = UserManager::sessionContext();
-    const auto showQuestions = [=, isOneGuest = view.hasSingleGuest(rooms),
+    const auto showQuestions = [=, isOneGuest = view.haveRoomsOneGuestInTotal(rooms),
                                 hasNights = hasUnchargedNights(view, rooms)](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
@@ -294,9 +296,10 @@ void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &
                   : TheAlert::confirmDefaultNo(question, proceedAfterConfirmation);
     };
     const auto fetchQuestions = [=] {
-        AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, showQuestions});
+        AccountSubFacadeService::getCheckOutPromp(FolioRequestParameters{rooms}.toDto(), {login, showQuestions});
     };
-    FolioChanges::ensureNoPendingAccountChanges(view.accountsInRooms(rooms), {login, fetchQuestions}, showFault(login));
+    FolioChanges::ensureNoPendingAccountChanges(view.accountsInRooms(rooms), {login, fetchQuestions},
+                                                createFaultMessageCallback(login));
 }
 
 void SettlementPanel::submitPaymentOrSettle()
@@ -304,15 +307,15 @@ void SettlementPanel::submitPaymentOrSettle()
     if (!balance)
         return fetchBalance();
     if (const auto accounts = createFolioRequest().accounts;
-        bill.canSelectRooms && accountsConfirmedForCheckOut != accounts) {
+        bill.canSelectRooms && confirmedCheckOutAccounts != accounts) {
         const CompletionHandler confirmed{this, [=, this] {
-                                              accountsConfirmedForCheckOut = accounts;
+                                              confirmedCheckOutAccounts = accounts;
                                               submitPaymentOrSettle();
                                           }};
-        return confirmCheckOut({bill.stay}, accounts, confirmed, deselectedRoomPaymentsText());
+        return confirmCheckOut({bill.stay}, accounts, confirmed, paidButDeselectedRoomsText());
     }
     if (balance == Money(0))
-        return settle();
+        return settleOrCheckOut();
     const PaymentForm::Callbacks answers{
         {this,
          [this](const QList<Num> &posted) {
@@ -320,11 +323,11 @@ void SettlementPanel::submitPaymentOrSettle()
              paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
              balance = {}; // the next payment is a new one
              setPaymentInProgress(false);
-             for (const auto line : settledLineIds.isEmpty() ? QList<Num>() : posted)
-                 if (!settledLineIds.contains(line)) // the line may have been added by a late payment
-                     settledLineIds += line;
+             for (const auto line : lineIdsToSettle.isEmpty() ? QList<Num>() : posted)
+                 if (!lineIdsToSettle.contains(line)) // the line may have been added by a late payment
+                     lineIdsToSettle += line;
              showNote({});
-             onPaid(settledLineIds.isEmpty() ? posted : settledLineIds);
+             onEachPayment(lineIdsToSettle.isEmpty() ? posted : lineIdsToSettle);
              fetchBalance();
          }},
         {this, [this](const QString &error) {
@@ -335,7 +338,7 @@ void SettlementPanel::submitPaymentOrSettle()
          }}};
     payment->payerCards = payer().memberCardNumbers();
     payment->holdAccounts = selectedGuestAccounts();
-    payment->settledLines = settledLineIds;
+    payment->lineIdsToSettle = lineIdsToSettle;
     const auto submitPayment = [=, this] {
         okBtn->setEnabled(true);
         if (!payment->submitPayment(payer(), answers))
@@ -361,7 +364,7 @@ QList<Num> SettlementPanel::selectedGuestAccounts() const
 
 QList<Num> SettlementPanel::departingAccounts() const
 {
-    return settledLineIds.isEmpty() ? selectedGuestAccounts() : QList<Num>();
+    return lineIdsToSettle.isEmpty() ? selectedGuestAccounts() : QList<Num>();
 }
 
 // Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
@@ -379,8 +382,8 @@ void SettlementPanel::handleCloseRequest()
     AbstractWnd::handleCloseRequest();
     if (isOutcomeUnknown) // the guests may have been checked out
         onSettled(departingAccounts());
-    else if (settledLineIds.isEmpty() || hasPaymentFailed)
-        onPaid({}); // the server may have charged the last night or hours, or received the failed payment
+    else if (lineIdsToSettle.isEmpty() || hasPaymentFailed)
+        onEachPayment({}); // the server may have charged the last night or hours, or received the failed payment
 }
 
 // Returns a message with the rooms that were checked out. Reservations and no-shows are only settled.
@@ -399,7 +402,7 @@ static QString settlementOutcomeText(const SettlementPanel::Bill &bill, const QL
                                           names.join(QStringLiteral(", ")));
 }
 
-void SettlementPanel::settle()
+void SettlementPanel::settleOrCheckOut()
 {
     okBtn->setEnabled(false);
     setPaymentInProgress(true); // prevents another payment and a second settlement
@@ -414,13 +417,14 @@ void SettlementPanel::settle()
                                      fetchBalance();
                                  }};
     const auto sendSettlement = [=, this] {
-        if (!settledLineIds.isEmpty())
+        if (!lineIdsToSettle.isEmpty())
             return FolioChanges::settleLines(createFolioRequest(), done, failed);
         Account account;
         account.accnt = payer().masterBase.id;
-        AccountSubFacadeService::checkOut(account, FolioRequest::joinIds(createFolioRequest().accounts), done, failed);
+        AccountSubFacadeService::checkOut(account, FolioRequestParameters::joinIds(createFolioRequest().accounts), done,
+                                          failed);
     };
-    if (!settledLineIds.isEmpty())
+    if (!lineIdsToSettle.isEmpty())
         return sendSettlement();
     const Callback<QString> handlePending{this, [this](const QString &error) {
                                               lastPaidAmount = {};
@@ -428,12 +432,12 @@ void SettlementPanel::settle()
                                               showNote(error);
                                               fetchBalance();
                                           }};
-    CardEntry::ensureNoPaymentPending(selectedGuestAccounts(), {this, sendSettlement}, handlePending);
+    CardEntry::ensureNoPaymentOfAnyKindPending(selectedGuestAccounts(), {this, sendSettlement}, handlePending);
 }
 
 void SettlementPanel::closeAfterSettlement(Num number)
 {
-    CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), number, settledLineIds);
+    CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), number, lineIdsToSettle);
     const auto settled = this->onSettled;
     const auto stay = payer().masterBase.id;
     const auto departed = departingAccounts();
@@ -449,7 +453,7 @@ void SettlementPanel::closeAfterSettlement(Num number)
 
 // After a partial payment, the user may deselect rooms that have paid already. This text prevents them from charging
 // the same amount to the others.
-QString SettlementPanel::deselectedRoomPaymentsText() const
+QString SettlementPanel::paidButDeselectedRoomsText() const
 {
     QStringList texts;
     const auto selected = selectedGuestAccounts();
@@ -462,6 +466,6 @@ QString SettlementPanel::deselectedRoomPaymentsText() const
 
 void SettlementPanel::showNote(const QString &text)
 {
-    noteLabel->setText((text + u'\n' + deselectedRoomPaymentsText()).trimmed());
+    noteLabel->setText((text + u'\n' + paidButDeselectedRoomsText()).trimmed());
     noteLabel->setVisible(!noteLabel->text().isEmpty());
 }

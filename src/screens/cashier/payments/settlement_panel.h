@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/folio/folio_request.h"
+#include "hotel/folio/folio_request_parameters.h"
 #include "hotel/stay/stay.h"
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/dialog.h"
@@ -29,7 +29,7 @@ public:
         const char *title;
         FMasterDto stay; // receives the payments, unless only other rooms are settled
         QList<Room> rooms;
-        QList<AccountTransRmDto> lines{}; // settles only these lines, without a check-out
+        QList<AccountTransRmDto> selectedLines{}; // settles only these lines, without a check-out
         bool canSelectRooms = false;
         QString defaultPayWay{};
         bool isCheckOut() const;
@@ -45,27 +45,28 @@ public:
 
 private:
     void handleCloseRequest() override;
-    FolioRequest createFolioRequest() const;
+    FolioRequestParameters createFolioRequest() const;
     FMasterDto payer() const;
     QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;
     void fetchBalance(const std::function<void()> &proceed = {});
-    void showBalance(const QString &sums, const std::function<void()> &proceed);
+    void showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed);
     void submitPaymentOrSettle();
     void setPaymentInProgress(bool isInProgress);
-    void settle();
+    void settleOrCheckOut();
     void closeAfterSettlement(Num number);
     void handlePaymentAfterTimeout(const CardPayment &late);
-    QString deselectedRoomPaymentsText() const;
+    QString paidButDeselectedRoomsText() const;
     void showNote(const QString &text);
 
     const Bill bill;
     const Callback<QList<Num>> onSettled;
-    const Callback<QList<Num>> onPaid;
-    const std::optional<FMasterDto> lineOwner; // the guest who owns `bill.lines`, and to whom payments are posted
-    QList<Num> settledLineIds;
+    const Callback<QList<Num>> onEachPayment;
+    const std::optional<FMasterDto>
+        guestOwningAllLines; // the guest who owns `bill.selectedLines`, and to whom payments are posted
+    QList<Num> lineIdsToSettle;
     QList<Num>
-        accountsConfirmedForCheckOut; // accounts for which the check-out was confirmed, if the user can select rooms
+        confirmedCheckOutAccounts; // accounts for which the check-out was confirmed, if the user can select rooms
     QWidget *roomSelectionWidget;
     QList<QCheckBox *> roomCheckBoxes;
     TextLabel *charge, *pay, *owedLabel;

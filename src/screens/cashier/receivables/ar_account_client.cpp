@@ -7,7 +7,7 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "screens/cashier/receivables/receivable_account_form.h"
-#include "screens/cashier/receivables/receivable_account_summary.h"
+#include "screens/cashier/receivables/receivable_account_summary_panel.h"
 #include "screens/cashier/receivables/receivable_actions.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-GridColumn createSumColumn(const char *title, Money (ArAccount::*sum)() const)
+GridColumn createReceivableAmountColumn(const char *title, Money (ArAccount::*sum)() const)
 {
     return {.title = title, .width = 90, .text = [sum](const QVariant &row) {
                 return QVariant::fromValue((toRecord<ArAccount>(row).*sum)());
@@ -28,7 +28,7 @@ GridColumn createSumColumn(const char *title, Money (ArAccount::*sum)() const)
 
 QVariant auditStatusText(const QVariant &row)
 {
-    return Language::text(toRecord<ArAccount>(row).isAudited() ? "ar_yishenhe" : "ar_weishenhe");
+    return Language::text(toRecord<ArAccount>(row).isEntryAudited() ? "ar_yishenhe" : "ar_weishenhe");
 }
 
 QVariant entryMonthText(const QVariant &row)
@@ -40,67 +40,68 @@ QVariant entryMonthText(const QVariant &row)
                                          : month.toString("yyyy-MM");
 }
 
-const QList<GridColumn> openEntryColumns{
+const QList<GridColumn> receivableEntryColumns{
     {"", "", 34, GridColumn::SelectionCheckBox},
     {"bizDate", "biz_date", 90, GridColumn::Text, isoDateFormat},
     {"rmno", "room_no", 60},
     {"guestName", "guest_name", 120},
     {"taDescript|taDescriptEn", "descript", 130},
-    createSumColumn("charge_label", &ArAccount::chargedAmount),
-    createSumColumn("pay_label", &ArAccount::paidAmount),
-    createSumColumn("balance", &ArAccount::openAmount),
+    createReceivableAmountColumn("charge_label", &ArAccount::chargedAmount),
+    createReceivableAmountColumn("pay_label", &ArAccount::paidAmount),
+    createReceivableAmountColumn("balance", &ArAccount::openAmount),
     {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
-    {.field = "taRemark", .title = "remark", .width = 120, .text = reasonAndRemarkText}};
-const QList<GridColumn> folioLineColumns{{"number", "account_num_gridColumn", 60},
-                                         {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                         {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                         {"createUser", "user", 70},
-                                         {"cashier", "cashier", 50},
-                                         {"taNo", "taNo", 90},
-                                         {"guestName", "guest_name", 110},
-                                         {"taDescript|taDescriptEn", "descript", 120},
-                                         createSumColumn("charge_label", &ArAccount::chargedAmount),
-                                         createSumColumn("pay_label", &ArAccount::paidAmount),
-                                         createSumColumn("balance", &ArAccount::openAmount)};
+    {.field = "taRemark", .title = "remark", .width = 120, .text = lineReasonAndRemarkText}};
+const QList<GridColumn> detailedEntryColumns{
+    {"number", "account_num_gridColumn", 60},
+    {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+    {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+    {"createUser", "user", 70},
+    {"cashier", "cashier", 50},
+    {"taNo", "taNo", 90},
+    {"guestName", "guest_name", 110},
+    {"taDescript|taDescriptEn", "descript", 120},
+    createReceivableAmountColumn("charge_label", &ArAccount::chargedAmount),
+    createReceivableAmountColumn("pay_label", &ArAccount::paidAmount),
+    createReceivableAmountColumn("balance", &ArAccount::openAmount)};
 const QList<GridColumn> monthlyTotalColumns{{.title = "month", .width = 120, .text = entryMonthText},
-                                            amountColumn("charge", "charge_label", 120),
-                                            amountColumn("pay", "pay_label", 120),
-                                            amountColumn("balance", "ar_owed", 120)};
+                                            createAmountColumn("charge", "charge_label", 120),
+                                            createAmountColumn("pay", "pay_label", 120),
+                                            createAmountColumn("balance", "ar_owed", 120)};
 
 } // namespace
 
 ArAccountClient::ArAccountClient()
-    : accountSummary(new ReceivableAccountSummary)
+    : accountSummary(new ReceivableAccountSummaryPanel)
     , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
                      {"ar_step1_title", [this] { return createAccountFormPage(); }}}))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
-    , selectionTotalsLabel(new ElidedLabel)
+    , selectedEntryTotalsLabel(new ElidedLabel)
     , actions(new ContextActionList<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshEnable(true);
     allBtnBar->setSelectedIndex(1);
     typeBtnBar->setSelectedIndex(Entries);
-    connect(accountSummary, &ReceivableAccountSummary::linkedAccountSelected, this, [this](const QString &id) {
+    connect(accountSummary, &ReceivableAccountSummaryPanel::linkedAccountSelected, this, [this](const QString &id) {
         UnsavedChanges::confirmLeave(this, {this, [=, this] { loadAccount(id); }});
     });
-    connect(accountSummary, &ReceivableAccountSummary::closePressed, this, [this] {
+    connect(accountSummary, &ReceivableAccountSummaryPanel::closePressed, this, [this] {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
     connect(typeBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
-    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::handleEntrySelectionChange);
+    connect(dg, &Grid::rowSelectionChanged, this, &ArAccountClient::handleEntrySelectionChange);
     connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
         OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
     });
     auto *viewButtons = new QWidget;
-    Row{noMargin, typeBtnBar, allBtnBar, {selectionTotalsLabel, 1}}.attachTo(viewButtons);
+    Row{noMargin, typeBtnBar, allBtnBar, {selectedEntryTotalsLabel, 1}}.attachTo(viewButtons);
     auto sizePolicy = viewButtons->sizePolicy();
     sizePolicy.setRetainSizeWhenHidden(true);
     viewButtons->setSizePolicy(sizePolicy);
-    selectionTotalsLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    selectedEntryTotalsLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(tabs, &Tabs::opened, viewButtons, [viewButtons](int tab) { viewButtons->setVisible(tab == 0); });
     Column{accountSummary, Row{noMargin, tabs->buttons, {viewButtons, 1}}, {tabs, 1}}.attachTo(this);
 }
@@ -208,9 +209,9 @@ void ArAccountClient::loadEntries()
     latestOpenEntriesRequest.discardPending();
     if (std::exchange(currentEntryView, selectedView) != selectedView) {
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
-        dg->setColumns(selectedView == Entries         ? openEntryColumns
+        dg->setColumns(selectedView == Entries         ? receivableEntryColumns
                        : selectedView == MonthlyTotals ? monthlyTotalColumns
-                                                       : folioLineColumns);
+                                                       : detailedEntryColumns);
         handleEntrySelectionChange();
     }
     actions->refresh();
@@ -228,7 +229,7 @@ void ArAccountClient::loadEntries()
     };
     if (selectedView == MonthlyTotals)
         ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntriesRequest(showRows)});
-    else if (selectedView == FolioLines)
+    else if (selectedView == DetailedEntries)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (!displayedAccount.onlyOpenEntries)
         ArAccountFacade::findArAccountByAccntEffective({}, id, false,
@@ -254,19 +255,19 @@ void ArAccountClient::handleEntrySelectionChange()
 {
     displayedAccount.selectedEntries =
         typeBtnBar->selectedIndex() == MonthlyTotals ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
-    showSelectionTotals();
+    showSelectedEntryTotals();
     actions->refresh();
 }
 
-void ArAccountClient::showSelectionTotals()
+void ArAccountClient::showSelectedEntryTotals()
 {
     const auto totals = ReceivableTotals::sumOfEntries(displayedAccount.selectedEntries);
     const auto formatTotalWithWrittenOff = [](const char *caption, Money total, Money writtenOff) {
         return Language::text(caption) + u' ' + total.toString() + '[' + writtenOff.toString() + ']';
     };
     if (typeBtnBar->selectedIndex() != Entries)
-        return selectionTotalsLabel->clear();
-    selectionTotalsLabel->setText(
+        return selectedEntryTotalsLabel->clear();
+    selectedEntryTotalsLabel->setText(
         QStringList{QStringLiteral("%1/%2").arg(displayedAccount.selectedEntries.size()).arg(dg->rows().size()),
                     formatTotalWithWrittenOff("charge_label", totals.charge, totals.chargeWrittenOff),
                     formatTotalWithWrittenOff("pay_label", totals.pay, totals.payWrittenOff),

@@ -4,7 +4,7 @@
 #include "hotel/receivable/shown_receivable.h"
 
 class ReceivableAccountForm;
-class ReceivableAccountSummary;
+class ReceivableAccountSummaryPanel;
 class ActionList;
 class ButtonBar;
 class ElidedLabel;
@@ -26,7 +26,7 @@ public:
     void showOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
-    enum EntryView { Nothing = -1, Entries, MonthlyTotals, FolioLines };
+    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries };
     QWidget *createEntriesPage();
     QWidget *createAccountFormPage();
     void setAccount(const ArAccountDto &account);
@@ -34,17 +34,17 @@ private:
     void loadEntries();
     void clearEntries();
     void handleEntrySelectionChange();
-    void showSelectionTotals();
+    void showSelectedEntryTotals();
     void selectEntriesByFilter(const EntryFilter &filter);
 
     ShownReceivable displayedAccount;
     EntryView currentEntryView = Nothing;
-    ReceivableAccountSummary *accountSummary;
+    ReceivableAccountSummaryPanel *accountSummary;
     Tabs *tabs;
     ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
     ButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
-    ElidedLabel *selectionTotalsLabel;
+    ElidedLabel *selectedEntryTotalsLabel;
     ActionList *actions;
     StaleReplyFilter latestAccountRequest, latestEntriesRequest, latestOpenEntriesRequest;
 };

@@ -23,7 +23,7 @@ QVariant creditLimitAndRemarkText(const QVariant &account)
     return remark.isEmpty() ? limit : limit + ';' + remark;
 }
 
-void openReceivableScreen(const QString &id)
+void openReceivableAccountScreen(const QString &id)
 {
     const auto *session = UserManager::sessionContext();
     ArAccountFacade::findArByArid(id, "0",
@@ -47,8 +47,8 @@ ArClient::ArClient()
           {.source = "findMasterAr_f",
            .columns = {{"id", "account_id_gridColumn_vy_ar_manage", 70},
                        {"name|descriptEn", "descript_name_gridColumn_vy_ar_manage", 200},
-                       codeDescriptionColumn("ar_category", "ar_client_type", 90, "ar_category"),
-                       amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
+                       createCodeDescriptionColumn("ar_category", "ar_client_type", 90, "ar_category"),
+                       createAmountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
                        {"since", "ar_owed_since", 95, GridColumn::Text, isoDateFormat},
                        {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, isoDateFormat},
                        {.field = "remark",
@@ -66,27 +66,28 @@ ArClient::ArClient()
            .rowCountTextKey = "ar_accounts_counted",
            .summaries = {createSumSummary(
                "balance", [](const QVariant &account) { return accountFieldAsMoney(account, "balance"); })}}))
-    , form(new ReceivableAccountForm(this,
-                                     {{.caption = "ar_open",
-                                       .icon = "bill",
-                                       .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
-                                       .permission = "ar!billing",
-                                       .execute = [](const ArAccountDto &account,
-                                                     const CompletionHandler &) { openReceivableScreen(account.id); }},
-                                      createReturnHomeAction<ArAccountDto>()},
-                                     true))
+    , form(new ReceivableAccountForm(
+          this,
+          {{.caption = "ar_open",
+            .icon = "bill",
+            .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
+            .permission = "ar!billing",
+            .execute = [](const ArAccountDto &account,
+                          const CompletionHandler &) { openReceivableAccountScreen(account.id); }},
+           createReturnHomeAction<ArAccountDto>()},
+          true))
 {
     setRefreshEnable(true);
     form->bindToList(list);
     // Highlights accounts above their credit limit.
-    list->grid->setRowColour([](const QVariant &account, const QColor &defaultColour) {
+    list->grid->setRowColourFunction([](const QVariant &account, const QColor &defaultColour) {
         const auto excess = ArAccountDto::amountOverLimit(accountFieldAsMoney(account, "balance"),
                                                           accountFieldAsMoney(account, "credit"));
         return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
     connect(list->grid, &Grid::rowActivated, form, [this] { form->run("ar_open"); });
-    connect(category, &ButtonBar::changed, list, &ListView::updateVisibleRows);
-    connect(state, &ButtonBar::changed, list, &ListView::updateVisibleRows);
+    connect(category, &ButtonBar::changed, list, &ListView::refilterLoadedRows);
+    connect(state, &ButtonBar::changed, list, &ListView::refilterLoadedRows);
     // Hides the list while a record is edited, to make room for the form.
     auto *accounts = new QWidget;
     Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
@@ -101,7 +102,7 @@ void ArClient::opened()
     list->setFocus();
 }
 
-void ArClient::refresh() { form->discardEditsAndReload(); }
+void ArClient::refresh() { form->discardEditsAndReloadList(); }
 
 void ArClient::loadCategories()
 {

@@ -23,7 +23,7 @@ QString entrySummaryText(const ArAccount &entry)
                        entry.guestName,
                        localizedValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
                        amount.toString(),
-                       reasonAndRemarkText(QVariant::fromValue(entry))}
+                       lineReasonAndRemarkText(QVariant::fromValue(entry))}
         .filter(QRegularExpression(QStringLiteral(".")))
         .join(QStringLiteral("  ·  "));
 }
@@ -41,8 +41,8 @@ AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title,
                                 .columns = {{"genDate", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                             {"rmno", "room_no", 70},
                                             {"taDescript|taDescriptEn", "descript", 190},
-                                            amountColumn("charge", "charge_label", 90),
-                                            amountColumn("pay", "pay_label", 90),
+                                            createAmountColumn("charge", "charge_label", 90),
+                                            createAmountColumn("pay", "pay_label", 90),
                                             {"createUser", "user", 75}},
                                 .loadsWhenOpened = true});
     lines->setMinimumSize(Theme::size(700), Theme::size(230));
@@ -88,7 +88,7 @@ QList<GridColumn> chargePaymentPairColumns()
             {"entry.rmno", "room_no", 65},
             {"entry.guestName", "guest_name", 90},
             {"entry.taDescript|entry.taDescriptEn", "descript", 95},
-            amountColumn("charge", "amount", 80),
+            createAmountColumn("charge", "amount", 80),
             {.title = "ar_covered_by", .width = 185, .text = [](const QVariant &pair) -> QVariant {
                  return localizedValue(pair, "payment.taDescript|payment.taDescriptEn").toString() +
                         value(pair, "payment.bizDate").toDateTime().toString(" yyyy-MM-dd");
@@ -162,10 +162,11 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
                                            ArAccountFacade::findArByArid("0", found.first().linkId, show);
                                        }});
     };
-    auto *list = new ListView(
-        {.source = fetchLinkedAccounts,
-         .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
-         .loadsWhenOpened = true});
+    auto *list = new ListView({.source = fetchLinkedAccounts,
+                               .columns = {{"id", "accounts", 70},
+                                           {"name", "ar_client_name", 230},
+                                           createAmountColumn("balance", "ar_owed", 110)},
+                               .loadsWhenOpened = true});
     const auto openLinkForm = [id = account.id](const QVariant &, const CompletionHandler &done) {
         auto *accountField = createReceivableAccountField(id);
         (new FormDialog("ar_link", QVariantMap(),

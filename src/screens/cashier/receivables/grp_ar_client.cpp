@@ -27,7 +27,7 @@ QVariant accountStateText(const QVariant &account)
 
 QVariant entryRemarkText(const QVariant &entry)
 {
-    return reasonAndRemarkText(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
+    return lineReasonAndRemarkText(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
 }
 
 void openAccountEntriesWindow(const QVariant &account)
@@ -43,11 +43,11 @@ void openAccountEntriesWindow(const QVariant &account)
                                   {"ta_descript", "descript", 95},
                                   {"rmno", "room_no", 70},
                                   {"guest_name", "guest_name", 90},
-                                  amountColumn("charge", "charge_label", 75),
-                                  amountColumn("charge9", "hexiao_gridColumn", 75),
-                                  amountColumn("pay", "pay_label", 75),
-                                  amountColumn("pay9", "hexiao_gridColumn", 75),
-                                  amountColumn("balance9", "balance", 75),
+                                  createAmountColumn("charge", "charge_label", 75),
+                                  createAmountColumn("charge9", "hexiao_gridColumn", 75),
+                                  createAmountColumn("pay", "pay_label", 75),
+                                  createAmountColumn("pay9", "hexiao_gridColumn", 75),
+                                  createAmountColumn("balance9", "balance", 75),
                                   {"ta_no", "taNo", 85},
                                   {.field = "ta_remark", .title = "remark", .width = 80, .text = entryRemarkText},
                                   {"create_user", "user", 55}},
@@ -69,8 +69,8 @@ GrpArClient::GrpArClient()
                        {.title = "status", .width = 75, .text = accountStateText},
                        {"arr", "ar_client_date_begin", 95, GridColumn::Text, isoDateFormat},
                        {"dep", "ar_client_date_end", 95, GridColumn::Text, isoDateFormat},
-                       amountColumn("credit", "credit_label", 100),
-                       amountColumn("amount", "balance", 100),
+                       createAmountColumn("credit", "credit_label", 100),
+                       createAmountColumn("amount", "balance", 100),
                        {"remark", "remark", 180}},
            .identity = "accnt",
            .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr CodeListDefinition profileListDefinition{};
+constexpr CodeListDefinition profileTypeListDefinition{};
 
 const RateKind &anyCompanyRateKind()
 {
@@ -32,13 +32,13 @@ const RateKind &anyCompanyRateKind()
 SuggestDataInput *createPayCodeField()
 {
     return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed) {
-        return LocalDBUtil::findPayWays(typed, {.includesTerminalPayments = true, .scope = "A"});
+        return LocalDBUtil::suggestPayWays(typed, {.includesTerminalPayments = true, .scope = "A"});
     });
 }
 
-SuggestDataInput *createGuestField()
+SuggestDataInput *createGuestProfileField()
 {
-    return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestCallback &answer) {
+    return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestedRecordsCallback &answer) {
         bool isNumber = false;
         const auto id = typed.toLongLong(&isNumber);
         if (typed.size() < 2 && !isNumber)
@@ -86,13 +86,14 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                             .rangeStartField = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
-                 new SuggestDataInput(profileListDefinition,
-                                      [] { return SuggestedRecords(Language::listItems("code_no_desc_guest_arr")); }),
+                 new SuggestDataInput(
+                     profileTypeListDefinition,
+                     [] { return SuggestedRecords(Language::itemsOfListText("code_no_desc_guest_arr")); }),
                  FieldRules{.onEdited = [this] { focusProfileField(); }}},
                 {"profileId", "company", new CompanyInput(anyCompanyRateKind),
-                 FieldRules{.onEdited = [this] { copyCompanyData(); },
+                 FieldRules{.onEdited = [this] { offerToCopyCompanyData(); },
                             .isShown = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
-                {"profileId", "guest_name", createGuestField(),
+                {"profileId", "guest_name", createGuestProfileField(),
                  FieldRules{.isShown = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
                 {"salesman", "sales_man",
                  new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
@@ -115,11 +116,11 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
            .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
-           .actions = actions,
+           .additionalActions = actions,
            .recordStore = {
                .find = refetchAccount,
                .add = [this](const ArAccountDto &newAccount, const auto &saved) { createAccount(newAccount, saved); },
-               .change =
+               .update =
                    [](const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved) {
                        ArAccountFacade::updateAraccount(account.id, ArMaster::fromAccount(account),
                                                         ArMasterGuest::fromAccount(account), account.name, saved);
@@ -156,7 +157,7 @@ void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
 void ReceivableAccountForm::focusProfileField()
 {
     auto *nextField = fields->control("salesman");
-    runAfterFocusChange(nextField, [this, nextField] {
+    moveFocusAfterFocusChange(nextField, [this, nextField] {
         auto *profileField = fields->control("profileId");
         if (profileField && profileField->isVisible() && nextField->isAncestorOf(QApplication::focusWidget()))
             profileField->setFocus(Qt::TabFocusReason);
@@ -164,7 +165,7 @@ void ReceivableAccountForm::focusProfileField()
 }
 
 // Copies the data of the selected company, if the user agrees.
-void ReceivableAccountForm::copyCompanyData()
+void ReceivableAccountForm::offerToCopyCompanyData()
 {
     const Num company = fields->value("profileId").toDouble();
     if (!(company > 0))

@@ -17,7 +17,7 @@ private:
     QString validateEndDate(const QVariant &end) const;
     void createAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved);
     void focusProfileField();
-    void copyCompanyData();
+    void offerToCopyCompanyData();
 
     const bool isBesideList;
     QDateTime entryStartedAt; // when the user started to enter a new account

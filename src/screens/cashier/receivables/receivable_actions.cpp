@@ -46,7 +46,7 @@ bool hasSelectedEntries(const ReceivableViewState &view) { return !view.selected
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
 // can't be refunded here.
-QList<CodeTransaction> findPostingCodes(bool withPayments)
+QList<CodeTransaction> availablePostingCodes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
@@ -55,14 +55,14 @@ QList<CodeTransaction> findPostingCodes(bool withPayments)
 
 SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, bool withPayments = false)
 {
-    auto *field = new SuggestDataInput(list, [withPayments] { return findPostingCodes(withPayments); });
+    auto *field = new SuggestDataInput(list, [withPayments] { return availablePostingCodes(withPayments); });
     field->holdsFocusUntilLoaded = true;
     return field;
 }
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void processTerminalPayment(const ReceivableViewState &view, const ArAccount &entry, const CompletionHandler &posted)
+void chargeOrRefundAtTerminal(const ReceivableViewState &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
@@ -70,21 +70,23 @@ void processTerminalPayment(const ReceivableViewState &view, const ArAccount &en
     std::ranges::transform(view.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
     auto line = ReceivableChanges::toFolioLine(entry);
     line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
-    CardEntry::processPayment(line.pay < Money(0) ? CardPayment::makeRefund(line, folioLines, selectedIds)
-                                                  : CardPayment::fromFolioLine(line),
-                              {sessionContext(), [posted](const CardPayment &) { posted(); }},
-                              {sessionContext(), [posted](const CardPaymentError &fault) {
-                                   if (!fault.isPending)
-                                       return posted.failureCallback()(Fault::businessFault(fault.text));
-                                   // The result is unknown yet. If the payment has succeeded, it will be posted
-                                   // automatically. Closes the form, so that the user can't refund the amount twice.
-                                   posted();
-                                   CardEntry::createErrorHandler()(fault.text);
-                               }});
+    CardEntry::promptAndProcessPayment(
+        line.pay < Money(0) ? CardPayment::makeRefundFromFolio(line, folioLines, selectedIds)
+                            : CardPayment::fromUnpostedFolioLine(line),
+        {sessionContext(), [posted](const CardPayment &) { posted(); }},
+        {sessionContext(), [posted](const CardPaymentError &fault) {
+             if (!fault.isPending)
+                 return posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
+             // The result is unknown yet. If the payment has succeeded, it will be posted
+             // automatically. Closes the form, so that the user can't refund the amount twice.
+             posted();
+             CardEntry::createErrorAlertHandler()(fault.text);
+         }});
 }
 
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-std::function<void(const ReceivableViewState &, const CompletionHandler &)> createPostingHandler(bool isCorrection)
+std::function<void(const ReceivableViewState &, const CompletionHandler &)>
+createOpenPostingFormCallback(bool isCorrection)
 {
     return [isCorrection](const ReceivableViewState &view, const CompletionHandler &done) {
         auto *codeInput = createPostingCodeField(transactionCodeListDefinition, isCorrection);
@@ -94,8 +96,8 @@ std::function<void(const ReceivableViewState &, const CompletionHandler &)> crea
         const auto isReasonShown = [isCorrection] { return isCorrection; };
         const auto sendPosting = [=, startedAt = createUniqueTimestamp()](const QVariantMap &typed,
                                                                           const CompletionHandler &posted) {
-            auto entry = ReceivableChanges::createEntry(view.account.id, codeInput->selectedItem<CodeTransaction>(),
-                                                        amountInput->value(), startedAt);
+            auto entry = ReceivableChanges::createUnpostedEntry(
+                view.account.id, codeInput->selectedItem<CodeTransaction>(), amountInput->value(), startedAt);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
                                               {&ArAccount::rmno, "rmno"},
                                               {&ArAccount::taNo, "taNo"},
@@ -103,7 +105,7 @@ std::function<void(const ReceivableViewState &, const CompletionHandler &)> crea
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
             if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
-                processTerminalPayment(view, entry, posted);
+                chargeOrRefundAtTerminal(view, entry, posted);
             else
                 ReceivableChanges::postEntry(entry, {}, posted, posted);
         };
@@ -171,7 +173,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                                                UserManager::getUserCode(), QString::number(UserManager::getCashier()),
                                                "", auditNext, stopAuditing);
     TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.chargedAmount().toString() + ' ' +
-                       reasonAndRemarkText(QVariant::fromValue(entry)),
+                       lineReasonAndRemarkText(QVariant::fromValue(entry)),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {sessionContext(), [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
@@ -190,7 +192,7 @@ void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandl
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntrySelectionForm(const ReceivableViewState &view, const CompletionHandler &)
+void openEntryFilterForm(const ReceivableViewState &view, const CompletionHandler &)
 {
     EntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -254,11 +256,11 @@ QWidget *createCardHoldList(const ArAccountDto &account)
             [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
         CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
-    const auto cardNo = [](const QVariant &row) { return maskNumbers(value(row, "cardNo").toString()); };
+    const auto cardNo = [](const QVariant &row) { return maskCardAndIdNumbers(value(row, "cardNo").toString()); };
     auto *list = new ListView({.source = fetchCardHolds,
                                .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
                                            {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
-                                           amountColumn("amount", "amount", 90),
+                                           createAmountColumn("amount", "amount", 90),
                                            {"remark", "remark", 110}},
                                .loadsWhenOpened = true,
                                .emptyText = "ar_hold_none"});
@@ -376,12 +378,12 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "ar_select",
          .shortcut = 'K',
          .isEnabled = [](const ReceivableViewState &view) { return view.onlyOpenEntries; },
-         .execute = openEntrySelectionForm},
+         .execute = openEntryFilterForm},
         {.caption = "ar_post",
          .shortcut = 'E',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .execute = createPostingHandler(false)},
+         .execute = createOpenPostingFormCallback(false)},
         {.caption = "hexiao_history_lable",
          .shortcut = 'Y',
          .execute = [](const ReceivableViewState &view,
@@ -397,7 +399,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'D',
          .isEnabled =
              [](const ReceivableViewState &view) {
-                 return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited();
+                 return view.selectedEntries.size() == 1 && view.selectedEntries[0].isEntryAudited();
              },
          .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &) { showReceivableEntryDetails(view.selectedEntries[0]); }},
@@ -410,7 +412,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'J',
          .isEnabled = canChangeShownEntries,
          .permission = "ar!adjust",
-         .execute = createPostingHandler(true),
+         .execute = createOpenPostingFormCallback(true),
          .isInMoreMenu = true},
         {.caption = "invoice",
          .execute =

@@ -27,12 +27,13 @@ static constexpr CodeListDefinition receivableAccountListDefinition{
 SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
 {
     auto *field = new SuggestDataInput(
-        receivableAccountListDefinition, [excludedAccount](const QString &typed, const SuggestCallback &answer) {
+        receivableAccountListDefinition,
+        [excludedAccount](const QString &typed, const SuggestedRecordsCallback &answer) {
             FCommonFacadeService::listBySyslistMeta(
                 {}, "findMasterAr_f",
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",
                               {excludedAccount, typed, typed, '%' + typed + '%'}) +
-                    MivoUtil::englishNameCondition(typed) + ')',
+                    MivoUtil::englishCompanyNameCondition(typed) + ')',
                 answer);
         });
     field->acceptsSingleMatch = true;

@@ -20,7 +20,7 @@ namespace {
 
 GridColumn coveredAmountColumn()
 {
-    auto column = amountColumn("part", "ar_write_off_part", 100);
+    auto column = createAmountColumn("part", "ar_write_off_part", 100);
     column.createEditor = NumericTextinputEditor;
     return column;
 }
@@ -32,26 +32,26 @@ public:
     WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &selection, const CompletionHandler &written)
         : AbstractWnd("hexiao_lable")
         , writeOffPlan(entries)
-        , hasSelectedCharges(!selection.charges.isEmpty())
+        , wereChargesPreselected(!selection.charges.isEmpty())
         , paymentsTotalLabel(new TextLabel("pay_label"))
         , coveredTotalLabel(new TextLabel("ar_write_off_part"))
-        , uncoveredTotalLabel(new TextLabel("ar_write_off_rest"))
+        , remainingPaymentLabel(new TextLabel("ar_write_off_rest"))
         , paymentGrid(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
                                 {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
                                 {"taDescript|taDescriptEn", "descript", 220},
                                 {"taRemark", "remark", 260},
-                                amountColumn("open", "amount", 100)}))
+                                createAmountColumn("open", "amount", 100)}))
         , chargeGrid(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
                                {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
                                {"rmno", "room_no", 70},
                                {"guestName", "guest_name", 130},
                                {"taDescript|taDescriptEn", "descript", 180},
-                               amountColumn("open", "ar_owed", 100),
+                               createAmountColumn("open", "ar_owed", 100),
                                coveredAmountColumn()}))
     {
-        for (auto *sum : {paymentsTotalLabel, coveredTotalLabel, uncoveredTotalLabel})
+        for (auto *sum : {paymentsTotalLabel, coveredTotalLabel, remainingPaymentLabel})
             sum->captionLabel->setMinimumWidth(0);
-        setStyleClass(uncoveredTotalLabel->value, "title");
+        setStyleClass(remainingPaymentLabel->value, "title");
         setText(noPaymentWarningLabel, "ar_write_off_choose");
         setStyleClass(noPaymentWarningLabel, "warning");
         paymentGrid->setRows(toGridRows(writeOffPlan.payments));
@@ -79,7 +79,7 @@ public:
         });
         Row totalsRow{paymentsTotalLabel,
                       coveredTotalLabel,
-                      uncoveredTotalLabel,
+                      remainingPaymentLabel,
                       noPaymentWarningLabel,
                       stretch,
                       createPushButton("ar_write_off_oldest", this, [this] {
@@ -109,7 +109,7 @@ private:
                                 {"guestName", entry.guestName},
                                 {"taDescript", entry.taDescript},
                                 {"taDescriptEn", entry.taDescriptEn},
-                                {"taRemark", reasonAndRemarkText(QVariant::fromValue(entry))},
+                                {"taRemark", lineReasonAndRemarkText(QVariant::fromValue(entry))},
                                 {"open", std::abs(entry.openAmount().toDouble())},
                                 {"part", QVariant::fromValue(Money())}};
         }
@@ -119,7 +119,7 @@ private:
     // If the user had selected charges before opening this window, assigns the payments to them automatically.
     void coverSelectedCharges()
     {
-        if (hasSelectedCharges)
+        if (wereChargesPreselected)
             writeOffPlan.coverOldestCharges();
         updateGrids();
     }
@@ -141,7 +141,7 @@ private:
             }
         paymentsTotalLabel->setText(writeOffPlan.usedPaymentTotal().toString());
         coveredTotalLabel->setText(writeOffPlan.coveredAmount().toString());
-        uncoveredTotalLabel->setText(writeOffPlan.remainingPaymentAmount().toString());
+        remainingPaymentLabel->setText(writeOffPlan.remainingPaymentAmount().toString());
         noPaymentWarningLabel->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
     }
 
@@ -154,7 +154,7 @@ private:
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
         if (std::exchange(lastSentPaymentAssignments, pairs) != pairs)
-            startedAt = createUniqueTimestamp();
+            uniqueTimestamp = createUniqueTimestamp();
         defaultButton()->setEnabled(false);
         const auto handleWritten = [this, written] {
             close(false);
@@ -168,15 +168,15 @@ private:
             close(false); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::postWriteOff(pairs, startedAt, {this, handleWritten}, {this, handleWriteOffError});
+        ReceivableChanges::postWriteOff(pairs, uniqueTimestamp, {this, handleWritten}, {this, handleWriteOffError});
     }
 
     WriteOff writeOffPlan;
-    const bool hasSelectedCharges;
-    TextLabel *const paymentsTotalLabel, *const coveredTotalLabel, *const uncoveredTotalLabel;
+    const bool wereChargesPreselected;
+    TextLabel *const paymentsTotalLabel, *const coveredTotalLabel, *const remainingPaymentLabel;
     QLabel *const noPaymentWarningLabel = new QLabel; // tells the user to select a payment first
     Grid *const paymentGrid, *const chargeGrid;
-    QDateTime startedAt;
+    QDateTime uniqueTimestamp;
     QList<ArApplyDetailDto> lastSentPaymentAssignments;
 };
 
@@ -189,7 +189,7 @@ void openWriteOffWindow(const ShownReceivable &account, const CompletionHandler 
     const WriteOff selection(account.selectedEntries);
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries)
-        if (entry.isAudited() &&
+        if (entry.isEntryAudited() &&
             (entry.openAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
             entries << entry;
     if (!WriteOff(entries).payments.isEmpty())
@@ -205,7 +205,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
         {.source = [account](const ListQuery &,
                              const ListCallback &show) { ArAccountFacade::findArApplyByAccount(account, show); },
          .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
-                     amountColumn("charge", "yihexiao_label", 90),
+                     createAmountColumn("charge", "yihexiao_label", 90),
                      {"createUser", "user", 60}},
          .identity = "closeId",
          .emptyText = "no_hex_note"});
@@ -218,7 +218,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                               example.closeId > 0 ? fetchChargePaymentPairs(example, show) : show(QVariantList());
                           },
                       .columns = chargePaymentPairColumns()});
-    pairList->showDetailsOfSelectionIn(list, "a.close_id = ?", "closeId");
+    pairList->bindToSelection(list, "a.close_id = ?", "closeId");
     auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",

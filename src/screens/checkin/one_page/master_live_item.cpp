@@ -69,7 +69,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     auto *nameTi = new QLineEdit;
     setPlaceholder(nameTi, "guest_unnamed");
     GuestFields guestFields(nameTi);
-    guestFields.mobile.rules.lockReasons.clear();
+    guestFields.mobile.rules.possibleLockReasons.clear();
     // The nationality is only shown for documents other than the national ID, which implies it.
     guestFields.nation.rules.isShown = [](const FieldTable &tile) {
         MasterGuest person;

@@ -25,7 +25,8 @@
 ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     : StayStep(stay)
     , bookerNameFields(booker)
-    , guestGroup(new ButtonBar(RateGuestType::captions() << RateGuestType::findGuestType(RateGuestType::Group).caption))
+    , guestGroup(new ButtonBar(GuestTypeDefinition::selectableCaptions()
+                               << GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Group).caption))
     , documentScanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
@@ -35,29 +36,30 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     rateCategoryFields = new RateCategoryFields(stay, blockRows.first()->pricing);
     rateCategoryFields->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
-    const auto copyMobileToGuest = [=, this] { bookerNameFields->updateGuestFieldFromBooker(mobile, guestMobile); };
-    const FieldRules lockRules{.lockReasons = {"market", "all"}};
-    guestFields =
-        new FieldTable(this, {{"masterBase.rsvMan",
-                               "res_p_colon",
-                               bookerNameFields->resrvName,
-                               {.check = required("simple_r_rsvManNotNull"),
-                                .lockReasons = lockRules.lockReasons,
-                                .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
-                              {"masterBase.mobile",
-                               "cellphone_colon",
-                               mobile,
-                               {.lockReasons = lockRules.lockReasons, .onEdited = copyMobileToGuest}},
-                              {"masterGuest.name",
-                               "cms_guest_label",
-                               bookerNameFields->guestName,
-                               {.check = required("simple_r_guestNotNull"),
-                                .lockReasons = lockRules.lockReasons,
-                                .onEdited = [this] { bookerNameFields->fetchLatinName(); }}},
-                              {"masterGuest.mobile",
-                               "cellphone_colon",
-                               guestMobile,
-                               {.check = BookerNameFields::mobileNumberError, .lockReasons = lockRules.lockReasons}}});
+    const auto copyMobileToGuest = [=, this] { bookerNameFields->prefillGuestFieldFromBooker(mobile, guestMobile); };
+    const FieldRules commonLockRules{.possibleLockReasons = {"market", "all"}};
+    guestFields = new FieldTable(
+        this,
+        {{"masterBase.rsvMan",
+          "res_p_colon",
+          bookerNameFields->resrvName,
+          {.check = required("simple_r_rsvManNotNull"),
+           .possibleLockReasons = commonLockRules.possibleLockReasons,
+           .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
+         {"masterBase.mobile",
+          "cellphone_colon",
+          mobile,
+          {.possibleLockReasons = commonLockRules.possibleLockReasons, .onEdited = copyMobileToGuest}},
+         {"masterGuest.name",
+          "cms_guest_label",
+          bookerNameFields->guestName,
+          {.check = required("simple_r_guestNotNull"),
+           .possibleLockReasons = commonLockRules.possibleLockReasons,
+           .onEdited = [this] { bookerNameFields->fetchLatinGuestName(); }}},
+         {"masterGuest.mobile",
+          "cellphone_colon",
+          guestMobile,
+          {.check = BookerNameFields::mobileNumberError, .possibleLockReasons = commonLockRules.possibleLockReasons}}});
     auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + rateCategoryFields->fields();
     payerFormFields.last().rules.takesWholeRow = false; // the member's name appears beside the card number
     payerFormFields.last().rules.isBesidePreviousField = true;
@@ -65,16 +67,16 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
     reservationDetailFields = new FieldTable(
-        this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, lockRules},
+        this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, commonLockRules},
                {"masterBase.rsvType",
                 "res_type_colon",
                 new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
-                {.lockReasons = {"centre", "all"}}},
+                {.possibleLockReasons = {"centre", "all"}}},
                {"masterBase.salesman",
                 "salesman_colon",
                 new SuggestDataInput(SuggestSalesMan, createServerListSource("list_salesman_f", "b.sta = 'I'")),
-                {.lockReasons = {"all"}}},
-               {"masterBase.remark", "remark", remark, {.lockReasons = {"all"}, .takesWholeRow = true}}});
+                {.possibleLockReasons = {"all"}}},
+               {"masterBase.remark", "remark", remark, {.possibleLockReasons = {"all"}, .takesWholeRow = true}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(documentScanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
@@ -97,18 +99,18 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
         return row;
     };
     auto *blockRowsWidget = new QWidget;
-    auto *area = makeScrollArea(blockRowsWidget);
+    auto *scrollArea = makeScrollArea(blockRowsWidget);
     // When a row was added, scrolls to its focused field as soon as the layout is updated.
-    connect(area->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, area] {
-        if (auto *field = window()->focusWidget(); area->isAncestorOf(field))
-            area->ensureWidgetVisible(field);
+    connect(scrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, scrollArea] {
+        if (auto *field = window()->focusWidget(); scrollArea->isAncestorOf(field))
+            scrollArea->ensureWidgetVisible(field);
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
     Column{noMargin,
            createFormRow(applyMeasures(guestFields->form(4)), documentScanner),
            createFormRow(payerForm, rsvNo),
-           {area, 1},
+           {scrollArea, 1},
            applyMeasures(reservationDetailFields->form(3))}
         .attachTo(this);
 
@@ -122,19 +124,19 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
             removeScanNotice();
             for (auto *field : {bookerNameFields->resrvName, bookerNameFields->guestName})
                 field->setText(name);
-            bookerNameFields->fetchLatinName();
+            bookerNameFields->fetchLatinGuestName();
         };
         const auto enteredName = bookerNameFields->guestName->text();
         if (std::exchange(isScanStartedByUser, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
             applyDocument();
         else if (enteredName != document.name.trimmed())
-            showScanNotice(document.name, enteredName, {contextWhileOpen(), applyDocument});
+            askToReplaceGuest(document.name, enteredName, {contextWhileOpen(), applyDocument});
     });
     connect(&stay, &ShownStay::recordReplaced, this, removeScanNotice);
     // Removes the notice about a scanned document, because it was about the previous name.
     connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeScanNotice);
     connect(guestGroup, &ButtonBar::changed, this,
-            [this](int type) { applySelectedGuestType(RateGuestType::Type(type)); });
+            [this](int type) { applySelectedGuestType(GuestTypeDefinition::Type(type)); });
     connect(guestGroup, &ButtonBar::choiceConfirmed, rateCategoryFields, &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
@@ -164,11 +166,11 @@ RsvSrcItem *ReservationPage::createBlockRow()
 {
     auto *block = new RsvSrcItem(stay);
     blockRows.append(block);
-    connect(&block->pricing, &Pricing::rateFieldsChanged, this, &ReservationPage::blockPriceChanged);
-    connect(block, &RsvSrcItem::removalRequested, this, [this, index = int(blockRows.size()) - 1] {
+    connect(&block->pricing, &Pricing::rateFieldsRecalculated, this, &ReservationPage::blockPriceChanged);
+    connect(block, &RsvSrcItem::blockRemovalRequested, this, [this, index = int(blockRows.size()) - 1] {
         getPageValues();
         confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                                updatePeriodAndRoomCount(*stay);
+                                                updateReservationFromBlocks(*stay);
                                                 updateBlockRows(index);
                                                 addRsvSrc->setFocus(); // the focus may have been in the deleted row
                                                 stay.notifyRecordChanged();
@@ -199,17 +201,17 @@ void ReservationPage::addBlock()
     auto newBlock = copyAsNewBlock(stay->rsvSrcList.last());
     newBlock.packages = stay->rsvSrcList.last().packages;
     stay->rsvSrcList.append(newBlock);
-    updatePeriodAndRoomCount(*stay);
+    updateReservationFromBlocks(*stay);
     updateBlockRows(int(stay->rsvSrcList.size()) - 1);
     stay.notifyRecordChanged();
     blockRows.last()->focusRoomTypeField();
 }
 
-void ReservationPage::applySelectedGuestType(RateGuestType::Type type)
+void ReservationPage::applySelectedGuestType(GuestTypeDefinition::Type type)
 {
     auto &rsvClass = stay->masterBase.rsvClass;
     const auto previousClass =
-        std::exchange(rsvClass, type == RateGuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
+        std::exchange(rsvClass, type == GuestTypeDefinition::Group ? StayClass::GROUP : StayClass::ORDINARY);
     for (auto *block : std::as_const(blockRows)) {
         // Clears the rate code, because groups and individuals have different ones.
         if (previousClass != rsvClass)
@@ -273,7 +275,8 @@ void ReservationPage::getPageValues()
     const auto &before = stay.loadedRecord().masterBase;
     auto &base = stay->masterBase;
     // Takes the reservation's arrival from its blocks, because only they have a field for it.
-    if (const auto arrival = stayPeriodOf(*stay).arr; stay->isNew() || arrival != stayPeriodOf(stay.loadedRecord()).arr)
+    if (const auto arrival = periodOfAllBlocks(*stay).arr;
+        stay->isNew() || arrival != periodOfAllBlocks(stay.loadedRecord()).arr)
         base.arr = arrival;
     // The field for the time until which the rooms are held has no date. The time is on the day of arrival or in
     // the night after.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/rate_guest_type.h"
+#include "hotel/rate/guest_type_definition.h"
 #include "screens/stay/record/stay_step.h"
 
 class BookerNameFields;
@@ -38,7 +38,7 @@ private:
     void updateBlockRows(int from = 0);
     void addBlock();
     RsvSrcItem *createBlockRow();
-    void applySelectedGuestType(RateGuestType::Type type);
+    void applySelectedGuestType(GuestTypeDefinition::Type type);
     void updatePayerFields();
     void updateFieldLocks();
 

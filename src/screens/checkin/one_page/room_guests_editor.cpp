@@ -21,7 +21,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
-                             .checksOnlyNationalIds = true,
+                             .rejectsOnlyDuplicateNationalIds = true,
                              .showsReturningGuestHint = true,
                              .showsOneLinePerGuest = true}))
 {
@@ -34,9 +34,9 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
         button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::createColumnCaptions());
-    Column pageLayout{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
-    pageLayout->setSpacing(Theme::size(2));
-    pageLayout.attachTo(this);
+    Column editorLayout{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
+    editorLayout->setSpacing(Theme::size(2));
+    editorLayout.attachTo(this);
 
     connect(guests, &RoomGuests::guestChanged, this, [this](int guest) {
         if (guest < guestTiles.size())

@@ -14,7 +14,7 @@ class QVBoxLayout;
 //     guests->getPageValues();   // before the record is saved or read elsewhere
 //     save->followUp.scannedGuestsByIdNo = guests->scannedGuestsByIdNo();
 //     guests->handleSaved(answer);
-class RoomGuestsEditor : public OCContainer, public GuestEditor
+class RoomGuestsEditor : public OCContainer, public GuestEditorInterface
 {
     Q_OBJECT
 
@@ -33,7 +33,7 @@ public:
     void focusMainGuestName();
     // The main guest's field for the membership card.
     QWidget *memberNo() const;
-    const FMasterDto &shownGuest() override { return guests->at(selectedGuestIndex); }
+    const FMasterDto &selectedGuest() override { return guests->at(selectedGuestIndex); }
 
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override { guests->handleSaved(answer); }

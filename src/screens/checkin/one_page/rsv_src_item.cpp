@@ -11,7 +11,7 @@
 #include <QPushButton>
 
 RsvSrcItem::RsvSrcItem(ShownStay &stay)
-    : pricing([&stay]() -> FMasterDto & { return *stay; }, Pricing::ByGuestType)
+    : pricing([&stay]() -> FMasterDto & { return *stay; }, Pricing::SelectGuestType)
     , stay(stay)
     , priceFields(stay, pricing, "resrv!ratechange")
     , closeButton(new QPushButton(icon("delete"), {}))
@@ -19,8 +19,8 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     // The rate code is placed with the dates and the room type, on which it depends. The price and the other
     // fields are placed beside them.
     const auto &fields = priceFields.fields();
-    const auto isPrice = [](const FormField &field) { return field.name != "ratecode"; };
-    const auto price = std::find_if(fields.begin(), fields.end(), isPrice);
+    const auto isPriceField = [](const FormField &field) { return field.name != "ratecode"; };
+    const auto price = std::find_if(fields.begin(), fields.end(), isPriceField);
     blockForm = new BlockFields(this, stay, pricing, {fields.begin(), price});
     rateFields = new FieldTable(this, {price, fields.end()});
     setStyleClass(this, "card");
@@ -31,13 +31,13 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     auto policy = closeButton->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // keeps the rows aligned
     closeButton->setSizePolicy(policy);
-    auto days = blockForm->fieldTable->form(3), costs = rateFields->form();
-    for (auto *form : {days.operator->(), costs.operator->()}) {
+    auto days = blockForm->fieldTable->form(3), rateForm = rateFields->form();
+    for (auto *form : {days.operator->(), rateForm.operator->()}) {
         form->measures.paddingLeft = form->measures.paddingTop = 0;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
     }
     days->measures.paddingRight.reset();
-    Row rowLayout{days, {costs, 1}, closeButton};
+    Row rowLayout{days, {rateForm, 1}, closeButton};
     rowLayout->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
     rowLayout.attachTo(this);
 
@@ -49,22 +49,22 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
             pricing.handleEditedRateFields();
             updatePriceFields();
         });
-    connect(&pricing, &Pricing::rateFieldsChanged, this, &RsvSrcItem::updatePriceFields);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &RsvSrcItem::updatePriceFields);
     connect(&priceFields, &PriceFields::priceEdited, this, &RsvSrcItem::updatePriceFields);
-    connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::removalRequested);
+    connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::blockRemovalRequested);
 }
 
 void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
-    pricing.resetToServerStay(stay.loadedRecord(), index);
-    pricing.copyPayer(first.pricing);
+    pricing.setServerStay(stay.loadedRecord(), index);
+    pricing.copyPayerFromOtherBlock(first.pricing);
     blockForm->setPageValues();
     rateFields->show(stay->rsvSrcList[index]);
     priceFields.updateFields(rateFields);
     priceFields.updateFields(blockForm->fieldTable);
     closeButton->setVisible(index > 0);
     closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !stay->isTaobaoface() &&
-                            !pricing.isBlockAssigned());
+                            !pricing.hasBlockAssignedRooms());
 }
 
 void RsvSrcItem::updatePriceFields()
@@ -87,7 +87,7 @@ bool RsvSrcItem::validate()
 
 QList<FieldTable *> RsvSrcItem::formsToValidate() const
 {
-    return pricing.isBlockAssigned() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
+    return pricing.hasBlockAssignedRooms() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
 }
 
 void RsvSrcItem::confirmUpgradeAndPrice(const Callback<> &allowed)

@@ -30,7 +30,7 @@ public:
     Pricing pricing;
 
 Q_SIGNALS:
-    void removalRequested();
+    void blockRemovalRequested();
 
 private:
     void updatePriceFields();

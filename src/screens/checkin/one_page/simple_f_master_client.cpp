@@ -13,7 +13,7 @@
 using namespace StaticConst;
 
 SimpleFMasterClient::SimpleFMasterClient()
-    : CheckInScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::ByGuestType)
+    : CheckInAndStayScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::SelectGuestType)
     , page(new StayPage(stay, pricing))
 {
     guestEditor = page->guests;
@@ -36,7 +36,7 @@ SimpleFMasterClient::SimpleFMasterClient()
 
 QString SimpleFMasterClient::initialStepName() const { return CLIENT_SIMPLE_MASTER; }
 
-void SimpleFMasterClient::confirmDeposit(const Callback<> &proceed)
+void SimpleFMasterClient::validateAndConfirmDeposit(const Callback<> &proceed)
 {
     stay->isNew() ? page->payment->validateAndConfirm(*stay, proceed) : proceed();
 }

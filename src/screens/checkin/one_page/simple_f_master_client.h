@@ -1,11 +1,11 @@
 #pragma once
 
-#include "screens/checkin/steps/check_in_screen.h"
+#include "screens/checkin/steps/check_in_and_stay_screen.h"
 
 class StayPage;
 
 // Checks in guests and edits stays on a single page. After a save, the stay is shown in the step-by-step screen.
-class SimpleFMasterClient : public CheckInScreen
+class SimpleFMasterClient : public CheckInAndStayScreen
 {
     Q_OBJECT
 
@@ -14,8 +14,8 @@ public:
 
 protected:
     QString initialStepName() const override;
-    void leaveScreen() override { leaveToRoomBoard(); }
-    void confirmDeposit(const Callback<> &proceed) override;
+    void leaveScreenWithoutAsking() override { leaveToRoomBoard(); }
+    void validateAndConfirmDeposit(const Callback<> &proceed) override;
     void promptForOtherRoom() override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 

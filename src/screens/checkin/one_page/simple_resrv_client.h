@@ -15,7 +15,7 @@ public:
 protected:
     QString initialStepName() const override;
     void setPageStatus() override;
-    void leaveScreen() override { leaveToRoomBoard(); }
+    void leaveScreenWithoutAsking() override { leaveToRoomBoard(); }
     // Returns the permission that is needed to save. For a new reservation, the permission to create reservations
     // is enough.
     QString savePermission() const override;

@@ -41,11 +41,11 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
     , payInfoBorder(createFolioTotalsBar())
 {
-    roomFields->opensCalendarOnFocus = false; // the calendar would cover the room field
+    roomFields->opensCalendarOnNightsFocus = false; // the calendar would cover the room field
     auto *remark = new QLineEdit;
-    auto policy = remark->sizePolicy();
-    policy.setHorizontalStretch(1);
-    remark->setSizePolicy(policy);
+    auto remarkSizePolicy = remark->sizePolicy();
+    remarkSizePolicy.setHorizontalStretch(1);
+    remark->setSizePolicy(remarkSizePolicy);
     remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
     auto roomForm = roomFields->dateFields->form(3), salesForm = rateFields->salesFields->form(3);
@@ -65,7 +65,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     pageLayout.attachTo(this);
 
     connect(rateFields->guestGroup, &ButtonBar::choiceConfirmed, this, [this](int type) {
-        if (type == RateGuestType::Member)
+        if (type == GuestTypeDefinition::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
@@ -86,7 +86,7 @@ QWidget *StayPage::createFolioTotalsBar()
     }
     rsvNoLink = new QPushButton;
     setStyleClass(rsvNoLink, "link");
-    connect(rsvNoLink, &QPushButton::clicked, this, &StayPage::openReservation);
+    connect(rsvNoLink, &QPushButton::clicked, this, &StayPage::openReservationOfStay);
     row->addWidget(rsvNoLink);
     row.attachTo(account);
     return account;
@@ -103,7 +103,7 @@ void StayPage::updateFolioTotalsBar()
     rsvNoLink->setVisible(!numbers.isEmpty());
 }
 
-void StayPage::openReservation()
+void StayPage::openReservationOfStay()
 {
     const auto &base = stay->masterBase;
     if (base.rsvId.orZero() > 0)
@@ -136,7 +136,7 @@ void StayPage::setPageValues()
     if (stay->isNew() && stay->serialVersionUID != depositStayId) {
         depositStayId = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
-        payment->setHoldSelected(false);
+        payment->selectHoldOrDeposit(false);
     }
 }
 
@@ -150,7 +150,7 @@ void StayPage::getPageValues()
 
 void StayPage::focusRoomField() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
 
-QString StayPage::unsavedInputWarning() const
+QString StayPage::depositNotTakenWarning() const
 {
     const auto amount = payment->amount();
     return stay->isNew() && amount > Money(0)
@@ -160,7 +160,8 @@ QString StayPage::unsavedInputWarning() const
 
 bool StayPage::validate()
 {
-    const bool lacksCard = pricing.guestType()->type == RateGuestType::Member && stay->masterBase.memberNo.isEmpty();
+    const bool lacksCard =
+        pricing.guestType()->type == GuestTypeDefinition::Member && stay->masterBase.memberNo.isEmpty();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
            rejectFirstInvalidField({{guests->memberNo(), !lacksCard, "member_no_empty"}}) &&
            roomFields->validateDates() &&

@@ -22,7 +22,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    QString unsavedInputWarning() const override;
+    QString depositNotTakenWarning() const override;
 
     RoomGuestsEditor *const guests;
     PaymentForm *const payment;
@@ -31,7 +31,7 @@ public:
 private:
     QWidget *createFolioTotalsBar();
     void updateFolioTotalsBar();
-    void openReservation();
+    void openReservationOfStay();
 
     Pricing &pricing;
     RoomFields *roomFields;

@@ -110,7 +110,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     : AbstractWnd("police_check_in")
     , orgPage(orgPage)
     , rmno(rmno)
-    , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::ByRatecode)
+    , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::SelectRatecode)
     , filterRmno(new QLineEdit)
     , is_done(makeCheckBox("police_done"))
     , dur(makeCheckBox("police_by_hour"))
@@ -162,7 +162,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         filterRmno->clear();
         showGuestList();
     });
-    connect(guestGrid, &Grid::rowsSelected, this, &MasterCheckInByPolice::showSelectedGuest);
+    connect(guestGrid, &Grid::rowSelectionChanged, this, &MasterCheckInByPolice::showSelectedGuest);
     connect(guestGrid, &Grid::rowActivated, this,
             [this] { depositForm->isEnabled() ? depositForm->focusAmountOrPhoneCode() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
@@ -170,7 +170,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         updateEnabledFields();
         rateFields->codeInput("ratecode")->setFocus(Qt::TabFocusReason);
     });
-    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::handleReservationChosen);
+    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::updateFieldsForReservation);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleFieldEdited);
     const auto markEdited = [this] { isEdited = true; };
     for (auto *fields : {guestFields, rateFields->rateFieldTable})
@@ -180,19 +180,19 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        pricing.resetToServerStay(stay.loadedRecord());
+        pricing.setServerStay(stay.loadedRecord());
         guestFields->show(*stay);
         rateFields->setPageValues();
     });
-    connect(&pricing, &Pricing::stayDatesChanged, this, [this] { handleFieldEdited({}); });
-    connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double least) {
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] { handleFieldEdited({}); });
+    connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double least) {
         auto &base = stay->masterBase;
         base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
         handleFieldEdited({});
     });
     connect(rateFields, &RateFields::cardHolderChosen, this, [this](const QVariant &card) {
         guestFields->writeEditsTo(*stay);
-        applyMemberCardHolder(value(card, "card_no").toString());
+        applyMemberCardIfSameGuest(value(card, "card_no").toString());
     });
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {this, [this] { validateAndCheckIn(); }});
@@ -201,7 +201,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
 
 void MasterCheckInByPolice::createDetailsForm()
 {
-    listResrv = new SuggestDataInput(reservedRoomListDefinition, [this](const SuggestCallback &answer) {
+    listResrv = new SuggestDataInput(reservedRoomListDefinition, [this](const SuggestedRecordsCallback &answer) {
         const auto &guest = shownGuest;
         const auto today = DateUtils::serverTime().date();
         const auto putGuestFirst = [answer, enteredStay = *stay](const QVariantList &reserved) {
@@ -228,16 +228,16 @@ void MasterCheckInByPolice::createDetailsForm()
     const auto isByHour = [this] { return stay->isDayuse(); };
     const auto isByNight = [this] { return !stay->isDayuse(); };
     const auto arrivalError = [this](const QVariant &) {
-        const auto days = pricing.priceRelevantFields().stayPeriod();
+        const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
         const auto error = arrivalTooFarError(days.arr.date());
         return error.isEmpty() ? pricing.dayUseOpeningHoursError(days) : error;
     };
     const auto departureError = [this](const QVariant &) {
-        const auto days = pricing.priceRelevantFields().stayPeriod();
+        const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
         return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : tooManyNightsError(days);
     };
     const auto durationError = [this](const QVariant &) {
-        return pricing.dayUseDurationError(pricing.priceRelevantFields().stayPeriod());
+        return pricing.dayUseDurationError(pricing.priceRelevantFieldReferences().stayPeriod());
     };
     guestFields = new FieldTable(
         this,
@@ -247,20 +247,23 @@ void MasterCheckInByPolice::createDetailsForm()
          {"masterGuest.street", "address_colon", new QLineEdit},
          {"", "police_reserved_room", listResrv},
          {"", "", dur},
-         {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = arrivalError, .lockReasons = {"joins"}}},
+         {"masterBase.arr",
+          "arriving_colon",
+          new DateTimeField,
+          {.check = arrivalError, .possibleLockReasons = {"joins"}}},
          {"masterBase.dep",
           "leaving_colon",
           new DateTimeField,
-          {.check = departureError, .lockReasons = {"joins", "line", "hour"}}},
+          {.check = departureError, .possibleLockReasons = {"joins", "line", "hour"}}},
          {"liveDayNum",
           "",
           new CusNumericStepper(0, 999),
-          {.lockReasons = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
+          {.possibleLockReasons = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
          {"liveHour",
           "",
           new CusNumericStepper(1, 23),
           {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
-         {"masterBase.remark", "remark", new QLineEdit, {.lockReasons = {"joins"}}},
+         {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"joins"}}},
          {"", "police_companions", liveG}});
     const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFieldTable->form(3);
     guestForm->measures = rateForm->measures = checkInFormMeasures;
@@ -322,10 +325,10 @@ void MasterCheckInByPolice::showPoliceSystemFailure(const QString &reason)
 void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
 {
     // Clears the list first. If this request fails, it must not offer guests again who are already checked in.
-    guestsWithStays.clear();
+    guestsWithServerData.clear();
     const auto showFoundGuests = [this](const QVariantList &rows) {
         for (const auto &row : rows)
-            guestsWithStays << toRecord<PoliceGuestLog>(row);
+            guestsWithServerData << toRecord<PoliceGuestLog>(row);
         is_done->setChecked(false);
         showGuestList();
         guestGrid->setFocus();
@@ -343,8 +346,8 @@ void MasterCheckInByPolice::showGuestList()
 {
     const auto typedRoomNumber = filterRmno->text().trimmed();
     const auto guests = typedRoomNumber.isEmpty()
-                            ? RegisteredGuests::filterByCheckInAndRoom(guestsWithStays, is_done->isChecked(), rmno)
-                            : RegisteredGuests::guestsInRoom(guestsWithStays, typedRoomNumber);
+                            ? RegisteredGuests::filterByCheckInAndRoom(guestsWithServerData, is_done->isChecked(), rmno)
+                            : RegisteredGuests::guestsRegisteredForRoom(guestsWithServerData, typedRoomNumber);
     {
         const QSignalBlocker signalBlocker(guestGrid);
         guestGrid->setRows(guests);
@@ -394,14 +397,14 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest))
         pricing.applySelectedRatecode(ratecode); // also applies everything that depends on the rate code
     if (guest && !guest->cardNo.isEmpty())
-        applyMemberCardHolder(guest->cardNo);
+        applyMemberCardIfSameGuest(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::findCompanions(*guest, guestGrid->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     updateEnabledFields();
 }
 
 // Applies the card only if it belongs to the registered guest.
-void MasterCheckInByPolice::applyMemberCardHolder(const QString &cardNo)
+void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
 {
     FMemberFacadeService::fetchCardHolder(
         cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
@@ -480,7 +483,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     if (name.isEmpty() || name == "masterBase.dep")
         selectedStayLength = {};
     if (name == "masterBase.arr") {
-        selectedStayLength.setArrival(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
+        selectedStayLength.setArrivalAndKeepLength(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
     } else if (name == "liveDayNum") {
         selectedStayLength = {.nights = int(stay->liveDayNum.orZero())};
         days.setNights(selectedStayLength.nights, defaultDepartureTime);
@@ -493,7 +496,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     base.dep = days.dep;
     stay->liveDayNum = days.nights();
     if (stay->isDayuse())
-        stay->liveHour = days.hours();
+        stay->liveHour = days.hoursRoundedUp();
     guestFields->showExternalChanges(*stay);
     // If the user has typed an invalid time of departure, the field keeps it. This updates at least the date.
     if (!name.isEmpty() && name != "masterBase.dep")
@@ -513,7 +516,7 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
     handleFieldEdited({});
 }
 
-void MasterCheckInByPolice::handleReservationChosen()
+void MasterCheckInByPolice::updateFieldsForReservation()
 {
     const auto line = listResrv->selectedItem();
     if (line.isValid()) {
@@ -648,13 +651,13 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
     save->sendCustomRequest = [typed = *stay, booker = value(line, "name").toString(),
-                               room = RegisteredGuests::createRoomToAssign(line, guest, *stay)](
+                               room = RegisteredGuests::createRoomAssignment(line, guest, *stay)](
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
                 replaceBookerWithGuest(checkedIn, guest, booker, guestSaved);
             };
-            StayDesk::assignRoomAndCheckIn(guest, room, booker, saveGuest, saved, failed);
+            StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
         };
         fetchLatinNames(typed, {UserManager::sessionContext(), checkIn});
     };
@@ -664,9 +667,9 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 {
     auto walkInStay = *stay;
-    if (pricing.rateKind().requiredPartner != RateKind::Member)
+    if (pricing.rateKindOfCategory().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
-    RegisteredGuests::addCompanions(walkInStay, guest, selectedCompanions());
+    RegisteredGuests::addCompanionsToStay(walkInStay, guest, selectedCompanions());
     const auto checkIn = [this](FMasterDto walkInStay) {
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);

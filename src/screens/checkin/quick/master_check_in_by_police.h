@@ -37,14 +37,14 @@ private:
     void selectGuestInList(const std::optional<PoliceGuestLog> &guest);
     void showSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
-    void applyMemberCardHolder(const QString &cardNo);
+    void applyMemberCardIfSameGuest(const QString &cardNo);
     void showCompanions(const RegisteredGuests::Guests &guests);
     RegisteredGuests::Guests selectedCompanions() const;
     void updateEnabledFields();
 
     void handleFieldEdited(const QByteArray &name);
     void setBookedByHour(bool byHour);
-    void handleReservationChosen();
+    void updateFieldsForReservation();
     void fillGuestFromIdNo();
 
     void validateAndCheckIn();
@@ -60,9 +60,9 @@ private:
     const QString orgPage, rmno;
     ShownStay stay;
     Pricing pricing;
-    QVariantList policeSystemGuests;          // guests from the police system
-    RegisteredGuests::Guests guestsWithStays; // the same guests with the server's data about their rooms and stays
-    RegisteredGuests::Guests companions;      // other registered guests for the same room as the shown guest
+    QVariantList policeSystemGuests;               // guests from the police system
+    RegisteredGuests::Guests guestsWithServerData; // the same guests with the server's data about their rooms and stays
+    RegisteredGuests::Guests companions;           // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionCheckBoxes;
     QString emptyListText;             // explains why the list is empty
     QString previousOvernightRatecode; // the rate code for nights, restored when the user switches back from a stay by

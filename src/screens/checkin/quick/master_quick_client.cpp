@@ -67,7 +67,7 @@ auto createCompactAmountFormatter(const char *field)
 {
     return [field](const QVariant &line) -> QVariant {
         const auto amount = value(line, field);
-        const auto text = compactAmountText(amount.value<Money>());
+        const auto text = amountTextRoundedIfLarge(amount.value<Money>());
         return text.contains(u'.') ? amount : text.toDouble();
     };
 }
@@ -155,11 +155,11 @@ MasterQuickClient::MasterQuickClient()
 
     guestStep->stepName = GuestStepName;
     guestStep->createRoomSwitchCallback = [this](const auto &...document) {
-        return createRoomSwitchCallback(document...);
+        return createSwitchToRoomCallback(document...);
     };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
     depositStep->stepName = DepositStepName;
-    steps->setStepContent({guestStep, depositStep});
+    steps->setSteps({guestStep, depositStep});
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     createStepSummaries();
@@ -168,7 +168,7 @@ MasterQuickClient::MasterQuickClient()
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, doorCardsButton, printBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
     Row navigationButtons{noMargin, preBtn, nextBtn, stretch, closeBtn}; // this row has enough space for Close
-    dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
+    dgDetail->setRowColourFunction([](const QVariant &line, const QColor &plain) {
         const bool isCheckedIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isCheckedIn ? Theme::colour(Theme::GreenPale) : plain;
     });
@@ -183,7 +183,7 @@ MasterQuickClient::MasterQuickClient()
         stepSummaryBar}
         .attachTo(this);
 
-    connect(dgDetail, &Grid::rowsSelected, this, [this] {
+    connect(dgDetail, &Grid::rowSelectionChanged, this, [this] {
         const auto row = dgDetail->selectedItem();
         if (row.isValid())
             switchToRoom(int(dgDetail->rows().indexOf(row)));
@@ -215,8 +215,8 @@ MasterQuickClient::MasterQuickClient()
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStepName}, {Qt::Key_4, DepositStepName}})
         bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->goToStep(step); });
     bindShortcut(this, Qt::ALT | Qt::Key_A,
-                 [this] { steps->showStepAndRun(GuestStepName, [this] { guestStep->submitAndAddGuest(); }); });
-    connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
+                 [this] { steps->showStepAndRun(GuestStepName, [this] { guestStep->validateAndAddAnotherGuest(); }); });
+    connect(steps, &StepContainer::currentStepChanged, this, [this](const QString &name) {
         for (auto *widget : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             widget->setVisible(name == GuestStepName);
         setDefaultButton(name == GuestStepName ? okBtn : nullptr);
@@ -226,7 +226,7 @@ MasterQuickClient::MasterQuickClient()
     });
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
-    connect(guestStep, &MasterQuickClieckStepContainer2::nameTakenFromDocument, okBtn, [this] { okBtn->setFocus(); });
+    connect(guestStep, &MasterQuickClieckStepContainer2::nameInputNoLongerNeeded, okBtn, [this] { okBtn->setFocus(); });
     connect(
         &shownRoomStay, &ShownStay::serverMergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
             shownRoomStay.replaceRecord(
@@ -240,7 +240,7 @@ MasterQuickClient::MasterQuickClient()
                 line.id = shownRoomStay->masterBase.id;
         guestStep->setPageValues();
         setText(okBtn, shownRoomStay->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
-        showGuest(guestStep->shownGuest());
+        showGuestSummaryAndDeposit(guestStep->selectedGuest());
         shownRoomStay.fetchNotes();
     });
     connect(&shownGuest, &ShownStay::recordReplaced, depositStep, &AdvanceReceipt::setPageValues);
@@ -262,7 +262,7 @@ void MasterQuickClient::createStepSummaries()
     Row overview{noMargin};
     for (const auto &[name, caption, panel, share] : stepSummaries) {
         panel->stepName = name;
-        panel->setTitle(caption);
+        panel->setTitleKey(caption);
         steps->addSummaryPanel(panel);
         overview->addWidget(panel, share);
         for (const auto signal : {&ShownStay::recordReplaced, &ShownStay::recordChanged})
@@ -281,7 +281,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     guestStep->multiRoomBookerNames = guestNamesWithSeveralRooms(resrvDetailList);
     stayIdToReturnTo = {};
-    previouslyShownStaysByRoom = {};
+    lastLoadedStayByRoom = {};
     shownRoomStay.replaceRecord({});
     reservationIdWithDeposit = {};
 }
@@ -292,12 +292,13 @@ void MasterQuickClient::opened()
 {
     EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, contextWhileOpen(),
                          [this] { reloadRoomList(); });
-    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, contextWhileOpen(),
-                         [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
+    EventLocator::listen(
+        EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, contextWhileOpen(),
+        [this](const std::optional<FMasterDto> &shown) { showGuestSummaryAndDeposit(shown.value_or(FMasterDto())); });
     noticeLabel->clear();
     steps->setSelected(GuestStepName);
     showRoomList(resrvDetailList);
-    const int shownIndex = std::max(0, shownRoomIndex()), nextIndex = nextRoomToCheckIn(shownIndex);
+    const int shownIndex = std::max(0, shownRoomIndex()), nextIndex = nextRoomIndexToCheckIn(shownIndex);
     loadRoom(nextIndex < resrvDetailList.size() ? nextIndex : shownIndex);
     reloadRoomList();
 }
@@ -343,7 +344,7 @@ int MasterQuickClient::roomIndexOfStay(Num stay) const
     return foundRoom == resrvDetailList.end() ? -1 : int(foundRoom - resrvDetailList.begin());
 }
 
-int MasterQuickClient::nextRoomToCheckIn(int firstIndex) const
+int MasterQuickClient::nextRoomIndexToCheckIn(int firstIndex) const
 {
     const auto nextRoom =
         std::find_if_not(resrvDetailList.begin() + firstIndex, resrvDetailList.end(), hasCheckedInGuests);
@@ -364,8 +365,8 @@ void MasterQuickClient::switchToRoom(int roomIndex)
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-std::function<void()> MasterQuickClient::createRoomSwitchCallback(const ScannedGuest &document,
-                                                                  const QString &stayAtScan)
+std::function<void()> MasterQuickClient::createSwitchToRoomCallback(const ScannedGuest &document,
+                                                                    const QString &stayAtScan)
 {
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -378,8 +379,7 @@ std::function<void()> MasterQuickClient::createRoomSwitchCallback(const ScannedG
             FMasterDto stayWithNameOnly;
             stayWithNameOnly.masterGuest.name = line.name;
             if (line.sta == sta &&
-                hasGuestMatching(sta == StaySta::RESERVED ? stayWithNameOnly
-                                                          : previouslyShownStaysByRoom.value(line.rmno),
+                hasGuestMatching(sta == StaySta::RESERVED ? stayWithNameOnly : lastLoadedStayByRoom.value(line.rmno),
                                  matchesWithoutDocument))
                 rooms << line.id;
         }
@@ -440,7 +440,7 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 
 void MasterQuickClient::showStay(const FMasterDto &stay)
 {
-    previouslyShownStaysByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
+    lastLoadedStayByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
     shownRoomStay.replaceRecord(stay);
     showRoomList(resrvDetailList);
     if (!hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
@@ -453,7 +453,7 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     }
 }
 
-void MasterQuickClient::showGuest(const FMasterDto &newGuest)
+void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &newGuest)
 {
     if (shownGuest->serialVersionUID != newGuest.serialVersionUID)
         shownGuest.replaceRecord(newGuest);
@@ -480,7 +480,7 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
             {contextWhileOpen(),
              [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { confirmUnsavedGuests(proceed); }});
     };
-    if (const auto warning = depositStep->unsavedInputWarning(); !warning.isEmpty())
+    if (const auto warning = depositStep->depositNotTakenWarning(); !warning.isEmpty())
         TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
     else
         leaveRoom();
@@ -517,7 +517,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              guestStep->getPageValues();
              if (!shownRoomStay.hasUnsavedEdits() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
-                 const auto warning = depositStep->unsavedInputWarning();
+                 const auto warning = depositStep->depositNotTakenWarning();
                  return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
              }
              if (!guestStep->validate())
@@ -527,8 +527,8 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              const bool isStillBooker =
                  shownRoomStay->masterBase.sta == StaySta::RESERVED &&
                  shownRoomStay->masterGuest.name == shownRoomStay.loadedRecord().masterGuest.name;
-             const bool lacksDocument =
-                 isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
+             const bool lacksDocument = isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() ||
+                                                          guestStep->canReplaceMainGuestWithoutAsking());
              // Starts again, because another document may have been scanned.
              const auto saveConfirmed = [this, then, inputPauseForSave] {
                  guestStep->requireReplacementConfirmation();
@@ -554,14 +554,14 @@ void MasterQuickClient::confirmAndSaveRoom(const std::function<void()> &then)
                                  saveConfirmedRoom(then);
                              })};
     if (base.sta == StaySta::RESERVED)
-        return confirmEarlyArrival(base.arr, proceed);
+        return confirmCheckInBeforeReservedDay(base.arr, proceed);
     // The room was given to a guest whose name wasn't entered then. This guest may have a reservation for another
     // room.
     if (!(base.rsvId.orZero() > 0) && shownRoomStay.loadedRecord().masterGuest.name.isEmpty())
         return confirmWalkInDespiteReservation(*shownRoomStay, proceed,
                                                {contextWhileOpen(), [this] {
                                                     shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
-                                                    NamelessRooms::showMissingNameNotice(*shownRoomStay);
+                                                    NamelessRooms::showMissingGuestNameNotice(*shownRoomStay);
                                                 }});
     proceed();
 }
@@ -617,7 +617,7 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
                     LanguageUtil::getMessage(Language::text("stay_checked_in"), shownRoomStay->roomAndGuestName()));
                 then();
             });
-    save->followUp.onGuestChangedOnServer = {
+    save->followUp.applyGuestChangeToForm = {
         this, [this](Num id, const auto &change) { shownRoomStay.applyServerChange(id, change); }};
     save->start();
 }
@@ -636,7 +636,7 @@ void MasterQuickClient::setSaving(bool isOn)
 void MasterQuickClient::showNextRoom()
 {
     const int returnLine = roomIndexOfStay(std::exchange(stayIdToReturnTo, {}));
-    const int nextIndex = nextRoomToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
+    const int nextIndex = nextRoomIndexToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     if (areAllCheckedIn)
         steps->setSelected(DepositStepName);
@@ -665,7 +665,7 @@ void MasterQuickClient::offerReservationDepositTransfer()
                                     *current, "vad_if_together",
                                     {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
                         }},
-                       showFault(contextWhileOpen()));
+                       createFaultMessageCallback(contextWhileOpen()));
 }
 
 void MasterQuickClient::openShownStay()

@@ -26,7 +26,7 @@ public:
     void closed() override { inputPauseHandle.reset(); }
     void refresh() override;
     void confirmLeave(const Callback<> &proceed) override;
-    bool isRecordEditor() const override { return true; }
+    bool checksInvalidInputOnLeave() const override { return true; }
 
 private:
     void createStepSummaries();
@@ -37,16 +37,16 @@ private:
     int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.currentRecord()->masterBase.id); }
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
-    int nextRoomToCheckIn(int firstIndex) const;
+    int nextRoomIndexToCheckIn(int firstIndex) const;
     void switchToRoom(int roomIndex);
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
-    std::function<void()> createRoomSwitchCallback(const ScannedGuest &document, const QString &stayAtScan);
+    std::function<void()> createSwitchToRoomCallback(const ScannedGuest &document, const QString &stayAtScan);
     void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
-    void showGuest(const FMasterDto &newGuest);
+    void showGuestSummaryAndDeposit(const FMasterDto &newGuest);
     void showTitle();
 
     // If there are unsaved edits, asks whether to save them before running `proceed`.
@@ -72,7 +72,7 @@ private:
     Num reservationIdWithDeposit;
     Num stayIdToReturnTo; // the room that was shown before a scanned document switched to another one
     // The stays that were shown before, by room number.
-    QHash<QString, FMasterDto> previouslyShownStaysByRoom;
+    QHash<QString, FMasterDto> lastLoadedStayByRoom;
 
     Grid *dgDetail;
     QLabel *title, *noticeLabel;

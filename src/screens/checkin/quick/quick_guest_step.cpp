@@ -6,7 +6,7 @@
 #include "hotel/shared/event_types.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/guest_form.h"
-#include "screens/stay/guests/member_card_reader.h"
+#include "screens/stay/guests/member_card_reader_button.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/button_bar.h"
 #include "ui/panels/the_alert.h"
@@ -16,14 +16,14 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
           stay,
           {.createRoomSwitchCallback = [this](const ScannedGuest &document,
                                               const QString &stayAtScan) -> std::function<void()> {
-               if (scanmodeBtnBar->selectedIndex() == Continuous)
+               if (scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests)
                    return [] {}; // does nothing, because the user selects the document from a list
                return createRoomSwitchCallback(document, stayAtScan);
            },
            .isSaving = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
            .validatesWithAuthorities = false,
-           .checksOnlyNationalIds = true,
+           .rejectsOnlyDuplicateNationalIds = true,
            .asksBeforeUsingMemberCard = true,
            .checksInOnSave = true,
            .addsGuestPerScan = true,
@@ -45,13 +45,13 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
-            Q_EMIT nameTakenFromDocument();
+            Q_EMIT nameInputNoLongerNeeded();
         else
             focusNameField(); // the drop-down list of this field offers the documents
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
     connect(guests, &RoomGuests::requestedDocumentAssigned, this,
-            &MasterQuickClieckStepContainer2::nameTakenFromDocument);
+            &MasterQuickClieckStepContainer2::nameInputNoLongerNeeded);
 }
 
 void MasterQuickClieckStepContainer2::opened()
@@ -69,11 +69,14 @@ void MasterQuickClieckStepContainer2::focusNameField()
 
 void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &document) { guests->assignDocument(document); }
 
-bool MasterQuickClieckStepContainer2::isMainGuestReplaceable() const { return guests->canReplaceWithoutAsking(0); }
+bool MasterQuickClieckStepContainer2::canReplaceMainGuestWithoutAsking() const
+{
+    return guests->canReplaceWithoutAsking(0);
+}
 
 void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
-    const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
+    const bool isContinuous = scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
     MasterStepContainer2::offerScannedGuests(
@@ -88,13 +91,13 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
         *scannedNamesAtOpening << document.name;
 }
 
-void MasterQuickClieckStepContainer2::searchGuestProfiles(const QString &input, const SuggestCallback &answer)
+void MasterQuickClieckStepContainer2::searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {input + '%'}),
                                             answer);
 }
 
-void MasterQuickClieckStepContainer2::removeGuest()
+void MasterQuickClieckStepContainer2::removeShownGuest()
 {
     if (guests->count() == 1)
         return;

@@ -3,8 +3,8 @@
 #include "screens/checkin/steps/guest_step.h"
 
 // The guest step for the check-in of several rooms. Usually, the first document that is scanned for a room identifies
-// its main guest, and further ones add guests. In the mode Continuous, the user selects the guests from a list of the
-// scanned documents.
+// its main guest, and further ones add guests. In the mode SelectFromScannedGuests, the user selects the guests
+// from a list of the scanned documents.
 class MasterQuickClieckStepContainer2 : public MasterStepContainer2
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     // Names of people who have booked several rooms. The first document that is scanned for a room replaces such
     // a name.
     QStringList multiRoomBookerNames;
-    bool isMainGuestReplaceable() const;
+    bool canReplaceMainGuestWithoutAsking() const;
     void requireReplacementConfirmation() { guests->requireReplacementConfirmation(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
     // shown.
@@ -34,14 +34,14 @@ public:
 Q_SIGNALS:
     // The guest's name comes from a document that was scanned or is about to be, so the user doesn't have to type
     // it.
-    void nameTakenFromDocument();
+    void nameInputNoLongerNeeded();
 
 private:
-    enum ScanMode { Continuous, SingleRoom };
+    enum ScanAssignmentMode { SelectFromScannedGuests, SingleRoom };
 
     void offerScannedGuests(const QList<ScannedGuest> &documents) override;
-    void searchGuestProfiles(const QString &input, const SuggestCallback &answer) override;
-    void removeGuest() override;
+    void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer) override;
+    void removeShownGuest() override;
 
     // Names on the documents that were on the scanner when the step was opened.
     std::optional<QStringList> scannedNamesAtOpening;

@@ -16,7 +16,7 @@
 #include "screens/cards/member_registration.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/guest_form.h"
-#include "screens/stay/guests/member_card_reader.h"
+#include "screens/stay/guests/member_card_reader_button.h"
 #include "screens/stay/guests/room_guests.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -34,10 +34,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
-          [this](const QString &input, const SuggestCallback &answer) { suggestNames(input, answer); }))
+          [this](const QString &input, const SuggestedRecordsCallback &answer) { suggestNames(input, answer); }))
     , guestForm(new GuestForm(nameinput))
     , warnBtn(scanner)
-    , memReadCard(new MemberCardReader)
+    , memReadCard(new MemberCardReaderButton)
     , btn_addvip(new QPushButton(icon("member"), {}))
     , btnbar(new ButtonBar({}, 60))
     , addBtn(new QPushButton(icon("add"), {}))
@@ -71,11 +71,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
         btnbar->setSelectedIndex(shownGuestIndex);
         FieldTable::submit(this, {contextWhileOpen(), [this, index] {
                                       getPageValues();
-                                      showGuestOrBlock(index);
+                                      showGuestOrBlockAtIndex(index);
                                   }});
     });
-    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::submitAndAddGuest);
-    connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
+    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::validateAndAddAnotherGuest);
+    connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeShownGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::handleNameEdited);
     guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
                                      static_cast<CardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
@@ -89,14 +89,14 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
         guestDuringCardRead = editedGuest();
         memReadCard->saveDelayToken = guests->createSaveDelayToken();
     });
-    connect(memReadCard, &MemberCardReader::cardRead, this,
+    connect(memReadCard, &MemberCardReaderButton::cardRead, this,
             [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringCardRead, card); });
 
     connect(guests, &RoomGuests::guestChanged, this, [this](int index) {
         if (index == shownGuestIndex)
             showEditedGuest();
     });
-    connect(guests, &RoomGuests::requestedDocumentAssigned, this, &MasterStepContainer2::showGuestOrBlock);
+    connect(guests, &RoomGuests::requestedDocumentAssigned, this, &MasterStepContainer2::showGuestOrBlockAtIndex);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
     callNowAndOnLanguageChange(this, [this] { guestForm->clearValueErrors(); });
 }
@@ -115,12 +115,12 @@ void MasterStepContainer2::setPageValues()
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
         stay.applyServerChange(
             [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
-    updateGuestButtons();
+    rebuildGuestSelectionButtons();
     showGuestAt(shownGuestIndex);
     updateFieldLocks();
 }
 
-void MasterStepContainer2::updateGuestButtons()
+void MasterStepContainer2::rebuildGuestSelectionButtons()
 {
     const int count = guests->count();
     QStringList numbers;
@@ -140,7 +140,7 @@ void MasterStepContainer2::showGuestAt(int index)
     showEditedGuest();
 }
 
-void MasterStepContainer2::showGuestOrBlock(int index)
+void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
 {
     if (index == shownGuestIndex || index >= guests->count())
         return;
@@ -163,7 +163,7 @@ void MasterStepContainer2::getPageValues() { guestForm->writeEditsTo(editedGuest
 
 void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
 {
-    owningScreen = owner;
+    openScreenContext = owner;
     updateScanningOnAllSteps();
 }
 
@@ -172,12 +172,12 @@ void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
 void MasterStepContainer2::updateScanningOnAllSteps()
 {
     const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
-    const bool scansOnAllSteps = owningScreen && isArrivalDue && StayDesk::isAwaitingCheckIn(*stay);
-    if (scansOnAllSteps == bool(allStepsScanContext))
+    const bool scansOnAllSteps = openScreenContext && isArrivalDue && StayDesk::isNewOrReserved(*stay);
+    if (scansOnAllSteps == bool(allStepsScannerConnection))
         return;
-    delete allStepsScanContext;
+    delete allStepsScannerConnection;
     if (scansOnAllSteps)
-        guests->connectScanner(allStepsScanContext = new QObject(owningScreen));
+        guests->connectScanner(allStepsScannerConnection = new QObject(openScreenContext));
     else if (openFlag())
         guests->connectScanner(contextWhileOpen());
 }
@@ -187,7 +187,7 @@ void MasterStepContainer2::opened()
     stay->selectedStepName = stepName;
     guestForm->showExternalChanges(editedGuest());
     updateFieldLocks();
-    allStepsScanContext ? warnBtn->requestScannedDocuments() : guests->connectScanner(contextWhileOpen());
+    allStepsScannerConnection ? warnBtn->readAlreadyPlacedDocuments() : guests->connectScanner(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
@@ -210,7 +210,7 @@ void MasterStepContainer2::closed()
 {
     StayStep::closed();
     guestForm->clearValueErrors();
-    guestForm->showMoreFields(false);
+    guestForm->showMainOrOtherFields(false);
 }
 
 void MasterStepContainer2::addGuest()
@@ -219,12 +219,12 @@ void MasterStepContainer2::addGuest()
         switchToGuest(guests->count() - 1);
 }
 
-void MasterStepContainer2::submitAndAddGuest()
+void MasterStepContainer2::validateAndAddAnotherGuest()
 {
     FieldTable::submit(this, {contextWhileOpen(), [this] { addGuest(); }});
 }
 
-void MasterStepContainer2::removeGuest()
+void MasterStepContainer2::removeShownGuest()
 {
     if (guests->count() > 1 && editedGuest().isMainGuest())
         TheAlert::show(Language::text("main_guest_not_delete"));
@@ -235,8 +235,8 @@ void MasterStepContainer2::removeGuest()
 void MasterStepContainer2::switchToGuest(int index)
 {
     shownGuestIndex = index;
-    updateGuestButtons();
-    guestForm->showMoreFields(false);
+    rebuildGuestSelectionButtons();
+    guestForm->showMainOrOtherFields(false);
     showGuestAt(index);
     stay.notifyRecordChanged();
     nameinput->setFocus();
@@ -261,7 +261,7 @@ void MasterStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documen
 }
 
 // Searches previous guests. Without a name, offers the scanned documents.
-void MasterStepContainer2::suggestNames(const QString &input, const SuggestCallback &answer)
+void MasterStepContainer2::suggestNames(const QString &input, const SuggestedRecordsCallback &answer)
 {
     if (input.isEmpty())
         return answer(scannedGuestRows);
@@ -270,7 +270,7 @@ void MasterStepContainer2::suggestNames(const QString &input, const SuggestCallb
     searchGuestProfiles(input.trimmed(), answer);
 }
 
-void MasterStepContainer2::searchGuestProfiles(const QString &input, const SuggestCallback &answer)
+void MasterStepContainer2::searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer)
 {
     GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input), answer);
 }
@@ -280,7 +280,7 @@ void MasterStepContainer2::handleNameEdited()
     // Only a row that the user has selected identifies the guest, because several people may have the same name.
     const auto row = nameinput->panel()->hasUserSelection() ? nameinput->selectedItem() : QVariant();
     if (row.isValid())
-        guests->replaceIdentity(shownGuestIndex, row);
+        guests->replaceGuest(shownGuestIndex, row);
     else
         guests->handleNameEdited(shownGuestIndex);
 }
@@ -292,8 +292,8 @@ bool MasterStepContainer2::validate()
         const auto fault = guests->validateGuest(i);
         if (!fault.field)
             continue;
-        guestForm->showMoreFields(false);
-        showGuestOrBlock(i);
+        guestForm->showMainOrOtherFields(false);
+        showGuestOrBlockAtIndex(i);
         return rejectField(guestForm->inputOfField(fault.field), fault.text);
     }
     return true;
@@ -306,7 +306,7 @@ void MasterStepContainer2::showOrCreateMemberCard()
     getPageValues();
     const auto memberSystem = optionValue("member", "interface_mod");
     if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
-        return requestMemberCard();
+        return requestNewMemberCard();
     const auto snapshot = editedGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
@@ -320,7 +320,7 @@ void MasterStepContainer2::showOrCreateMemberCard()
         warnBtn);
 }
 
-void MasterStepContainer2::requestMemberCard()
+void MasterStepContainer2::requestNewMemberCard()
 {
     const auto person = editedGuest().masterGuest;
     const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"

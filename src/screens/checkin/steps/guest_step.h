@@ -6,14 +6,14 @@
 class ButtonBar;
 class DocumentScanner;
 class GuestForm;
-class MemberCardReader;
-class SuggestCallback;
+class MemberCardReaderButton;
+class SuggestedRecordsCallback;
 class SuggestDataInput;
 struct ScannedGuest;
 
 // Edits the guests of a room one at a time: the main guest and up to four others. The user enters them, or scans
 // their documents.
-class MasterStepContainer2 : public StayStep, public GuestEditor
+class MasterStepContainer2 : public StayStep, public GuestEditorInterface
 {
     Q_OBJECT
 
@@ -27,15 +27,15 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     int shownGuestOrBlockIndex() const override { return shownGuestIndex; }
-    void showGuestOrBlock(int index) override;
+    void showGuestOrBlockAtIndex(int index) override;
     QString memberSearchPurpose() const override { return QStringLiteral("use"); }
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
 
     void addGuest();
     // Like addGuest(), but only if the shown guest is valid.
-    void submitAndAddGuest();
-    const FMasterDto &shownGuest() override { return editedGuest(); }
+    void validateAndAddAnotherGuest();
+    const FMasterDto &selectedGuest() override { return editedGuest(); }
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override;
 
@@ -45,8 +45,8 @@ protected:
 
     // Offers the scanned documents in the drop-down list of the name field.
     virtual void offerScannedGuests(const QList<ScannedGuest> &documents);
-    virtual void searchGuestProfiles(const QString &input, const SuggestCallback &answer);
-    virtual void removeGuest();
+    virtual void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer);
+    virtual void removeShownGuest();
     // Called after a guest was added or removed.
     void switchToGuest(int index);
 
@@ -56,7 +56,7 @@ protected:
     SuggestDataInput *nameinput;
     GuestForm *guestForm;
     DocumentScanner *warnBtn;
-    MemberCardReader *memReadCard;
+    MemberCardReaderButton *memReadCard;
     QPushButton *btn_addvip;
     ButtonBar *btnbar; // a number for each guest, if there are several
     RoomGuests *guests;
@@ -65,19 +65,19 @@ protected:
 private:
     void showGuestAt(int index);
     void showEditedGuest();
-    void updateGuestButtons();
+    void rebuildGuestSelectionButtons();
     void updateFieldLocks();
-    void suggestNames(const QString &input, const SuggestCallback &answer);
+    void suggestNames(const QString &input, const SuggestedRecordsCallback &answer);
     void handleNameEdited();
     // Shows the membership card, or registers the guest as a member.
     void showOrCreateMemberCard();
-    void requestMemberCard(); // for hotel groups that manage their members in another system
+    void requestNewMemberCard(); // for hotel groups that manage their members in another system
     void openProfile();
     void updateScanningOnAllSteps();
 
     QPushButton *addBtn, *subBtn, *btn_guest_file;
 
-    QPointer<QObject> owningScreen, allStepsScanContext;
+    QPointer<QObject> openScreenContext, allStepsScannerConnection;
     Num shownStayId;
     FMasterDto guestDuringCardRead; // the guest whose card is being read
     QVariantList scannedGuestRows;  // offered while the name field is empty

@@ -20,23 +20,23 @@
 #include <QPushButton>
 
 FMasterClient::FMasterClient()
-    : CheckInScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
+    : CheckInAndStayScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
     , guestStep(new MasterStepContainer2(stay))
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
     guestEditor = guestStep;
-    auto *depositSummary = new StepReciveMoney(stay);
-    auto *detailButton = createPushButton("detail", this, [this, depositSummary] {
+    auto *depositSummaryPanel = new StepReciveMoney(stay);
+    auto *detailButton = createPushButton("detail", this, [this, depositSummaryPanel] {
         getStepValues();
         if (const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
             page != StaticConst::CLIENT_MASTER)
             Views::openClient(page, dataForOtherScreen());
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
-                              QVariant::fromValue(StayWithFolioTotals{*stay, depositSummary->singleAccount,
-                                                                      depositSummary->linkPreAccount}));
+                              QVariant::fromValue(StayWithFolioTotals{*stay, depositSummaryPanel->singleAccount,
+                                                                      depositSummaryPanel->linkPreAccount}));
     });
-    connect(stepContainer, &StepContainer::stepSelected, policeCheckin,
+    connect(stepContainer, &StepContainer::currentStepChanged, policeCheckin,
             [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
     auto *folioStep = new CheckinInfo(stay);
     auto *actionStep = new MasterStepContainer5(stay);
@@ -44,11 +44,11 @@ FMasterClient::FMasterClient()
                createRoomSummary(stay)},
               {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
               {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, createRateSummary(stay)},
-              {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummary},
+              {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummaryPanel},
               {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createActionsStepSummary(stay)},
               {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
              {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
-    connect(rateStep, &MasterStepContainer3::completed, this, [this] {
+    connect(rateStep, &MasterStepContainer3::stepCompleted, this, [this] {
         if (!stay->isNew())
             return;
         if (isAutoSaveEnabled)
@@ -57,8 +57,9 @@ FMasterClient::FMasterClient()
             saveBtn->setFocus(Qt::TabFocusReason);
     });
     bindShortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        stepContainer->showStepAndRun(StaticConst::MASTER_STEP2,
-                                      [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
+        stepContainer->showStepAndRun(StaticConst::MASTER_STEP2, [this] {
+            guestStep->validateAndAddAnotherGuest();
+        }); // a new stay needs its room first
     });
     bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(StaticConst::MASTER_STEP6); });
     const auto runAction = [this, actionStep](const char *action) {
@@ -81,7 +82,7 @@ FMasterClient::FMasterClient()
 
 void FMasterClient::opened()
 {
-    CheckInScreen::opened();
+    CheckInAndStayScreen::opened();
     guestStep->scanDocumentsOnAllSteps(contextWhileOpen());
 }
 

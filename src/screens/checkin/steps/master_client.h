@@ -1,12 +1,12 @@
 #pragma once
 
-#include "screens/checkin/steps/check_in_screen.h"
+#include "screens/checkin/steps/check_in_and_stay_screen.h"
 
 class MasterStepContainer2;
 class MasterStepContainer3;
 
 // Checks in guests and edits current stays, step by step.
-class FMasterClient : public CheckInScreen
+class FMasterClient : public CheckInAndStayScreen
 {
     Q_OBJECT
 

@@ -44,7 +44,7 @@ bool MasterStepContainer3::validateBeforeLeaving()
     getPageValues();
     if (!validate())
         return false;
-    Q_EMIT completed();
+    Q_EMIT stepCompleted();
     return true;
 }
 

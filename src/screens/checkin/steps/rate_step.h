@@ -24,7 +24,7 @@ public:
 
 Q_SIGNALS:
     // The user has filled in all required fields, and leaves the step.
-    void completed();
+    void stepCompleted();
 
 private:
     Pricing &pricing;

@@ -36,7 +36,7 @@ bool MasterStepContainer1::validate() { return fields->validateDates() && valida
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
-        fieldError(fields->livedayNum).isEmpty() && fields->areFieldsValid())
+        errorAfterLeavingField(fields->livedayNum).isEmpty() && fields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
         StayStep::keyPressEvent(event);

@@ -43,47 +43,48 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , storedStay(stored)
     , editedStay(edited)
     , firstAddedNight(std::max(occupiedUntil, edited.masterBase.arr))
-    , priceInput(new NumericTextinput({.isNonNegative = true}))
+    , pricePerNightInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
     , priceSourceButtons(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
-    , totalPriceLabel(new QLabel)
+    , extensionPriceLabel(new QLabel)
 {
     const auto &base = stored.masterBase;
-    priceInput->setValue(edited.masterBase.realRate.toDouble());
-    setLocked(priceInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
+    pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
+    setLocked(pricePerNightInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
-    newDep->setSelectableRange({firstAddedNight.date(), {}});
+    newDep->setSelectableRangeOfFullField({firstAddedNight.date(), {}});
     priceSourceButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
-    setStyleClass(totalPriceLabel, "title");
+    setStyleClass(extensionPriceLabel, "title");
 
-    const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
-    Column{Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()),
-                lineBreak, "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
-                createLabel(DateUtils::format(base.dep, dateFormat)), lineBreak, "name_colon",
-                createLabel(guestNamesText(edited)), lineBreak, "stay_longer_until", newDep, "stay_longer_rate",
-                priceInput},
-           Row{priceSourceButtons, createPushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
-           totalPriceLabel, createOkCancelButtons([this] { confirmExtension(); })}
+    const auto dateTimeFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
+    Column{
+        Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()),
+             lineBreak, "arriving_colon", createLabel(DateUtils::format(base.arr, dateTimeFormat)), "leaving_colon",
+             createLabel(DateUtils::format(base.dep, dateTimeFormat)), lineBreak, "name_colon",
+             createLabel(guestNamesText(edited)), lineBreak, "stay_longer_until", newDep, "stay_longer_rate",
+             pricePerNightInput},
+        Row{priceSourceButtons, createPushButton("daily_roomrate", this, [this] { showAddedNightPrices(); }), stretch},
+        extensionPriceLabel, createOkCancelButtons([this] { acceptExtensionIfValid(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
         ratePrices.reset();
-        updateTotalPrice();
+        updateExtensionPrice();
     });
-    connect(priceInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateTotalPrice);
-    connect(priceSourceButtons, &ButtonBar::changed, this, &StayLiveView::updateTotalPrice);
-    updateTotalPrice();
+    connect(pricePerNightInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateExtensionPrice);
+    connect(priceSourceButtons, &ButtonBar::changed, this, &StayLiveView::updateExtensionPrice);
+    updateExtensionPrice();
 }
 
 void StayLiveView::setInitialFocus()
 {
-    QWidget *field = isLocked(priceInput) ? defaultButton() : static_cast<QWidget *>(priceInput);
+    QWidget *field = isLocked(pricePerNightInput) ? defaultButton() : static_cast<QWidget *>(pricePerNightInput);
     field->setFocus(Qt::TabFocusReason);
 }
 
 // If the user types a price without permission, the next Enter must not confirm the stay.
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
-    if (isLocked(priceInput) && !event->text().isEmpty() && event->text()[0].isDigit())
+    if (isLocked(pricePerNightInput) && !event->text().isEmpty() && event->text()[0].isDigit())
         TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access"));
     else
         DialogWithResult::keyPressEvent(event);
@@ -101,7 +102,7 @@ bool StayLiveView::usesRateCode() const { return priceSourceButtons->selectedInd
 
 QList<RsvRate> StayLiveView::addedNightsWithPrices() const
 {
-    return createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), priceInput->value(),
+    return createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
                                      usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
                                                     : QList<CodeRatecodeDetail>());
 }
@@ -119,15 +120,15 @@ void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, con
         failed);
 }
 
-void StayLiveView::updateTotalPrice()
+void StayLiveView::updateExtensionPrice()
 {
     const auto showTotal = [this] {
         Money total = 0;
         const auto nights = addedNightsWithPrices();
         for (const auto &night : nights)
             total += Money(night.realRate.toDouble());
-        totalPriceLabel->setText(LanguageUtil::getMessage(Language::text("stay_longer_sum"),
-                                                          QString::number(nights.size()), total.toString()));
+        extensionPriceLabel->setText(LanguageUtil::getMessage(Language::text("stay_longer_sum"),
+                                                              QString::number(nights.size()), total.toString()));
     };
     latestPriceRequest.discardPending();
     if (!usesRateCode() || !newDep->selectedDate().isValid())
@@ -136,13 +137,13 @@ void StayLiveView::updateTotalPrice()
     runWhenPricesLoaded(showTotal);
 }
 
-void StayLiveView::openNightPrices()
+void StayLiveView::showAddedNightPrices()
 {
     if (!newDep->selectedDate().isValid())
         return;
     runWhenPricesLoaded([this] {
-        auto nights =
-            createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
+        auto nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
+                                                *ratePrices);
         for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
         (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : nights, false))
@@ -150,7 +151,7 @@ void StayLiveView::openNightPrices()
     });
 }
 
-void StayLiveView::confirmExtension()
+void StayLiveView::acceptExtensionIfValid()
 {
     const auto day = newDep->selectedDate().date();
     if (!day.isValid() || day <= firstAddedNight.date())
@@ -159,8 +160,8 @@ void StayLiveView::confirmExtension()
         closeWithResult({dateTimeAt(day, editedStay.masterBase.dep.time()), addedNightsWithPrices()});
     };
     const auto checkEnteredRate = [this, finishExtension] {
-        if (priceInput->text().trimmed().isEmpty())
-            return void(rejectField(priceInput, "houseprice_input_illeg"));
+        if (pricePerNightInput->text().trimmed().isEmpty())
+            return void(rejectField(pricePerNightInput, "houseprice_input_illeg"));
         checkPriceAllowed(finishExtension);
     };
     if (!usesRateCode())
@@ -181,15 +182,16 @@ void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
     if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();
     runWhenPricesLoaded([this, allowed] {
-        const auto night = nightRequiringApproval(priceInput->value(), editedStay.masterBase.realRate, *ratePrices);
+        const auto night =
+            mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate, *ratePrices);
         if (!night)
             return allowed();
         UserRatePrivilegeFacadeService::discounted({}, paidRmtype(editedStay), editedStay.masterBase.ratecode,
-                                                   night->date, priceInput->value(),
+                                                   night->date, pricePerNightInput->value(),
                                                    {this, [this, allowed](bool isAllowed) {
                                                         if (isAllowed)
                                                             return allowed();
-                                                        rejectField(priceInput, "price_not_allow_beyond");
+                                                        rejectField(pricePerNightInput, "price_not_allow_beyond");
                                                     }});
     });
 }

@@ -14,7 +14,7 @@ class QLabel;
 struct StayExtension
 {
     QDateTime newDeparture;
-    QList<RsvRate> addedNights; // the added nights
+    QList<RsvRate> addedNightRates; // the added nights
 };
 
 // Asks for a later departure and the price of the added nights.
@@ -37,18 +37,18 @@ private:
     QList<RsvRate> addedNightsWithPrices() const;
     // Calls `proceed` when the rate code's prices have arrived.
     void runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
-    void updateTotalPrice();
-    void openNightPrices();
-    void confirmExtension();
+    void updateExtensionPrice();
+    void showAddedNightPrices();
+    void acceptExtensionIfValid();
     void checkPriceAllowed(const std::function<void()> &allowed);
 
     const FMasterDto storedStay, editedStay;
     // The first added night; this is the new arrival if a reserved stay was moved to later dates.
     const QDateTime firstAddedNight;
-    NumericTextinput *priceInput;
+    NumericTextinput *pricePerNightInput;
     CDateInput *newDep;
     ButtonBar *priceSourceButtons;
-    QLabel *totalPriceLabel;
+    QLabel *extensionPriceLabel;
     std::optional<QList<CodeRatecodeDetail>> ratePrices; // for the nights up to the selected departure
     StaleReplyFilter latestPriceRequest;
 };

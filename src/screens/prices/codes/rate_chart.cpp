@@ -27,7 +27,7 @@ std::optional<double> seriesPrice(const QVariant &row, const QString &series)
 }
 
 // Returns the price difference between two grid lines. It is 1, 2 or 5 times a power of ten, for about five lines.
-double roundGridLineStep(double range)
+double gridLineStepForRange(double range)
 {
     const double power = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
     for (const int factor : {1, 2, 5})
@@ -44,18 +44,18 @@ LineChart::LineChart()
     setMinimumHeight(Theme::size(200));
 }
 
-void LineChart::setChart(const PriceChart &newChart)
+void LineChart::setChartData(const PriceChartData &newChart)
 {
-    chart = newChart;
-    highlightedRow = -1;
+    chartData = newChart;
+    highlightedDayIndex = -1;
     std::optional<double> lowest, highest;
-    for (const auto &row : std::as_const(chart.rows))
-        for (const auto &series : std::as_const(chart.seriesNames))
+    for (const auto &row : std::as_const(chartData.rows))
+        for (const auto &series : std::as_const(chartData.seriesNames))
             if (const auto price = seriesPrice(row, series)) {
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
             }
-    const double gridStep = roundGridLineStep(highest.value_or(1) - lowest.value_or(0));
+    const double gridStep = gridLineStepForRange(highest.value_or(1) - lowest.value_or(0));
     minPrice = std::floor(lowest.value_or(0) / gridStep) * gridStep;
     maxPrice = std::max(minPrice + gridStep, std::ceil(highest.value_or(1) / gridStep) * gridStep);
     update();
@@ -63,16 +63,16 @@ void LineChart::setChart(const PriceChart &newChart)
 
 QRectF LineChart::plotRectangle() const
 {
-    const int legendRows = (int(chart.seriesNames.size()) + 3) / 4;
+    const int legendRows = (int(chartData.seriesNames.size()) + 3) / 4;
     return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * legendRows), -Theme::size(16),
                                    -Theme::size(28));
 }
 
-double LineChart::xForRow(qsizetype row) const
+double LineChart::xForDay(qsizetype row) const
 {
     const auto area = plotRectangle();
-    return chart.rows.size() < 2 ? area.center().x()
-                                 : area.left() + area.width() * double(row) / double(chart.rows.size() - 1);
+    return chartData.rows.size() < 2 ? area.center().x()
+                                     : area.left() + area.width() * double(row) / double(chartData.rows.size() - 1);
 }
 
 double LineChart::yForPrice(double price) const
@@ -83,7 +83,7 @@ double LineChart::yForPrice(double price) const
 
 void LineChart::paintEvent(QPaintEvent *)
 {
-    if (chart.rows.isEmpty())
+    if (chartData.rows.isEmpty())
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -92,41 +92,42 @@ void LineChart::paintEvent(QPaintEvent *)
     const auto &metrics = painter.fontMetrics();
 
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (double price = minPrice, step = roundGridLineStep(maxPrice - minPrice); price <= maxPrice; price += step) {
+    for (double price = minPrice, step = gridLineStepForRange(maxPrice - minPrice); price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
         painter.drawText(
             QRectF(0, yForPrice(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
             Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
     }
-    const auto dateLabel = [&](qsizetype row) { return value(chart.rows[row], "date").toString().mid(5); };
+    const auto dateLabel = [&](qsizetype row) { return value(chartData.rows[row], "date").toString().mid(5); };
     const int labelWidth = metrics.horizontalAdvance("00-00") + Theme::size(10);
     const auto labelInterval =
-        std::max<qsizetype>(1, qsizetype(std::ceil(double(chart.rows.size() * labelWidth) / area.width())));
-    for (qsizetype row = 0; row < chart.rows.size(); row += labelInterval)
+        std::max<qsizetype>(1, qsizetype(std::ceil(double(chartData.rows.size() * labelWidth) / area.width())));
+    for (qsizetype row = 0; row < chartData.rows.size(); row += labelInterval)
         painter.drawText(
-            QRectF(xForRow(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, metrics.height()),
+            QRectF(xForDay(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, metrics.height()),
             Qt::AlignCenter, dateLabel(row));
-    if (highlightedRow >= 0) {
-        const QRectF labelArea(xForRow(highlightedRow) - labelWidth / 2., area.bottom() + Theme::size(4), labelWidth,
-                               metrics.height() + Theme::size(4));
-        painter.fillRect(QRectF(xForRow(highlightedRow), area.top(), 1, area.height()), Theme::colour(Theme::Accent));
+    if (highlightedDayIndex >= 0) {
+        const QRectF labelArea(xForDay(highlightedDayIndex) - labelWidth / 2., area.bottom() + Theme::size(4),
+                               labelWidth, metrics.height() + Theme::size(4));
+        painter.fillRect(QRectF(xForDay(highlightedDayIndex), area.top(), 1, area.height()),
+                         Theme::colour(Theme::Accent));
         painter.fillRect(labelArea, Theme::colour(Theme::Accent));
         painter.setPen(Theme::colour(Theme::OnAccent));
-        painter.drawText(labelArea, Qt::AlignCenter, dateLabel(highlightedRow));
+        painter.drawText(labelArea, Qt::AlignCenter, dateLabel(highlightedDayIndex));
     }
 
-    for (qsizetype i = 0; i < chart.seriesNames.size(); ++i) {
-        const auto &series = chart.seriesNames[i];
+    for (qsizetype i = 0; i < chartData.seriesNames.size(); ++i) {
+        const auto &series = chartData.seriesNames[i];
         QPainterPath seriesLine;
         bool isLineInterrupted = true;
         painter.setPen(Qt::NoPen);
         painter.setBrush(chartSeriesColour(i));
-        for (qsizetype row = 0; row < chart.rows.size(); ++row) {
-            const auto price = seriesPrice(chart.rows[row], series);
+        for (qsizetype row = 0; row < chartData.rows.size(); ++row) {
+            const auto price = seriesPrice(chartData.rows[row], series);
             if (price) {
-                const QPointF point(xForRow(row), yForPrice(*price));
+                const QPointF point(xForDay(row), yForPrice(*price));
                 std::exchange(isLineInterrupted, false) ? seriesLine.moveTo(point) : seriesLine.lineTo(point);
-                const double radius = Theme::size(row == highlightedRow ? 4 : 2);
+                const double radius = Theme::size(row == highlightedDayIndex ? 4 : 2);
                 painter.drawEllipse(point, radius, radius);
             }
             isLineInterrupted |= !price;
@@ -141,7 +142,7 @@ void LineChart::paintEvent(QPaintEvent *)
                                  entryWidth, Theme::size(20));
         painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
                          chartSeriesColour(i));
-        const auto price = seriesPrice(chart.rows[std::max(0, highlightedRow)], series);
+        const auto price = seriesPrice(chartData.rows[std::max(0, highlightedDayIndex)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
         painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
@@ -152,29 +153,29 @@ void LineChart::paintEvent(QPaintEvent *)
 void LineChart::mouseMoveEvent(QMouseEvent *event)
 {
     int nearestRow = -1;
-    for (int row = 0; row < chart.rows.size(); ++row)
+    for (int row = 0; row < chartData.rows.size(); ++row)
         if (nearestRow < 0 ||
-            std::abs(xForRow(row) - event->position().x()) < std::abs(xForRow(nearestRow) - event->position().x()))
+            std::abs(xForDay(row) - event->position().x()) < std::abs(xForDay(nearestRow) - event->position().x()))
             nearestRow = row;
-    highlightDayRow(nearestRow);
+    highlightDay(nearestRow);
     if (nearestRow < 0)
         return;
     QString tip;
     double nearestDistance = Theme::size(16);
-    for (const auto &series : std::as_const(chart.seriesNames))
-        if (const auto price = seriesPrice(chart.rows[nearestRow], series);
+    for (const auto &series : std::as_const(chartData.seriesNames))
+        if (const auto price = seriesPrice(chartData.rows[nearestRow], series);
             price && std::abs(yForPrice(*price) - event->position().y()) < nearestDistance) {
             nearestDistance = std::abs(yForPrice(*price) - event->position().y());
-            tip = PriceChart::tooltip(chart.rows[nearestRow], series);
+            tip = PriceChartData::tooltip(chartData.rows[nearestRow], series);
         }
     QToolTip::showText(event->globalPosition().toPoint(), tip, this);
 }
 
-void LineChart::leaveEvent(QEvent *) { highlightDayRow(-1); }
+void LineChart::leaveEvent(QEvent *) { highlightDay(-1); }
 
-void LineChart::highlightDayRow(int row)
+void LineChart::highlightDay(int row)
 {
-    if (std::exchange(highlightedRow, row) != row)
+    if (std::exchange(highlightedDayIndex, row) != row)
         update();
 }
 
@@ -205,7 +206,8 @@ void ListRatecodeChart::clearStep()
 
 void ListRatecodeChart::query()
 {
-    RatecodeFacadeService::listPriceChart(
-        {}, typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
-        {this, latestChartRequest([this](const QVariantList &rows) { lc->setChart(PriceChart::fromRows(rows)); })});
+    RatecodeFacadeService::listPriceChart({}, typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
+                                          {this, latestChartRequest([this](const QVariantList &rows) {
+                                               lc->setChartData(PriceChartData::fromRows(rows));
+                                           })});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/price/price_chart.h"
+#include "hotel/price/price_chart_data.h"
 #include "screens/prices/days/price_screen_view.h"
 
 class DateField;
@@ -14,7 +14,7 @@ class LineChart : public QWidget
 
 public:
     LineChart();
-    void setChart(const PriceChart &chart);
+    void setChartData(const PriceChartData &chart);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -23,13 +23,13 @@ protected:
 
 private:
     QRectF plotRectangle() const;
-    double xForRow(qsizetype row) const;
+    double xForDay(qsizetype row) const;
     double yForPrice(double price) const;
-    void highlightDayRow(int row);
+    void highlightDay(int row);
 
-    PriceChart chart;
+    PriceChartData chartData;
     double minPrice = 0, maxPrice = 1;
-    int highlightedRow = -1; // the day under the pointer
+    int highlightedDayIndex = -1; // the day under the pointer
 };
 
 class ListRatecodeChart : public PriceScreenView

@@ -42,8 +42,8 @@ RateCodeExpireWnd::RateCodeExpireWnd()
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());
     showCloseButton(true);
-    for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
-        part->installEventFilter(this);
+    for (auto *watchedViewport : {dg->viewport(), dg->horizontalHeader()->viewport()})
+        watchedViewport->installEventFilter(this);
     connect(dg, &Grid::rowActivated, this, &RateCodeExpireWnd::openPriceScreen);
 }
 

@@ -22,7 +22,7 @@
 namespace {
 
 // Returns how many days from today a rate code may end at the latest.
-int maxDaysUntilRatecodeEnd()
+int maxRatecodeEndDaysFromToday()
 {
     bool isNumber = false;
     const int days = optionValue("ratecode", "max_days").toInt(&isNumber);
@@ -40,12 +40,12 @@ const RecordStore<CodeRatecode> ratecodeRecordStore{
     .find = [](const CodeRatecode &ratecode,
                const auto &found) { RatecodeFacadeService::findCodeRatecode(ratecode.code, {}, found); },
     .add = saveRatecodeRecord,
-    .change = saveRatecodeRecord,
+    .update = saveRatecodeRecord,
     .key = "code"};
 
 } // namespace
 
-static ActionText<CodeRatecode> createQuestionFormatter(const char *question)
+static ConstantOrComputedText<CodeRatecode> createQuestionFormatter(const char *question)
 {
     return [question](const CodeRatecode &rate) {
         return TheAlert::questionWithNames(
@@ -53,11 +53,11 @@ static ActionText<CodeRatecode> createQuestionFormatter(const char *question)
     };
 }
 
-RatecodeForm::RatecodeForm(RateSelection &selection)
+RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     : rateSelection(selection)
-    , rateCodeMaxDay(maxDaysUntilRatecodeEnd())
+    , rateCodeMaxDay(maxRatecodeEndDaysFromToday())
     , isX(new QLabel)
-    , groupRatecodeNote(new QLabel)
+    , managedByGroupOrHotelNote(new QLabel)
 {
     auto *categoryInput = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
@@ -67,11 +67,11 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     auto *sourceInput = new CodeBaseInput(StaticConst::SRC);
     auto *haltBox = new CheckBoxX("stop_use");
     const QList<FormField> fields{
-        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
+        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
         {"category", "rates_category", categoryInput,
          FieldRules{.check = required("input_type"),
                     .unknownCodeError = "input_type",
-                    .lockReasons = {"saved"},
+                    .possibleLockReasons = {"saved"},
                     .onEdited = [marketInput] { marketInput->invalidateSuggestedRecords(); }}},
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
         {"descriptEn", "descript_en", new QLineEdit,
@@ -83,13 +83,13 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", createListOrderField()},
-        {"isHalt", nullptr, haltBox, FieldRules{.lockReasons = {"waits"}}},
+        {"isHalt", nullptr, haltBox, FieldRules{.possibleLockReasons = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
     };
     setText(isX, "ar_weishenhe");
     setStyleClass(isX, "warning");
-    setStyleClass(groupRatecodeNote, "muted");
+    setStyleClass(managedByGroupOrHotelNote, "muted");
 
     definitionForm = new RecordForm<CodeRatecode>(
         this,
@@ -98,7 +98,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
          .addPermission = "ratecode!add",
          .editPermission = "ratecode!edit",
          .canEdit = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
-         .actions =
+         .additionalActions =
              {
                  {.caption = "delete_label",
                   .icon = "delete",
@@ -127,7 +127,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                       }},
              },
          .recordStore = ratecodeRecordStore,
-         .showSavedRecord =
+         .revertToSavedRecord =
              [this] {
                  const bool closesViewOnCancel = closesOnCancel;
                  showSelectedRatecode();
@@ -144,18 +144,19 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         this->rateSelection.selectRatecode(definitionForm->shownRecord().code);
         Q_EMIT pricesSaved();
     });
-    connect(&selection, &RateSelection::ratecodeChanged, this, [this] {
+    connect(&selection, &SelectedRatecodePrices::ratecodeChanged, this, [this] {
         if (openFlag() && !definitionForm->isEditing())
             showSelectedRatecode();
     });
-    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, groupRatecodeNote, stretch}}.attachTo(this);
+    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, managedByGroupOrHotelNote, stretch}}.attachTo(
+        this);
 }
 
 void RatecodeForm::showSelectedRatecode()
 {
     closesOnCancel = false;
     definitionForm->show(rateSelection.ratecode().value_or(CodeRatecode()));
-    fetchGroupRatecode();
+    checkRatecodeExistsInGroup();
 }
 
 CodeRatecode RatecodeForm::createDefaultRatecode() const
@@ -180,16 +181,16 @@ void RatecodeForm::updateLocksAndNotes()
     const auto &ratecode = definitionForm->shownRecord();
     definitionForm->fields->lock("waits", ratecode.isHalt == u'X');
     isX->setVisible(ratecode.isHalt == u'X');
-    groupRatecodeNote->setVisible(!definitionForm->isEditing());
+    managedByGroupOrHotelNote->setVisible(!definitionForm->isEditing());
     static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
         QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
 // Finds out whether the hotel group also has this rate code. If so, shows whether the group or the hotel manages it.
-void RatecodeForm::fetchGroupRatecode()
+void RatecodeForm::checkRatecodeExistsInGroup()
 {
     existsInHotelGroup = false;
-    groupRatecodeNote->clear();
+    managedByGroupOrHotelNote->clear();
     definitionForm->refresh();
     if (!rateSelection.ratecode())
         return latestGroupRatecodeRequest.discardPending();
@@ -199,7 +200,7 @@ void RatecodeForm::fetchGroupRatecode()
         {this, latestGroupRatecodeRequest([this](const std::optional<CodeRatecode> &found) {
              existsInHotelGroup = found && !found->isNew();
              if (existsInHotelGroup)
-                 setText(groupRatecodeNote,
+                 setText(managedByGroupOrHotelNote,
                          definitionForm->shownRecord().isGroup == u'T' ? "rates_group_manages" : "rates_hotel_manages");
              definitionForm->refresh();
          })});

@@ -12,7 +12,7 @@ class RatecodeForm : public PriceScreenView
     Q_OBJECT
 
 public:
-    explicit RatecodeForm(RateSelection &selection);
+    explicit RatecodeForm(SelectedRatecodePrices &selection);
 
     // The form is empty until the rate code's data has arrived.
     void showSelectedRatecode();
@@ -22,14 +22,14 @@ public:
 private:
     CodeRatecode createDefaultRatecode() const;
     void updateLocksAndNotes();
-    void fetchGroupRatecode();
+    void checkRatecodeExistsInGroup();
 
-    RateSelection &rateSelection;
+    SelectedRatecodePrices &rateSelection;
     const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
     bool closesOnCancel = false;
     bool existsInHotelGroup = false; // the hotel group has a rate code of this name
     StaleReplyFilter latestGroupRatecodeRequest;
 
     RecordForm<CodeRatecode> *definitionForm;
-    QLabel *isX, *groupRatecodeNote;
+    QLabel *isX, *managedByGroupOrHotelNote;
 };

@@ -4,10 +4,10 @@
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/room/room_service.h"
-#include "screens/prices/codes/price_model.h"
 #include "screens/prices/codes/rate_chart.h"
 #include "screens/prices/codes/ratecode_form.h"
 #include "screens/prices/codes/ratecode_query_wnd.h"
+#include "screens/prices/codes/single_day_price_model.h"
 #include "screens/prices/days/adjust_audit.h"
 #include "screens/prices/days/adjust_entry.h"
 #include "screens/prices/days/day_price_editor.h"
@@ -36,14 +36,14 @@ namespace {
 // What the title of a view begins with: nothing, the rate code, or the room type and the rate code.
 enum ViewTitlePrefix { Nothing, Ratecode, RoomTypeAndRatecode };
 // In the order of the enum `View`.
-constexpr std::pair<const char *, ViewTitlePrefix> viewTitles[] = {{"house_price_pre", RoomTypeAndRatecode},
-                                                                   {"house_price_define", Ratecode},
-                                                                   {"house_price_define", Ratecode},
-                                                                   {"house_price_define", Ratecode},
-                                                                   {"house_code_difine", Nothing},
-                                                                   {"house_price_adjust", Nothing},
-                                                                   {"trend_chart", Nothing},
-                                                                   {"house_price_adjust_audit", Nothing}};
+constexpr std::pair<const char *, ViewTitlePrefix> priceViewTitles[] = {{"house_price_pre", RoomTypeAndRatecode},
+                                                                        {"house_price_define", Ratecode},
+                                                                        {"house_price_define", Ratecode},
+                                                                        {"house_price_define", Ratecode},
+                                                                        {"house_code_difine", Nothing},
+                                                                        {"house_price_adjust", Nothing},
+                                                                        {"trend_chart", Nothing},
+                                                                        {"house_price_adjust_audit", Nothing}};
 
 QToolButton *createToolButton(const char *iconName, const char *tip)
 {
@@ -57,7 +57,7 @@ QToolButton *createToolButton(const char *iconName, const char *tip)
 
 RoomPriceClient::RoomPriceClient()
     : todaysPricesPanel(new QFrame)
-    , todaysPriceModel(new PriceModel(this))
+    , todaysPriceModel(new SingleDayPriceModel(this))
     , dataGrid(new SheetTable(todaysPriceModel, {48, 132}))
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
@@ -89,7 +89,7 @@ RoomPriceClient::RoomPriceClient()
     {
         bool canChangePrices, isByHour;
     };
-    const auto showViewAction = [this](View view) {
+    const auto createShowViewAction = [this](View view) {
         return [this, view](const SelectedRateState &, const CompletionHandler &) { showView(view); };
     };
     actions = new ContextActionList<SelectedRateState>(
@@ -111,12 +111,12 @@ RoomPriceClient::RoomPriceClient()
             {.caption = "rates_adjust",
              .execute =
                  [this](const SelectedRateState &, const CompletionHandler &) {
-                     showView(Adjustment);
+                     showView(AdjustmentRequest);
                      adjustmentForm->setRoomType(
                          rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
                  }},
-            {.caption = "trend_chart", .execute = showViewAction(Chart)},
-            {.caption = "rates_audit", .execute = showViewAction(Audit)},
+            {.caption = "trend_chart", .execute = createShowViewAction(Chart)},
+            {.caption = "rates_audit", .execute = createShowViewAction(AdjustmentApproval)},
         },
         [this] {
             return SelectedRateState{rateSelection.canChangePrices(), rateSelection.isByHour()};
@@ -162,24 +162,24 @@ RoomPriceClient::RoomPriceClient()
     auto *rightPanel = new QFrame;
     setStyleClass(rightPanel, "card");
     Column{Row{noMargin, {viewTitleLabel, 1}, enlargeButton}, {viewStack, 1}}.attachTo(rightPanel);
-    for (auto *part : std::initializer_list<QWidget *>{todaysPricesPanel, rightPanel, viewStack})
+    for (auto *panel : std::initializer_list<QWidget *>{todaysPricesPanel, rightPanel, viewStack})
         // Ignores the preferred widths of the views, so that the list of prices always has the same width.
-        part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+        panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     Row{{todaysPricesPanel, 3}, {rightPanel, 4}}.attachTo(this);
 
     todaysPricesPanel->installEventFilter(this);
     for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable})
-        for (auto *part : {table->viewport(), table->horizontalHeader()->viewport()})
-            part->installEventFilter(this);
+        for (auto *panel : {table->viewport(), table->horizontalHeader()->viewport()})
+            panel->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
     connect(enlargeButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
-    connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::selectPriceCell);
-    connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleHeaderClick);
-    connect(&rateSelection, &RateSelection::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
-    connect(&rateSelection, &RateSelection::ratecodeChanged, actions, &ActionList::refresh);
-    connect(&rateSelection, &RateSelection::pricesChanged, this,
+    connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::showPriceCalendar);
+    connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleRatecodeHeaderClick);
+    connect(&rateSelection, &SelectedRatecodePrices::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
+    connect(&rateSelection, &SelectedRatecodePrices::ratecodeChanged, actions, &ActionList::refresh);
+    connect(&rateSelection, &SelectedRatecodePrices::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
-    connect(&rateSelection, &RateSelection::queryFailed, this, showFault(this));
+    connect(&rateSelection, &SelectedRatecodePrices::queryFailed, this, createFaultMessageCallback(this));
     callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
 }
 
@@ -191,7 +191,7 @@ void RoomPriceClient::opened()
     // If the definition of another rate code was shown, selects the marked price again, because the calendar shows its
     // prices.
     if (selectedPriceCell.isValid() && todaysPriceModel->ratecode(selectedPriceCell.column()) != rateSelection.code())
-        selectPriceCell(selectedPriceCell);
+        showPriceCalendar(selectedPriceCell);
     runInitialAction();
 }
 
@@ -212,20 +212,20 @@ void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &procee
 void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = DateUtils::serverTime().date();
-    rpdp->setDayRange(dayOfLoadedPrices, 90);
+    rpdp->setDisplayedDays(dayOfLoadedPrices, 90);
     rateSelection.clear();
-    showPrices({});
+    showTodaysPrices({});
     showView(Calendar);
     FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
                                                      {this, latestPriceRequest([=, this](const QVariantList &rows) {
                                                           currentListData = rows;
-                                                          showPrices(rows, ratecode, roomType);
+                                                          showTodaysPrices(rows, ratecode, roomType);
                                                           runInitialAction();
                                                       })},
-                                                     showFault(this));
+                                                     createFaultMessageCallback(this));
 }
 
-void RoomPriceClient::showPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
+void RoomPriceClient::showTodaysPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
 {
     todaysPriceModel->setRoomTypePrices(DataUtil::analyticRoomPriceData(rows));
     if (const auto cell = todaysPriceModel->findCell(ratecode, roomType); cell.isValid())
@@ -240,12 +240,12 @@ void RoomPriceClient::openRatecodeFilter()
         auto rows = currentListData;
         rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
         if (!codes.isEmpty())
-            showPrices(rows);
+            showTodaysPrices(rows);
     };
     callout->open(haltChk, {this, filterRatecodes}, false);
 }
 
-void RoomPriceClient::selectPriceCell(const QModelIndex &cell)
+void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
 {
     if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered the question
         QTimer::singleShot(0, this, [this] { setCurrentPriceCell(selectedPriceCell); });
@@ -268,9 +268,9 @@ void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)
 }
 
 // A click on a column header selects its rate code. A click on the first columns adds a new rate code.
-void RoomPriceClient::handleHeaderClick(int column)
+void RoomPriceClient::handleRatecodeHeaderClick(int column)
 {
-    if (column < PriceModel::roomTypeColumnCount)
+    if (column < SingleDayPriceModel::roomTypeColumnCount)
         return openNewRatecodeForm();
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         rateSelection.selectRatecode(ratecode);
@@ -297,7 +297,7 @@ void RoomPriceClient::openPriceEditor()
 }
 
 // Shows unsaved prices in the calendar.
-void RoomPriceClient::showPricePreview(const WeekdayPrices &newPrices)
+void RoomPriceClient::showPricePreview(const WeekdayPriceChange &newPrices)
 {
     showView(Calendar);
     rpdp->addPriceToDatePad(
@@ -326,7 +326,7 @@ void RoomPriceClient::showView(View view)
 
 void RoomPriceClient::showViewTitle()
 {
-    const auto &[text, prefix] = viewTitles[viewStack->currentIndex()];
+    const auto &[text, prefix] = priceViewTitles[viewStack->currentIndex()];
     viewTitleLabel->setText(
         (prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
         Language::text(text));

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "hotel/rate/rate_selection.h"
+#include "hotel/rate/selected_ratecode_prices.h"
 
 #include <QPersistentModelIndex>
 
@@ -9,7 +9,7 @@ class ActionList;
 class DayPriceEditor;
 class EditRatecodeAdjustWnd;
 class HourPriceEditor;
-class PriceModel;
+class SingleDayPriceModel;
 class QCheckBox;
 class QLabel;
 class QStackedWidget;
@@ -36,25 +36,25 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
+    enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, AdjustmentRequest, Chart, AdjustmentApproval };
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadTodaysPrices(QString ratecode = {}, QString roomType = {});
     void runInitialAction();
     void showView(View view);
     void showViewTitle();
-    void showPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
+    void showTodaysPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
     void openRatecodeFilter();
-    void selectPriceCell(const QModelIndex &cell);
+    void showPriceCalendar(const QModelIndex &cell);
     void setCurrentPriceCell(const QModelIndex &cell);
-    void handleHeaderClick(int column);
+    void handleRatecodeHeaderClick(int column);
     void openNewRatecodeForm();
     void openPriceEditor();
-    void showPricePreview(const WeekdayPrices &newPrices);
+    void showPricePreview(const WeekdayPriceChange &newPrices);
     void leavePricePreview();
     // If there are unsaved changes, asks the user about them before running `proceed`.
     void runAfterConfirmedLeave(const std::function<void()> &proceed);
 
-    RateSelection rateSelection;
+    SelectedRatecodePrices rateSelection;
     QPersistentModelIndex selectedPriceCell;
     QVariantList currentListData; // today's prices
     QDate dayOfLoadedPrices;
@@ -62,7 +62,7 @@ private:
     StaleReplyFilter latestPriceRequest;
 
     QWidget *todaysPricesPanel;
-    PriceModel *todaysPriceModel;
+    SingleDayPriceModel *todaysPriceModel;
     SheetTable *dataGrid;
     QCheckBox *haltChk;
     RatecodeQueryWnd *callout;

@@ -18,7 +18,7 @@
 #include "ui/theme/theme.h"
 
 // The fields of a weekday: an operation on the price, and its amount.
-static QList<FormField> createWeekdayPriceFields(int day)
+static QList<FormField> createPriceFieldsForWeekday(int day)
 {
     const auto name = "w" + QByteArray::number(day);
     auto *changeAmountField =
@@ -40,16 +40,17 @@ static QList<FormField> createWeekdayPriceFields(int day)
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
-    , weekdayForm(new WeekdayForm(createWeekdayPriceFields))
+    , weekdayPriceForm(new WeekdayForm(createPriceFieldsForWeekday))
 {
-    auto *ratecodesInput = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
-        FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
-                                                {this, [answer](QVariantList codes) {
-                                                     codes.removeIf(std::not_fn(isPriceAdjustable));
-                                                     answer(codes);
-                                                 }});
-    });
-    const auto enteredBeginDate = [this] { return fields->value("beginDate").toDateTime(); };
+    auto *ratecodesInput =
+        new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestedRecordsCallback &answer) {
+            FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
+                                                    {this, [answer](QVariantList codes) {
+                                                         codes.removeIf(std::not_fn(isRatecodePriceAdjustable));
+                                                         answer(codes);
+                                                     }});
+        });
+    const auto readEnteredBeginDate = [this] { return fields->value("beginDate").toDateTime(); };
     fields = new FieldTable(
         this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .takesWholeRow = true}},
                {"ratecodes", "rates_codes", ratecodesInput, {.takesWholeRow = true}},
@@ -59,7 +60,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 {.check = required("rates_date_missing"),
                  .onEdited =
                      [=, this] {
-                         weekdayForm->showDatesFrom(enteredBeginDate());
+                         weekdayPriceForm->showDatesFrom(readEnteredBeginDate());
                          enableWeekdaysOfPeriods();
                      }}},
                {"endDate", "end_date", new DateField,
@@ -75,9 +76,9 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
         submitAdjustment(adjustment);
     };
     layOutWithButtons(
-        Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdayForm}, stretch},
+        Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdayPriceForm}, stretch},
         createOkCancelButtons("okLabel", [=, this] {
-            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayForm->fields}, {this, sendAdjustment});
+            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayPriceForm->fields}, {this, sendAdjustment});
         }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
@@ -101,8 +102,8 @@ void EditRatecodeAdjustWnd::opened()
     fields->show(defaultAdjustment);
     subList.clear();
     showPeriodCount();
-    weekdayForm->clear();
-    weekdayForm->showDatesFrom(defaultAdjustment.beginDate);
+    weekdayPriceForm->clear();
+    weekdayPriceForm->showDatesFrom(defaultAdjustment.beginDate);
     enableWeekdaysOfPeriods();
     startTrackingChanges();
 }
@@ -133,7 +134,7 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
         for (const auto &period : std::as_const(subList))
             addDaysOfPeriod(period.beginDate, period.endDate);
     }
-    weekdayForm->setAvailableDays(daysOfPeriods);
+    weekdayPriceForm->setAvailableDays(daysOfPeriods);
 }
 
 void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment)
@@ -150,5 +151,5 @@ void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment
                             Q_EMIT leaveRequested();
                             Q_EMIT adjustmentSent();
                         }},
-                       showFault(this));
+                       createFaultMessageCallback(this));
 }

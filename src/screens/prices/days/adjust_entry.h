@@ -29,5 +29,5 @@ private:
     QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
     FieldTable *fields;
     QPushButton *dataAdd;
-    WeekdayForm *weekdayForm;
+    WeekdayForm *weekdayPriceForm;
 };

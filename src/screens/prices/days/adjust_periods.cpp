@@ -17,9 +17,9 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     fields->show(CodeRatecodeDetailAdjustSub());
     periodGrid->setRows(periods);
     periodGrid->setFixedHeight(Theme::size(150));
-    Form dates{};
-    fields->addFieldsTo(dates.operator->());
-    Column{dates,
+    Form periodForm{};
+    fields->addFieldsTo(periodForm.operator->());
+    Column{periodForm,
            Row{createPushButton("add_label", this, [this] { addPeriod(); }),
                createPushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},
            periodGrid,

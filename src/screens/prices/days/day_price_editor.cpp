@@ -20,39 +20,39 @@ constexpr int maxShownDays = 370, maxListedConflicts = 10;
 
 }
 
-DayPriceEditor::DayPriceEditor(RateSelection &selection)
+DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
     : rateSelection(selection)
     , priceModel(new DayPriceModel(this))
     , priceTable(new SheetTable(priceModel))
     , unsavedLabel(new QLabel)
 {
-    const auto createShortcutButton = [this](const char *text, const QKeySequence &keys, auto press) {
+    const auto createButtonWithShortcut = [this](const char *text, const QKeySequence &keys, auto press) {
         auto *button = createPushButton(text, this, press);
         bindShortcut(button, keys);
         return button;
     };
-    const auto selectWeek = [this] {
+    const auto selectRowsOfWeek = [this] {
         const int currentRow = priceTable->currentIndex().row(),
                   firstRowOfWeek = currentRow - priceModel->sheet().date(currentRow).dayOfWeek() % 7;
         priceTable->selectRows(firstRowOfWeek, firstRowOfWeek + 6);
     };
-    const auto selectMonth = [this] {
+    const auto selectRowsOfMonth = [this] {
         const int currentRow = priceTable->currentIndex().row();
         const auto date = priceModel->sheet().date(currentRow);
         priceTable->selectRows(currentRow - date.day() + 1, currentRow - date.day() + date.daysInMonth());
     };
-    auto *saveButton = createShortcutButton("save", addAltToCharacterKey('S'), [this] { savePrices(); });
+    auto *saveButton = createButtonWithShortcut("save", addAltToCharacterKey('S'), [this] { savePrices(); });
     setStyleClass(saveButton, "primary");
     setStyleClass(unsavedLabel, "warning");
-    Column{
-        noMargin,
-        Row{noMargin, createShortcutButton("rates_week", addAltToCharacterKey('W'), selectWeek),
-            createShortcutButton("rates_month", addAltToCharacterKey('M'), selectMonth),
-            createShortcutButton("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { priceTable->copyFirstRowDown(); }),
-            stretch},
-        {priceTable, 1},
-        Row{noMargin, stretch, unsavedLabel, saveButton,
-            createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+    Column{noMargin,
+           Row{noMargin, createButtonWithShortcut("rates_week", addAltToCharacterKey('W'), selectRowsOfWeek),
+               createButtonWithShortcut("rates_month", addAltToCharacterKey('M'), selectRowsOfMonth),
+               createButtonWithShortcut("rates_copy_down", Qt::CTRL | Qt::Key_D,
+                                        [this] { priceTable->copyFirstRowDown(); }),
+               stretch},
+           {priceTable, 1},
+           Row{noMargin, stretch, unsavedLabel, saveButton,
+               createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
     const auto hasUnsavedPrices = [this] {
         return priceModel->sheet().hasPriceChange() || priceTable->hasUncommittedInput();
@@ -101,32 +101,33 @@ void DayPriceEditor::savePrices()
     if (!rateSelection.ratecode() || focusFirstInvalidField(priceTable))
         return;
     const auto &editedSheet = priceModel->sheet();
-    fetchPrices(
-        PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()), [this](const PriceSheet &current) {
-            const auto &editedSheet = priceModel->sheet();
-            QStringList priceConflicts;
-            for (int day = 0; day < editedSheet.days(); ++day)
-                for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
-                    if (editedSheet.hasConflict(day, rmtype, current))
-                        priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
-                                              editedSheet.rmtypes()[rmtype] + ": " +
-                                              current.price(day, rmtype).toString();
-            const auto sendAllPrices = [this] {
-                sendRequestsOneByOne(priceModel->sheet().buildSaveRequests(*rateSelection.ratecode()));
-            };
-            if (priceConflicts.isEmpty())
-                return sendAllPrices();
-            if (priceConflicts.size() > maxListedConflicts)
-                priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
-            const auto acceptServerPrices = [this, current] {
-                const auto cell = priceTable->currentIndex();
-                auto sheet = priceModel->sheet();
-                sheet.mergeServerPrices(current);
-                priceModel->setSheet(sheet);
-                priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
-            };
-            confirmOverwrite(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices}, {this, acceptServerPrices});
-        });
+    fetchPrices(PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()),
+                [this](const PriceSheet &current) {
+                    const auto &editedSheet = priceModel->sheet();
+                    QStringList priceConflicts;
+                    for (int day = 0; day < editedSheet.days(); ++day)
+                        for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
+                            if (editedSheet.hasConflict(day, rmtype, current))
+                                priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") +
+                                                      u' ' + editedSheet.rmtypes()[rmtype] + ": " +
+                                                      current.price(day, rmtype).toString();
+                    const auto sendAllPrices = [this] {
+                        sendRequestsOneByOne(priceModel->sheet().buildSaveRequests(*rateSelection.ratecode()));
+                    };
+                    if (priceConflicts.isEmpty())
+                        return sendAllPrices();
+                    if (priceConflicts.size() > maxListedConflicts)
+                        priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
+                    const auto acceptServerPrices = [this, current] {
+                        const auto cell = priceTable->currentIndex();
+                        auto sheet = priceModel->sheet();
+                        sheet.mergeServerPrices(current);
+                        priceModel->setSheet(sheet);
+                        priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
+                    };
+                    confirmOverwritingServerChanges(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices},
+                                                    {this, acceptServerPrices});
+                });
 }
 
 // Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay
@@ -141,7 +142,7 @@ void DayPriceEditor::sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests
     RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                           {this,
                                                            [this, request, requests] {
-                                                               priceModel->markPricesAsSaved(request);
+                                                               priceModel->markSentPricesAsSaved(request);
                                                                sendRequestsOneByOne(requests);
                                                            }},
                                                           createSaveErrorHandler());

@@ -13,7 +13,7 @@ class DayPriceEditor : public PriceScreenView
     Q_OBJECT
 
 public:
-    explicit DayPriceEditor(RateSelection &selection);
+    explicit DayPriceEditor(SelectedRatecodePrices &selection);
     void startEditing(const QStringList &rmtypes);
 
 private:
@@ -22,7 +22,7 @@ private:
     void savePrices();
     void sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests);
 
-    RateSelection &rateSelection;
+    SelectedRatecodePrices &rateSelection;
     StaleReplyFilter latestPriceRequest;
     DayPriceModel *priceModel;
     SheetTable *priceTable;

@@ -13,7 +13,7 @@ void DayPriceModel::setSheet(const PriceSheet &sheet)
     Q_EMIT pricesEdited();
 }
 
-void DayPriceModel::markPricesAsSaved(const CodeRatecodeDetailDtoS &request)
+void DayPriceModel::markSentPricesAsSaved(const CodeRatecodeDetailDtoS &request)
 {
     priceSheet.markSaved(request);
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
@@ -26,9 +26,9 @@ QVariant DayPriceModel::data(const QModelIndex &index, int role) const
     const auto price = priceSheet.price(day, rmtype);
     switch (role) {
     case Qt::DisplayRole:
-        return price.isSet() ? Num(price.toDouble()).toString() : QString();
+        return price.hasValue() ? Num(price.toDouble()).toString() : QString();
     case Qt::EditRole:
-        return price.isSet() ? price.toDouble() : 0;
+        return price.hasValue() ? price.toDouble() : 0;
     case Qt::TextAlignmentRole:
         return int(Qt::AlignRight | Qt::AlignVCenter);
     case Qt::FontRole:

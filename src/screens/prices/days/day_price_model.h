@@ -14,7 +14,7 @@ public:
 
     void setSheet(const PriceSheet &sheet);
     const PriceSheet &sheet() const { return priceSheet; }
-    void markPricesAsSaved(const CodeRatecodeDetailDtoS &request);
+    void markSentPricesAsSaved(const CodeRatecodeDetailDtoS &request);
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : priceSheet.days(); }
     int columnCount(const QModelIndex &parent = {}) const override

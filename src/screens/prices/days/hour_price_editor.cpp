@@ -24,11 +24,11 @@ const RecordStore<RoomDayuseDefine> hourPriceStore{
         },
     .add = [](const RoomDayuseDefine &price,
               const auto &saved) { RoomDayuseDefineFacadeService::saveRoomDayUseDefine({price.rmType}, price, saved); },
-    .change = RoomDayuseDefineFacadeService::updateRoomDayuserDefine};
+    .update = RoomDayuseDefineFacadeService::updateRoomDayuserDefine};
 
 } // namespace
 
-HourPriceEditor::HourPriceEditor(RateSelection &selection)
+HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
     : rateSelection(selection)
 {
     fields = new FieldTable(
@@ -37,7 +37,7 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
                    "room_type",
                    new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
                    {.check = required("input_house_type"),
-                    .lockReasons = {"typed"},
+                    .possibleLockReasons = {"typed"},
                     .onEdited = [this] { loadHourPrices(fields->text("rmType")); }}},
                   createAmountField("baseHour", "start_time_ju_colon", "input_start_time_ju"),
                   createAmountField("baseRate", "start_price_ju_colon", "input_start_price_ju"),

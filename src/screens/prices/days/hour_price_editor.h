@@ -10,14 +10,14 @@ class HourPriceEditor : public PriceScreenView
     Q_OBJECT
 
 public:
-    explicit HourPriceEditor(RateSelection &selection);
+    explicit HourPriceEditor(SelectedRatecodePrices &selection);
     void startEditing();
 
 private:
     void loadHourPrices(const QString &rmtype);
     void saveHourPrices();
 
-    RateSelection &rateSelection;
+    SelectedRatecodePrices &rateSelection;
     StaleReplyFilter latestHourPricesRequest;
     FieldTable *fields;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/rate_selection.h"
+#include "hotel/rate/selected_ratecode_prices.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/oc_container.h"
 

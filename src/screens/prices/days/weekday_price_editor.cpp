@@ -14,7 +14,7 @@ namespace {
 
 QByteArray weekdayFieldName(int day) { return QByteArray::number(day); }
 
-QList<FormField> createWeekdayPriceField(int day)
+QList<FormField> createPriceFieldForWeekday(int day)
 {
     auto *price = new OptionalAmountInput({.isNonNegative = true});
     price->setText("0");
@@ -23,12 +23,12 @@ QList<FormField> createWeekdayPriceField(int day)
 
 } // namespace
 
-WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
+WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
     : rateSelection(selection)
     , endDate(new DateField)
-    , weekdayForm(new WeekdayForm(createWeekdayPriceField))
+    , weekdayPriceForm(new WeekdayForm(createPriceFieldForWeekday))
 {
-    const auto validateWithinRatecode = [this](const QVariant &day) {
+    const auto validateDateInRatecodePeriod = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
         return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
                : isRatecodeValidOn(ratecode, day.toDateTime())
@@ -36,18 +36,20 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
                    : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
                                               DateUtils::formatDate(ratecode.dateEnd));
     };
-    const auto updateWeekdayDates = [this] { weekdayForm->showDatesFrom(fields->value("begin").toDateTime()); };
+    const auto updateWeekdayDates = [this] { weekdayPriceForm->showDatesFrom(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
-        this,
-        {{"rmtypes",
-          "rates_room_types",
-          new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
-          {.check = required("choise_house_type"), .takesWholeRow = true}},
-         {"begin", "begin_date", new DateField, {.check = validateWithinRatecode, .onEdited = updateWeekdayDates}},
-         {"end", "end_date", endDate,
-          FieldRules{.check = validateWithinRatecode, .rangeStartField = {"begin", "eff_ju_invalid"}}}});
-    layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdayForm}, stretch},
-                      createOkCancelButtons("preview", [this] { requestPreview(); }));
+        this, {{"rmtypes",
+                "rates_room_types",
+                new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
+                {.check = required("choise_house_type"), .takesWholeRow = true}},
+               {"begin",
+                "begin_date",
+                new DateField,
+                {.check = validateDateInRatecodePeriod, .onEdited = updateWeekdayDates}},
+               {"end", "end_date", endDate,
+                FieldRules{.check = validateDateInRatecodePeriod, .rangeStartField = {"begin", "eff_ju_invalid"}}}});
+    layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdayPriceForm}, stretch},
+                      createOkCancelButtons("preview", [this] { showPreviewIfValid(); }));
 }
 
 void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
@@ -62,25 +64,25 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     fields->show(QVariantMap{{"rmtypes", rateSelection.roomType()},
                              {"begin", begin},
                              {"end", hasSelectedDay ? begin : rateSelection.ratecode()->dateEnd}});
-    weekdayForm->clear();
+    weekdayPriceForm->clear();
     if (hasSelectedDay)
-        weekdayForm->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
-                                       priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
-    weekdayForm->showDatesFrom(begin);
+        weekdayPriceForm->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
+                                            priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
+    weekdayPriceForm->showDatesFrom(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
 }
 
-WeekdayPrices WeekdayPriceEditor::enteredPrices() const
+WeekdayPriceChange WeekdayPriceEditor::enteredPrices() const
 {
-    WeekdayPrices prices{
+    WeekdayPriceChange prices{
         fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
     for (int day = 0; day < 7; ++day)
-        prices.prices[size_t(day)] = weekdayForm->fields->text(weekdayFieldName(day));
+        prices.prices[size_t(day)] = weekdayPriceForm->fields->text(weekdayFieldName(day));
     return prices;
 }
 
-void WeekdayPriceEditor::requestPreview()
+void WeekdayPriceEditor::showPreviewIfValid()
 {
     if (rateSelection.ratecode())
         FieldTable::submit({fields}, {this, [this] { Q_EMIT previewRequested(enteredPrices()); }});

@@ -12,21 +12,21 @@ class WeekdayPriceEditor : public PriceScreenView
     Q_OBJECT
 
 public:
-    explicit WeekdayPriceEditor(RateSelection &selection);
+    explicit WeekdayPriceEditor(SelectedRatecodePrices &selection);
     // Starts with `selectedDay`, the day that is selected in the calendar. If none is selected, starts with all future
     // days.
     void startEditing(const QDate &selectedDay);
     void save();
 
 Q_SIGNALS:
-    void previewRequested(const WeekdayPrices &prices);
+    void previewRequested(const WeekdayPriceChange &prices);
 
 private:
-    WeekdayPrices enteredPrices() const;
-    void requestPreview();
+    WeekdayPriceChange enteredPrices() const;
+    void showPreviewIfValid();
 
-    RateSelection &rateSelection;
+    SelectedRatecodePrices &rateSelection;
     FieldTable *fields;
     DateField *endDate;
-    WeekdayForm *weekdayForm;
+    WeekdayForm *weekdayPriceForm;
 };

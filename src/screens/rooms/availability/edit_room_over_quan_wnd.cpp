@@ -51,7 +51,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     hotelLimitForm->measures.maxHeaderWidth = 0; // aligns each field on its own
     Column{{roomTypeGrid, 1},
            Row{noMargin, hotelLimitForm, stretch, log},
-           canEditLimits ? createOkCancelButtons([this] { saveOverbookingLimits(); }) : spacing(0)}
+           canEditLimits ? createOkCancelButtons([this] { saveOverbookingLimits(); }) : fixedSpace(0)}
         .attachTo(content());
     showCloseButton(!canEditLimits);
 }
@@ -95,7 +95,7 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
                 mergeAndSaveOverbookingLimits(merged.value<RmtypeControlNumDto>());
             };
             if (current)
-                formEdits.mergeInto(QVariant::fromValue(*current), {this, saveMerged});
+                formEdits.mergeOrAskOnConflict(QVariant::fromValue(*current), {this, saveMerged});
         };
         RoomFacadeService::findRoomTypeRsvLimit({}, {this, mergeWithCurrent});
     };
@@ -134,5 +134,5 @@ void EditRoomOverQuanWnd::mergeAndSaveOverbookingLimits(const RmtypeControlNumDt
     if (conflicts.isEmpty())
         send();
     else
-        confirmOverwrite(conflicts, {this, send}, {this, showCurrentLimits});
+        confirmOverwritingServerChanges(conflicts, {this, send}, {this, showCurrentLimits});
 }

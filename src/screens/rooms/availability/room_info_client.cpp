@@ -30,7 +30,7 @@ RoomInfoClient::RoomInfoClient()
 {
     setRefreshEnable(true);
     availabilityGrid->setTreeMode(true);
-    availabilityGrid->setRowColour([](const QVariant &row, const QColor &plain) {
+    availabilityGrid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
     auto *nextWeekButton = new QPushButton(icon("right"), {});
@@ -40,7 +40,8 @@ RoomInfoClient::RoomInfoClient()
     setTip(nextWeekButton, "availability_later");
     setText(excludeOverbookingCheckBox, "availability_min");
     Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, excludeOverbookingCheckBox, stretch,
-               limitsButton, createPushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
+               limitsButton,
+               createPushButton("availability_rebuild", this, [this] { confirmAndRebuildAvailability(); })},
            {availabilityGrid, 1}}
         .attachTo(this);
 
@@ -101,7 +102,7 @@ void RoomInfoClient::refresh()
          })});
 }
 
-void RoomInfoClient::recalculateAvailability()
+void RoomInfoClient::confirmAndRebuildAvailability()
 {
     const auto showResultMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
     TheAlert::confirm(Language::text("is_sure_rebuild"),

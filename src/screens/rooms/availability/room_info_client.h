@@ -20,7 +20,7 @@ public:
 
 private:
     void setStartDate(const QDate &start);
-    void recalculateAvailability();
+    void confirmAndRebuildAvailability();
 
     DateField *startDate;
     QPushButton *previousWeekButton;

@@ -21,7 +21,7 @@ RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
     limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
-    limit.day = WeekdayCheckBoxes::valueFor(limit.startDate.date());
+    limit.day = WeekdayCheckBoxes::weekdayValueForDate(limit.startDate.date());
     limit.roomType = value(row, "rmtype").toString();
     limit.roomClass = value(row, "rmclass").toString();
     limit.overBookingNum = value(row, "overbook_num").toString();
@@ -53,8 +53,8 @@ QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 RsvLimitClient::RsvLimitClient()
 {
     setRefreshEnable(true);
-    auto *weekdayBoxes = new WeekdayCheckBoxes;
-    weekdayBoxes->setValue(WeekdayCheckBoxes::everyDay);
+    auto *weekdayFilterBoxes = new WeekdayCheckBoxes;
+    weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue);
     limitListView =
         new ListView({.source =
                           [this](const ListQuery &query, const Callback<Container> &show) {
@@ -76,9 +76,9 @@ RsvLimitClient::RsvLimitClient()
                                   "endDate",
                                   {.rangeStartField = {.field = "startDate", .disablesDaysAfterEnd = true},
                                    .isBesidePreviousField = true}},
-                                 {"week_k", weekdayBoxes, "day", {.takesWholeRow = true}}},
+                                 {"week_k", weekdayFilterBoxes, "day", {.takesWholeRow = true}}},
                       .pageSize = 20});
-    const auto refuseWithoutSelection = [](const QVariant &limit) {
+    const auto missingSelectionError = [](const QVariant &limit) {
         return limit.isValid() ? "" : "comm_select_one_recond";
     };
     auto *actions = new SelectedRowActions(
@@ -90,13 +90,13 @@ RsvLimitClient::RsvLimitClient()
               [this](const QVariant &, const CompletionHandler &done) {
                   RsvLimitQueryDto limit;
                   limit.startDate = limit.endDate = DateUtils::bizDate;
-                  limit.day = WeekdayCheckBoxes::everyDay;
+                  limit.day = WeekdayCheckBoxes::everyDayValue;
                   openOverbookingLimitForm(limit, done);
               }},
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
-          .refusalReason = refuseWithoutSelection,
+          .refusalReason = missingSelectionError,
           .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
                   openOverbookingLimitForm(rowToOverbookingLimit(row), done);
@@ -104,7 +104,7 @@ RsvLimitClient::RsvLimitClient()
          {.caption = "delete_label",
           .icon = "delete",
           .permission = "rsv!setob",
-          .refusalReason = refuseWithoutSelection,
+          .refusalReason = missingSelectionError,
           .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
                   openOverbookingLimitRemovalForm(rowToOverbookingLimit(row), done);
@@ -126,7 +126,7 @@ void RsvLimitClient::opened()
 
 void RsvLimitClient::refresh()
 {
-    if (listId.isSet())
+    if (listId.hasValue())
         return limitListView->reload();
     CodeFacadeService::getSysListMetaByCode("rsv_limit",
                                             {contextWhileOpen(), [this](const std::optional<SysListMeta> &list) {

@@ -26,7 +26,7 @@ QColor blendColours(const QColor &colour, const QColor &background, double share
             blend(colour.blue(), background.blue())};
 }
 
-QPixmap cachedFlagPixmap(const char *name, int size, qreal ratio)
+QPixmap cachedRoomFlagIcon(const char *name, int size, qreal ratio)
 {
     const auto key = QStringLiteral("board %1 %2 %3").arg(QLatin1String(name)).arg(size).arg(ratio);
     QPixmap flagPicture;
@@ -109,7 +109,7 @@ void ChartContainer::setRoomFilter(const Filter &newFilter)
 void ChartContainer::updateRoomCounts()
 {
     QList<int> counts;
-    for (const auto &toggle : stateFilterButtons()) {
+    for (const auto &toggle : stateFilterButtonData()) {
         const auto flag = std::find_if(allRoomFlags().begin(), allRoomFlags().end(), [&](const RoomFlag &flag) {
             return QLatin1String(flag.code) == QLatin1String(toggle.code);
         });
@@ -282,7 +282,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     // Letters show the state to users who can't distinguish the colours.
     const auto badgeFont = Theme::font(Theme::Secondary, true);
     painter.setFont(badgeFont);
-    const auto stateLetters = Language::text(shortNameKey(state));
+    const auto stateLetters = Language::text(stateShortNameTextKey(state));
     const int badgeWidth = painter.fontMetrics().horizontalAdvance(stateLetters) + padding;
     const int size = Theme::size(13);
     QRect badge(content.right() - badgeWidth + 1, content.y() + Theme::size(1), badgeWidth,
@@ -314,7 +314,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     for (const auto &flag : allRoomFlags()) {
         if (tile.roomFlagBits & bit && flag.icon && flagIconSize > 6 && x + flagIconSize <= iconsEnd) {
             painter.drawPixmap(x, content.bottom() - flagIconSize + 1,
-                               cachedFlagPixmap(flag.icon, flagIconSize, devicePixelRatioF()));
+                               cachedRoomFlagIcon(flag.icon, flagIconSize, devicePixelRatioF()));
             x += flagIconSize + Theme::size(3);
         }
         bit <<= 1;
@@ -386,7 +386,7 @@ void ChartContainer::selectRooms(const QStringList &rooms)
     selectedRoomNumbers = rooms;
 }
 
-const RealTimeRoomSta *ChartContainer::findRoom(const QString &rmno) const
+const RealTimeRoomSta *ChartContainer::findRoomByNumber(const QString &rmno) const
 {
     const int tile = findTileOfRoom(rmno);
     return tile < 0 ? nullptr : &roomTiles[tile].room;
@@ -436,7 +436,7 @@ void ChartContainer::toggleTileSelection(int tile)
     if (!allowsMultiSelection || !rooms.removeOne(rmno))
         rooms.append(rmno);
     selectRooms(rooms);
-    Q_EMIT roomPressed(rmno);
+    Q_EMIT roomSelectionToggled(rmno);
 }
 
 void ChartContainer::mousePressEvent(QMouseEvent *event)

@@ -37,7 +37,7 @@ public:
     void selectRooms(const QStringList &rooms);
     void clearSelectRoomItem() { selectRooms({}); }
 
-    const RealTimeRoomSta *findRoom(const QString &rmno) const;
+    const RealTimeRoomSta *findRoomByNumber(const QString &rmno) const;
     QString itemIdAt(QPoint position) const override;
     // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;
@@ -46,7 +46,7 @@ public:
 
 Q_SIGNALS:
     // Emitted after the selection has changed.
-    void roomPressed(const QString &rmno);
+    void roomSelectionToggled(const QString &rmno);
     // Emitted for Enter or a double click. If several rooms can be selected, the user can also enter a room number: the
     // first Enter then adds this room to the selection, and only the next Enter emits the signal.
     void roomActivated(const QString &rmno);

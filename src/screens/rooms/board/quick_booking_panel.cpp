@@ -14,7 +14,7 @@
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
 #include "screens/rooms/board/room_rate_editor.h"
-#include "screens/stay/guests/member_card_reader.h"
+#include "screens/stay/guests/member_card_reader_button.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/check_ins.h"
 #include "ui/codes/suggest_lists.h"
@@ -31,7 +31,7 @@
 #include <QLabel>
 
 QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty)
-    : isRoomDirty(isDirty)
+    : isRoomDirtyCallback(isDirty)
     , pricing([this]() -> FMasterDto & { return stayTemplate; })
     , vipInput(new CardNumberInput)
     , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
@@ -39,14 +39,14 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , stayLengthCaption(new QLabel)
     , liveTime(new CusNumericStepper(1, 999))
     , guestTypeInVip(new QWidget)
-    , readCard(new MemberCardReader)
+    , readCard(new MemberCardReaderButton)
     , priceRow(new QWidget)
     , companyInput(new CompanyInput([this]() -> const RateKind & {
         return RateKind::forCategoryFlag(guestType->selectedIndex() == BookingSource ? StaticConst::CODE_ZJJ
                                                                                      : StaticConst::CODE_XYJ);
     }))
 {
-    const auto fetchRatecodes = [this](const SuggestCallback &answer) {
+    const auto fetchRatecodes = [this](const SuggestedRecordsCallback &answer) {
         pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
     };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
@@ -58,7 +58,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     Row priceRowLayout{noMargin};
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
         auto *rateEditor = new RoomRateEditor;
-        connect(rateEditor, &RoomRateEditor::minimumHoursRequired, this, [this](double least) {
+        connect(rateEditor, &RoomRateEditor::minimumHoursChanged, this, [this](double least) {
             if (isHourlyStaySelected())
                 liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
         });
@@ -93,22 +93,22 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     // After selecting the kind of guest, the user types a name or number.
     connect(guestType, &ButtonBar::choiceConfirmed, this, [this](int type) {
         auto *nextField = type == Member ? static_cast<QWidget *>(vipInput) : companyInput;
-        runAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
+        moveFocusAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
     connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
-    connect(readCard, &MemberCardReader::cardRead, this,
+    connect(readCard, &MemberCardReaderButton::cardRead, this,
             [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->holdsFocusUntilLoaded = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.applySelectedRatecode(field->text()); });
     }
-    connect(&pricing, &Pricing::rateFieldsChanged, this, &QuickBookingPanel::updateFieldsFromTemplate);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &QuickBookingPanel::updateFieldsFromTemplate);
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.applySelectedRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
             [this](const QString &code) { visibleRatecodeInput()->showInvalidCodeError(code); });
-    connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
+    connect(&pricing, &Pricing::queryFailed, this, createFaultToastCallback(this));
     // Selected rooms alone don't count as unsaved input.
     const auto hasUnsavedInput = [this] {
         return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
@@ -177,8 +177,8 @@ void QuickBookingPanel::resetFieldsForGuestType()
 void QuickBookingPanel::resetStayTemplate()
 {
     stayTemplate = QuickStays::createStay(selectedGuestTypeCode(), isHourlyStaySelected());
-    pricing.resetToServerStay(stayTemplate);
-    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::arrivesBeforeEndOfNight(DateUtils::serverTime());
+    pricing.setServerStay(stayTemplate);
+    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
     liveTime->setMinimum(isHourlyStaySelected() ? 1
                          : canLeaveToday        ? 0
                                                 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
@@ -228,7 +228,7 @@ void QuickBookingPanel::updateFieldsFromTemplate()
     updateRateEditors();
 }
 
-QStringList QuickBookingPanel::selectBookableRooms(const QList<RealTimeRoomSta> &rooms)
+QStringList QuickBookingPanel::keepOnlyBookableRooms(const QList<RealTimeRoomSta> &rooms)
 {
     selectedRooms.clear();
     QStringList numbers;
@@ -326,7 +326,7 @@ void QuickBookingPanel::submitSelection()
     shouldBookAfterMemberLookup = !pendingMemberLookupToken.expired();
     if (shouldBookAfterMemberLookup)
         return;
-    if (!companyInput->isValidCode())
+    if (!companyInput->isEmptyOrAcceptedCode())
         return companyInput->showInvalidCodeError(companyInput->text());
     auto *visibleRatecodeField = visibleRatecodeInput();
     if (!rejectFirstInvalidField(
@@ -336,14 +336,14 @@ void QuickBookingPanel::submitSelection()
     if (bookingMode == CheckIn) {
         QStringList dirtyRooms;
         for (const auto &room : std::as_const(selectedRooms))
-            if (isRoomDirty(room.rmno))
+            if (isRoomDirtyCallback(room.rmno))
                 dirtyRooms << room.rmno;
         return confirmDirtyRoomCheckIn(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
     }
     QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (!rate->rmtype().isEmpty() && rate->isRateEdited())
-            editedRates.insert(rate->rmtype(), rate->enteredRate());
+            editedRates.insert(rate->rmtype(), rate->currentRate());
     const auto reservation = QuickStays::createReservation(
         selectedGuestTypeCode(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
         companyInput->selectedCompany(), visibleRatecodeField->selectedItem(), editedRates);
@@ -371,12 +371,13 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 
 void QuickBookingPanel::checkInSelectedRooms()
 {
-    if (const auto error = QuickStays::duplicateDocumentError(stayTemplate, selectedRooms.size()); !error.isEmpty())
+    if (const auto error = QuickStays::documentInSeveralRoomsError(stayTemplate, selectedRooms.size());
+        !error.isEmpty())
         return void(TheAlert::show(error));
     QHash<QString, QuickStays::RoomTypeRate> rateByRoomType;
     for (const auto *rate : std::as_const(roomTypeRateEditors))
-        rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->enteredRate()});
-    const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
+        rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->currentRate()});
+    const auto stays = QuickStays::copyStayForEachRoom(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     const auto sendStays = [this](const QList<FMasterDto> &stays) {
         CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &checkedInStays) {
                                              Q_EMIT guestsCheckedIn(checkedInStays);

@@ -3,19 +3,19 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/room/quick_stays.h"
 #include "hotel/room/room.h"
-#include "screens/rooms/board/room_selection_panel.h"
+#include "screens/rooms/board/selected_rooms_panel.h"
 
 class ButtonBar;
 class CardNumberInput;
 class CompanyInput;
 class CusNumericStepper;
-class MemberCardReader;
+class MemberCardReaderButton;
 class RoomRateEditor;
 class SuggestDataInput;
 
 // Books the rooms that the user selects on the room board. Depending on the mode, passes the rooms to the reservation
 // screen, or checks the guests in immediately.
-class QuickBookingPanel : public RoomSelectionPanel
+class QuickBookingPanel : public SelectedRoomsPanel
 {
     Q_OBJECT
 
@@ -26,7 +26,7 @@ public:
 
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
-    QStringList selectBookableRooms(const QList<RealTimeRoomSta> &rooms);
+    QStringList keepOnlyBookableRooms(const QList<RealTimeRoomSta> &rooms);
     void submitSelection() override;
     bool isCheckInFormVisible() const { return isVisible() && bookingMode == CheckIn; }
 
@@ -56,7 +56,7 @@ private:
     void validateRatesAndCheckIn(int firstRateEditor);
     void checkInSelectedRooms();
 
-    const std::function<bool(const QString &rmno)> isRoomDirty;
+    const std::function<bool(const QString &rmno)> isRoomDirtyCallback;
     Mode bookingMode = Reserve;
     QList<QuickStays::SelectedRoom> selectedRooms;
     FMasterDto stayTemplate;
@@ -73,7 +73,7 @@ private:
     QLabel *stayLengthCaption;
     CusNumericStepper *liveTime;
     QWidget *guestTypeInVip;
-    MemberCardReader *readCard;
+    MemberCardReaderButton *readCard;
     QWidget *priceRow;
     CompanyInput *companyInput;
     SuggestDataInput *rateCodeInput, *coderateHour;

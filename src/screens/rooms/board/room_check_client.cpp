@@ -108,23 +108,25 @@ QList<GridColumn> createRequestColumns()
 
 // The requests to which an action applies: all selected ones that are unfinished and have the same type as the request
 // that was selected last.
-struct SelectedRequests
+struct SelectedRoomRequests
 {
     std::optional<Kind> kind;
     QList<RoomCheckReportInfoDto> requests;
 };
 
-auto createQuickRequestPredicate(bool isQuick)
+auto createRequestTypePredicate(bool isQuick)
 {
-    return [isQuick](const SelectedRequests &selected) { return selected.kind && (selected.kind == Quick) == isQuick; };
+    return [isQuick](const SelectedRoomRequests &selected) {
+        return selected.kind && (selected.kind == GuestWaiting) == isQuick;
+    };
 }
 
-QString noValidSelectionError(const SelectedRequests &selected)
+QString noValidSelectionError(const SelectedRoomRequests &selected)
 {
     return selected.requests.isEmpty() ? "no_selected_valid" : "";
 }
 
-void clearQuickRoomRequests(const SelectedRequests &selected, const CompletionHandler &done)
+void clearSelectedRequests(const SelectedRoomRequests &selected, const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &request : selected.requests)
@@ -137,10 +139,10 @@ using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &curr
 
 // Returns a function that answers or finishes the selected requests. It fetches the current requests first, because a
 // colleague may have finished or answered some of them meanwhile. These aren't changed again.
-auto createRequestUpdater(const FetchRoomCheckRequests &fetchRequests,
-                          RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
+auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
+                                   RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
-    return [=](const SelectedRequests &selected, const CompletionHandler &done) {
+    return [=](const SelectedRoomRequests &selected, const CompletionHandler &done) {
         const auto sendChanges = [=](const Requests &currentRequests) {
             QList<RoomCheck> changes;
             for (const auto &request : selected.requests) {
@@ -162,27 +164,27 @@ auto createRequestUpdater(const FetchRoomCheckRequests &fetchRequests,
     };
 }
 
-QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
+QList<Action<SelectedRoomRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .shortcut = '1',
-             .isShown = createQuickRequestPredicate(false),
+             .isShown = createRequestTypePredicate(false),
              .refusalReason = noValidSelectionError,
-             .execute = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
+             .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .shortcut = '2',
-             .isShown = createQuickRequestPredicate(false),
+             .isShown = createRequestTypePredicate(false),
              .refusalReason = noValidSelectionError,
-             .execute = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
+             .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .shortcut = '1',
-             .isShown = createQuickRequestPredicate(true),
+             .isShown = createRequestTypePredicate(true),
              .refusalReason = noValidSelectionError,
              .question =
-                 [](const SelectedRequests &selected) {
+                 [](const SelectedRoomRequests &selected) {
                      return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
                  },
-             .execute = clearQuickRoomRequests}};
+             .execute = clearSelectedRequests}};
 }
 
 } // namespace
@@ -219,7 +221,7 @@ RoomCheckClient::RoomCheckClient()
 
     Row filterBar{noMargin};
     filterBar->setSpacing(Theme::size(3));
-    for (int i = 0; i <= kindCount; ++i) {
+    for (int i = 0; i <= checkKindCount; ++i) {
         auto *typeButton = new QPushButton;
         typeButton->setCheckable(true);
         setStyleClass(typeButton, "segment");
@@ -227,18 +229,20 @@ RoomCheckClient::RoomCheckClient()
         requestTypeButtons << typeButton;
     }
     filterBar->addWidget(requestTypeButtons.last());
-    for (int i = 0; i < kindCount; ++i)
+    for (int i = 0; i < checkKindCount; ++i)
         filterBar->addWidget(requestTypeButtons[i]);
     filterBar->addStretch();
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    requestActions = new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
-        auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
-        requests.removeIf(
-            [this](const auto &request) { return kindOf(request) != lastSelectedRequestType || isDone(request); });
-        return SelectedRequests{lastSelectedRequestType, requests};
-    });
+    requestActions =
+        new ContextActionList<SelectedRoomRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
+            auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
+            requests.removeIf([this](const auto &request) {
+                return kindOf(request) != typeOfLastSelectedRequest || isDone(request);
+            });
+            return SelectedRoomRequests{typeOfLastSelectedRequest, requests};
+        });
     auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
     Column{filterBar,
@@ -256,14 +260,14 @@ RoomCheckClient::RoomCheckClient()
         .attachTo(this);
 
     requestActions->bindToSelection(requestListView);
-    connect(requestListView, &ListView::visibleRowsChanged, this, [this] {
-        showRequestCounts();
+    connect(requestListView, &ListView::displayedRowsChanged, this, [this] {
+        showRequestCountsByType();
         if (secondsToNextAlert == 0 && !isAlertPlaying)
             startOrStopAlert();
         else
             updateAlertAndGetSoundFiles();
     });
-    connect(guestClassButtons, &ButtonBar::changed, requestListView, &ListView::updateVisibleRows);
+    connect(guestClassButtons, &ButtonBar::changed, requestListView, &ListView::refilterLoadedRows);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
@@ -281,18 +285,18 @@ RoomCheckClient::RoomCheckClient()
             [this](bool on) { on ? requestListRefreshTask.start() : requestListRefreshTask.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(requestListView->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequestDetails);
-    callNowAndOnLanguageChange(this, [this] { showRequestCounts(); });
+    connect(requestListView->grid, &Grid::rowSelectionChanged, this, &RoomCheckClient::showSelectedRequestDetails);
+    callNowAndOnLanguageChange(this, [this] { showRequestCountsByType(); });
 }
 
 void RoomCheckClient::opened()
 {
     const auto presetTypes = optionValue("house", "def_chk_repsel");
     const bool showsAllTypes =
-        presetTypes.isEmpty() || presetTypes.mid(3, 1) == u"1" || !presetTypes.left(kindCount).contains(u'1');
-    for (int i = 0; i <= kindCount; ++i)
-        requestTypeButtons[i]->setChecked(i == kindCount ? showsAllTypes
-                                                         : !showsAllTypes && presetTypes.mid(i, 1) == u"1");
+        presetTypes.isEmpty() || presetTypes.mid(3, 1) == u"1" || !presetTypes.left(checkKindCount).contains(u'1');
+    for (int i = 0; i <= checkKindCount; ++i)
+        requestTypeButtons[i]->setChecked(i == checkKindCount ? showsAllTypes
+                                                              : !showsAllTypes && presetTypes.mid(i, 1) == u"1");
     requestListRefreshTask.setInterval(intervalOptionSeconds("roomCheck_refresh", 20));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
@@ -331,26 +335,26 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
         const auto request = toRequest(row);
         const auto kind = kindOf(request);
         return !matchesGuestClass(request, selectedGuestClass()) ||
-               (kind && !requestTypeButtons[kindCount]->isChecked() && !requestTypeButtons[*kind]->isChecked());
+               (kind && !requestTypeButtons[checkKindCount]->isChecked() && !requestTypeButtons[*kind]->isChecked());
     });
     return rows;
 }
 
-// Handles a click on the button for a type of request. The last button, `kindCount`, selects all types.
+// Handles a click on the button for a type of request. The last button, `checkKindCount`, selects all types.
 void RoomCheckClient::handleRequestTypeToggled(int kind, bool on)
 {
-    if (kind == kindCount)
-        for (int i = 0; i <= kindCount; ++i)
-            requestTypeButtons[i]->setChecked(i == kindCount);
+    if (kind == checkKindCount)
+        for (int i = 0; i <= checkKindCount; ++i)
+            requestTypeButtons[i]->setChecked(i == checkKindCount);
     else if (on)
-        requestTypeButtons[kindCount]->setChecked(false);
-    requestListView->updateVisibleRows();
+        requestTypeButtons[checkKindCount]->setChecked(false);
+    requestListView->refilterLoadedRows();
     requestListView->setFocus();
 }
 
 GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guestClassButtons->selectedIndex()); }
 
-void RoomCheckClient::showRequestCounts()
+void RoomCheckClient::showRequestCountsByType()
 {
     const auto counts =
         countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()), selectedGuestClass());
@@ -359,12 +363,12 @@ void RoomCheckClient::showRequestCounts()
         requestTypeButtons[i]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
     };
-    for (int i = 0; i < kindCount; ++i) {
+    for (int i = 0; i < checkKindCount; ++i) {
         setButtonText(i, requestTypeStyles[i].text, counts[i]);
         totalCount.waiting += counts[i].waiting;
         totalCount.all += counts[i].all;
     }
-    setButtonText(kindCount, "all", totalCount);
+    setButtonText(checkKindCount, "all", totalCount);
 }
 
 void RoomCheckClient::showSelectedRequestDetails()
@@ -376,7 +380,7 @@ void RoomCheckClient::showSelectedRequestDetails()
     }
     const auto request = toRequest(row);
     if (const auto kind = kindOf(request))
-        lastSelectedRequestType = kind;
+        typeOfLastSelectedRequest = kind;
     requestActions->refresh();
     const IgnoreFailuresScope backgroundCallScope;
     MasterFacadeService::updateMasterInfoStrByProc(
@@ -402,7 +406,7 @@ QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
     const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
                                          selectedGuestClass(), mutesAnsweredRequests);
     QStringList waitingTexts, soundFiles;
-    for (const auto kind : {Arrival, Departure, Quick})
+    for (const auto kind : {Arrival, Departure, GuestWaiting})
         if (counts[kind].waiting > 0) {
             waitingTexts << Language::text(requestTypeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
             soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].soundFileOptionName));
@@ -422,10 +426,10 @@ void RoomCheckClient::startOrStopAlert()
     if (!isAlertPlaying)
         return soundPlayer.stop();
     QApplication::alert(window());
-    soundPlayer.play(files, {contextWhileOpen(), [this] {
-                                 isAlertPlaying = false;
-                                 secondsToNextAlert = intervalOptionSeconds("sound_delay_play", 10);
-                             }});
+    soundPlayer.playFiles(files, {contextWhileOpen(), [this] {
+                                      isAlertPlaying = false;
+                                      secondsToNextAlert = intervalOptionSeconds("sound_delay_play", 10);
+                                  }});
 }
 
 void RoomCheckClient::updateWaitingTimesAndAlert()

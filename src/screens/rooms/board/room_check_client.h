@@ -33,7 +33,7 @@ private:
     void reloadRequestList(bool quietly);
     QVariantList filterRows(QVariantList rows) const;
     void handleRequestTypeToggled(int kind, bool on);
-    void showRequestCounts();
+    void showRequestCountsByType();
     RoomCheckQueue::GuestClass selectedGuestClass() const;
     void showSelectedRequestDetails();
     void selectRequestOfEnteredRoom();
@@ -41,7 +41,7 @@ private:
     void startOrStopAlert();
     void updateWaitingTimesAndAlert();
 
-    std::optional<RoomCheckQueue::Kind> lastSelectedRequestType; // type of the request that was selected last
+    std::optional<RoomCheckQueue::Kind> typeOfLastSelectedRequest; // type of the request that was selected last
     QString dateFilter;
     bool mutesAnsweredRequests = false; // no sound for requests that were answered already
     int secondsToNextAlert = 0;

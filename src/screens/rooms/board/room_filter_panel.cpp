@@ -20,9 +20,9 @@ constexpr int captionWidth = 70, captionHeight = 24,
 }
 
 RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
-    : boardFilter(boardFilter)
+    : roomBoardFilter(boardFilter)
     , filterGroups{{Filter::Floor, "floor", 2},
-                   {Filter::Type, "room_type", 2},
+                   {Filter::RoomType, "room_type", 2},
                    {Filter::Feature, "board_features", 4},
                    {Filter::CardLevel, "board_card_levels", 2},
                    {Filter::Status, "board_marks", 99, RoomBoard::filterableFlags()}}
@@ -36,18 +36,18 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         group.clearButton = new QPushButton;
         group.grid = new QGridLayout;
         group.grid->setSpacing(0);
-        auto *caption = new QLabel;
-        setText(caption, group.caption);
-        setStyleClass(caption, "muted");
+        auto *groupCaption = new QLabel;
+        setText(groupCaption, group.caption);
+        setStyleClass(groupCaption, "muted");
         setText(group.clearButton, "board_clear");
         for (auto *button : {group.expandButton, group.clearButton}) {
             setStyleClass(button, "link");
             button->setFixedWidth(Theme::size(linkButtonWidth));
         }
-        caption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
+        groupCaption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
         auto *row = new QHBoxLayout(group.checkBoxContainer);
         row->setContentsMargins(0, 0, 0, 0);
-        row->addWidget(caption, 0, Qt::AlignTop);
+        row->addWidget(groupCaption, 0, Qt::AlignTop);
         row->addLayout(group.grid);
         row->addStretch();
         row->addWidget(group.clearButton, 0, Qt::AlignTop);
@@ -58,7 +58,7 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
             rebuildFilterGroup(group);
         });
         connect(group.clearButton, &QPushButton::clicked, this, [this, &group] {
-            this->boardFilter.clearSelection(group.category);
+            this->roomBoardFilter.clearSelection(group.category);
             rebuildFilterGroup(group);
             Q_EMIT filterChanged();
         });
@@ -87,16 +87,16 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     for (const auto &item : std::as_const(group.options)) {
         const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
         auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.checkBoxContainer);
-        box->setChecked(boardFilter.isSelected(group.category, code));
+        box->setChecked(roomBoardFilter.isSelected(group.category, code));
         connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
             // Rooms can have several marks, but only one can be searched for.
             if (group.category == Filter::Status) {
-                boardFilter.clearSelection(group.category);
+                roomBoardFilter.clearSelection(group.category);
                 for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
                     other->setChecked(on && other == box);
             }
-            boardFilter.setSelected(group.category, code, on);
-            group.clearButton->setVisible(boardFilter.isSelected(group.category));
+            roomBoardFilter.setSelected(group.category, code, on);
+            group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));
             Q_EMIT filterChanged();
         });
         widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
@@ -112,7 +112,7 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     }
     group.expandButton->setVisible(boxLines > group.collapsedLineCount);
     setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u");
-    group.clearButton->setVisible(boardFilter.isSelected(group.category));
+    group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));
 }
 
 void RoomFilterPanel::rebuildFilterGroups()

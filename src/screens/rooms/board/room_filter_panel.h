@@ -41,6 +41,6 @@ private:
     void rebuildFilterGroup(FilterGroup &group);
     void rebuildFilterGroups();
 
-    RoomBoard::Filter &boardFilter;
+    RoomBoard::Filter &roomBoardFilter;
     QList<FilterGroup> filterGroups;
 };

@@ -27,13 +27,13 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
         QPainter painter(&tile);
         ChartContainer::paintOverviewTile(painter, tile.rect(), state, ChartContainer::roomStateColour(style, state));
         painter.end();
-        addLegendEntry(tile, Language::text(RoomBoard::shortNameKey(state)) + " – " +
-                                 Language::text(RoomBoard::descriptionKey(state)));
+        addLegendEntry(tile, Language::text(RoomBoard::stateShortNameTextKey(state)) + " – " +
+                                 Language::text(RoomBoard::stateDescriptionTextKey(state)));
     }
     cell = (cell + 2) / 3 * 3;
     QHash<QString, QString> flagNames{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
-    for (const auto &row : RoomBoard::filterableFlags())
-        flagNames.insert(value(row, "code").toString(), value(row, "descript").toString());
+    for (const auto &flagRow : RoomBoard::filterableFlags())
+        flagNames.insert(value(flagRow, "code").toString(), value(flagRow, "descript").toString());
     for (const auto &flag : RoomBoard::allRoomFlags())
         if (flag.icon)
             addLegendEntry(icon(flag.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), flagNames.value(flag.code));

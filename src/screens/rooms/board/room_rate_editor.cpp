@@ -8,7 +8,7 @@
 #include <QLabel>
 
 RoomRateEditor::RoomRateEditor()
-    : pricing([this]() -> FMasterDto & { return stayForRate; }, Pricing::PriceOnly)
+    : pricing([this]() -> FMasterDto & { return stayForRate; }, Pricing::FetchPriceOnly)
     , roomTypeLabel(new QLabel)
     , rateInput(new NumericTextinput({.isNonNegative = true}))
 {
@@ -18,11 +18,11 @@ RoomRateEditor::RoomRateEditor()
     hide();
     connect(rateInput, &QLineEdit::textEdited, this,
             [this] { pricing.setUserPrice(rateInput->text().isEmpty() ? Money() : rateInput->value()); });
-    connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         const auto price = stayForRate.masterBase.realRate;
-        price.isSet() ? rateInput->setValue(price.toDouble()) : rateInput->clear(); // empty is different from 0
+        price.hasValue() ? rateInput->setValue(price.toDouble()) : rateInput->clear(); // empty is different from 0
     });
-    connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursRequired);
+    connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, &RoomRateEditor::minimumHoursChanged);
     connect(&pricing, &Pricing::rateSelectionRejected, this,
             [this](const QString &text) { showFieldHint(rateInput, Language::text(text)); });
     connect(&pricing, &Pricing::queryFailed, this, [this](const Fault &fault) {
@@ -45,7 +45,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
     clearFieldError(rateInput);
-    pricing.resetToServerStay(stayForRate);
+    pricing.setServerStay(stayForRate);
 }
 
 void RoomRateEditor::clearValues()

@@ -22,7 +22,7 @@ public:
 
     QString rmtype() const { return stayForRate.masterBase.rmtype; }
     Money rackRate() const { return stayForRate.masterBase.rackRate; }
-    Money enteredRate() const { return stayForRate.masterBase.realRate; }
+    Money currentRate() const { return stayForRate.masterBase.realRate; }
     bool isRateEdited() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
     // Returns an error text if rooms of this type can't be booked for these hours.
     QString hourlyBookingError(const StayPeriod &hours) const;
@@ -31,7 +31,7 @@ public:
 
 Q_SIGNALS:
     // Emitted if the rate requires a minimum number of hours.
-    void minimumHoursRequired(double hours);
+    void minimumHoursChanged(double hours);
 
 private:
     FMasterDto stayForRate;

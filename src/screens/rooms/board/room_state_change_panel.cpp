@@ -31,12 +31,12 @@ QString endDateError(const QVariant &end, const FieldTable &fields)
 
 } // namespace
 
-RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
-    : findRoomNumber(findRoom)
+RoomStateChangePanel::RoomStateChangePanel(const MatchTypedRoomNumber &findRoom)
+    : matchTypedRoomNumber(findRoom)
     , reasonInput(new SuggestDataInput(
           SuggestDescReason,
-          [this](const SuggestCallback &answer) {
-              if (currentChange->requiredInput == RoomStateChange::Reason) {
+          [this](const SuggestedRecordsCallback &answer) {
+              if (currentChange->requiredInput == RoomStateCommand::Reason) {
                   const QString departmentCondition = responsibleDepartmentButtons->selectedIndex() == 0
                                                           ? " and (belong_dept = 'F' or belong_dept = 'G') "
                                                           : " and belong_dept = 'H'";
@@ -64,12 +64,12 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
     auto *newCleanlinessButtons = new ButtonBar({"dirty_house", "clean_house"});
     auto *firstDayField = new DateField, *endDayField = new DateField;
     auto *remarkInput = new QLineEdit;
-    const auto requiresInputOfKind = [this](RoomStateChange::RequiredInput input) {
+    const auto requiresInputOfKind = [this](RoomStateCommand::RequiredInput input) {
         return currentChange && currentChange->requiredInput == input;
     };
-    const auto requiresPeriod = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::Period); };
+    const auto requiresPeriod = [requiresInputOfKind] { return requiresInputOfKind(RoomStateCommand::Period); };
     const auto requiresReason = [requiresInputOfKind] {
-        return requiresInputOfKind(RoomStateChange::Period) || requiresInputOfKind(RoomStateChange::Reason);
+        return requiresInputOfKind(RoomStateCommand::Period) || requiresInputOfKind(RoomStateCommand::Reason);
     };
     fields = new FieldTable(
         this,
@@ -80,11 +80,11 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
           FieldRules{.unknownCodeError = "house_selKeeper",
                      .isShown =
                          [requiresInputOfKind] {
-                             return requiresInputOfKind(RoomStateChange::Housekeeper) &&
+                             return requiresInputOfKind(RoomStateCommand::Housekeeper) &&
                                     isOptionOn("house", "is_house_keeping");
                          }}},
          {"target", nullptr, newCleanlinessButtons,
-          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::NextState); }}},
+          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateCommand::NextState); }}},
          {"begin", nullptr, firstDayField,
           FieldRules{.check = required("begin_date_not_null"),
                      .onEdited =
@@ -99,7 +99,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomNumber &findRoom)
                      .onEdited = [this] { isEndDateEdited = true; },
                      .isShown = requiresPeriod}},
          {"department", nullptr, responsibleDepartmentButtons,
-          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::Reason); }}},
+          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateCommand::Reason); }}},
          {"reason", nullptr, reasonInput,
           FieldRules{
               .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = requiresReason}},
@@ -131,7 +131,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
         for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
             auto count = words.size();
             QString room;
-            while ((room = findRoomNumber(words.first(count).join(u' '))).isEmpty() && count > 1)
+            while ((room = matchTypedRoomNumber(words.first(count).join(u' '))).isEmpty() && count > 1)
                 --count;
             numbers << (room.isEmpty() ? words.first() : room);
             words.remove(0, count);
@@ -140,7 +140,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
     return numbers;
 }
 
-void RoomStateChangePanel::openForChange(const RoomStateChange &newChange)
+void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
 {
     currentChange = &newChange;
     ::setText(captionLabel, currentChange->selectedRoomsTextKey);
@@ -152,23 +152,24 @@ void RoomStateChangePanel::openForChange(const RoomStateChange &newChange)
     fields->clearErrors();
     isEndDateEdited = false;
     fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
-    housekeeperRow->setVisible(currentChange->requiredInput == RoomStateChange::Housekeeper &&
+    housekeeperRow->setVisible(currentChange->requiredInput == RoomStateCommand::Housekeeper &&
                                isOptionOn("house", "is_house_keeping"));
-    periodRow->setVisible(currentChange->requiredInput == RoomStateChange::Period);
-    reasonRow->setVisible(currentChange->requiredInput == RoomStateChange::Period ||
-                          currentChange->requiredInput == RoomStateChange::Reason);
+    periodRow->setVisible(currentChange->requiredInput == RoomStateCommand::Period);
+    reasonRow->setVisible(currentChange->requiredInput == RoomStateCommand::Period ||
+                          currentChange->requiredInput == RoomStateCommand::Reason);
     show();
 }
 
 void RoomStateChangePanel::submitSelection()
 {
-    FieldTable::submit({fields}, {this, [this] {
-                                      Q_EMIT confirmed(enteredRoomNumbers(),
-                                                       {.housekeeper = fields->text("housekeeper"),
-                                                        .reason = fields->text("reason"),
-                                                        .remark = fields->text("remark"),
-                                                        .nextState = fields->value("target") == 1 ? "R" : "D",
-                                                        .begin = fields->value("begin").toDate(),
-                                                        .end = fields->value("end").toDate()});
-                                  }});
+    FieldTable::submit({fields},
+                       {this, [this] {
+                            Q_EMIT confirmed(enteredRoomNumbers(),
+                                             {.housekeeper = fields->text("housekeeper"),
+                                              .reason = fields->text("reason"),
+                                              .remark = fields->text("remark"),
+                                              .stateAfterTemporaryState = fields->value("target") == 1 ? "R" : "D",
+                                              .begin = fields->value("begin").toDate(),
+                                              .end = fields->value("end").toDate()});
+                        }});
 }

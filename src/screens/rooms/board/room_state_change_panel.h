@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/room/room_state_changes.h"
-#include "screens/rooms/board/room_selection_panel.h"
+#include "screens/rooms/board/selected_rooms_panel.h"
 
 class ButtonBar;
 class FieldTable;
@@ -9,17 +9,17 @@ class SuggestDataInput;
 
 // The bar for changing the state of the selected rooms. It contains their numbers and, depending on the change, a field
 // for the housekeeper or fields for the period and the reason.
-class RoomStateChangePanel : public RoomSelectionPanel
+class RoomStateChangePanel : public SelectedRoomsPanel
 {
     Q_OBJECT
 
 public:
     // Returns the number of the room that the user means by the entered text, or an empty text if no room matches.
-    using FindRoomNumber = std::function<QString(const QString &typed)>;
-    explicit RoomStateChangePanel(const FindRoomNumber &findRoom);
+    using MatchTypedRoomNumber = std::function<QString(const QString &typed)>;
+    explicit RoomStateChangePanel(const MatchTypedRoomNumber &findRoom);
 
-    void openForChange(const RoomStateChange &newChange);
-    using RoomSelectionPanel::setRoomNumbersText;
+    void openForChange(const RoomStateCommand &newChange);
+    using SelectedRoomsPanel::setRoomNumbersText;
     void submitSelection() override;
 
 Q_SIGNALS:
@@ -29,8 +29,8 @@ Q_SIGNALS:
 private:
     QStringList enteredRoomNumbers() const;
 
-    const FindRoomNumber findRoomNumber;
-    const RoomStateChange *currentChange = nullptr;
+    const MatchTypedRoomNumber matchTypedRoomNumber;
+    const RoomStateCommand *currentChange = nullptr;
     bool isEndDateEdited = false;
     SuggestDataInput *reasonInput;
     ButtonBar *responsibleDepartmentButtons;

@@ -43,13 +43,13 @@ RoomStatusView::RoomStatusView()
     : search(new TextInputEx(icon("search"), "board_search"))
     , roomCount(new QLabel)
     , btnFilter(new QPushButton)
-    , actionButtons(new QWidget)
+    , actionButtonRow(new QWidget)
     , stateChangePanel(new RoomStateChangePanel([this](const QString &number) {
-        const auto *room = roomBoard->findRoom(number);
+        const auto *room = roomBoard->findRoomByNumber(number);
         return room ? room->rmno : QString();
     }))
     , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
-        const auto *room = roomBoard->findRoom(rmno);
+        const auto *room = roomBoard->findRoomByNumber(rmno);
         return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
     }))
     , filterPanel(new RoomFilterPanel(itemFilter))
@@ -61,20 +61,20 @@ RoomStatusView::RoomStatusView()
     filterBar->setSpacing(Theme::size(3));
     search->setMinimumWidth(Theme::size(80));
     search->setMaximumWidth(Theme::size(150));
-    for (int i = 0; i < RoomBoard::stateFilterButtons().size(); ++i) {
-        auto *stateButton = new QPushButton;
-        stateButton->setObjectName(RoomBoard::stateFilterButtons()[i].text);
-        stateButton->setCheckable(true);
-        setStyleClass(stateButton, "segment");
-        connect(stateButton, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
-        stateFilterButtons << stateButton;
-        filterBar->addWidget(stateButton);
+    for (int i = 0; i < RoomBoard::stateFilterButtonData().size(); ++i) {
+        auto *stateFilterButton = new QPushButton;
+        stateFilterButton->setObjectName(RoomBoard::stateFilterButtonData()[i].text);
+        stateFilterButton->setCheckable(true);
+        setStyleClass(stateFilterButton, "segment");
+        connect(stateFilterButton, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
+        stateFilterButtons << stateFilterButton;
+        filterBar->addWidget(stateFilterButton);
     }
     filterBar->addWidget(roomCount);
     filterBar->addStretch();
-    auto *legendButton = new QPushButton(icon("help"), {});
-    setTip(legendButton, "board_legend");
-    setStyleClass(legendButton, "narrow");
+    auto *openLegendButton = new QPushButton(icon("help"), {});
+    setTip(openLegendButton, "board_legend");
+    setStyleClass(openLegendButton, "narrow");
     auto *overviewButton = new QPushButton;
     for (const auto &[button, picture, toolTip] :
          {std::tuple(overviewButton, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
@@ -85,14 +85,14 @@ RoomStatusView::RoomStatusView()
     }
 
     createActionButtons();
-    Row buttonRow{noMargin, {actionButtons, 1}, overviewButton, btnFilter, legendButton};
+    Row buttonRow{noMargin, {actionButtonRow, 1}, overviewButton, btnFilter, openLegendButton};
     buttonRow->setSpacing(Theme::size(4));
 
     Column{filterBar, buttonRow, stateChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
     stateChangePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
-    for (const auto *line : std::initializer_list<QWidget *>{this, actionButtons})
+    for (const auto *line : std::initializer_list<QWidget *>{this, actionButtonRow})
         for (auto *button : line->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
             button->setFocusPolicy(Qt::TabFocus); // so that after a click, the board receives a typed room number
 
@@ -112,14 +112,14 @@ RoomStatusView::RoomStatusView()
     // Hides the displayed room details, because these buttons move the tiles.
     for (auto *view : {overviewButton, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
-    connect(legendButton, &QPushButton::clicked, this, [this, legendButton] {
-        (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->open(legendButton, true);
+    connect(openLegendButton, &QPushButton::clicked, this, [this, openLegendButton] {
+        (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->open(openLegendButton, true);
     });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();
         roomBoard->setRoomFilter(itemFilter);
     });
-    connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openCheckedInStays);
+    connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openNewlyCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoard,
             [this] { roomBoard->setFocus(); });
     connect(stateChangePanel, &RoomStateChangePanel::confirmed, this, &RoomStatusView::sendStateChange);
@@ -127,13 +127,13 @@ RoomStatusView::RoomStatusView()
     connect(stateChangePanel, &RoomStateChangePanel::roomNumbersEdited, roomBoard, [this](const QStringList &numbers) {
         roomBoard->selectRooms({numbers.rbegin(), numbers.rend()});
     });
-    for (auto *panel : std::initializer_list<RoomSelectionPanel *>{stateChangePanel, quickCheckInContainer}) {
-        connect(panel, &RoomSelectionPanel::cancelled, this, &RoomStatusView::endRoomSelection);
+    for (auto *panel : std::initializer_list<SelectedRoomsPanel *>{stateChangePanel, quickCheckInContainer}) {
+        connect(panel, &SelectedRoomsPanel::cancelled, this, &RoomStatusView::endRoomSelection);
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
 
-    connect(roomBoard, &ChartContainer::roomPressed, this, &RoomStatusView::handleRoomPress);
-    connect(roomBoard, &ChartContainer::roomActivated, this, &RoomStatusView::openStayOrCheckIn);
+    connect(roomBoard, &ChartContainer::roomSelectionToggled, this, &RoomStatusView::handleRoomPress);
+    connect(roomBoard, &ChartContainer::roomActivated, this, &RoomStatusView::handleRoomActivated);
     connect(roomBoard, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
     connect(roomBoard, &ChartContainer::roomCountsChanged, this, &RoomStatusView::showRoomCounts);
     toolTipDelayTimer.setSingleShot(true);
@@ -149,7 +149,7 @@ RoomStatusView::RoomStatusView()
     connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
     connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
     connect(roomToolTip, &RoomToolTip::newReservationRequested, this, &RoomStatusView::openNewReservation);
-    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
+    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountsPerFilterButton, totalRooms); });
 }
 
 void RoomStatusView::createActionButtons()
@@ -184,10 +184,10 @@ void RoomStatusView::createActionButtons()
     });
     Row actionRow{noMargin, EditMasterFast, EditR, clean, roomStatesButton, DoorCard, quickCheckInByPolice, stretch};
     actionRow->setSpacing(Theme::size(4));
-    actionRow.attachTo(actionButtons);
-    auto policy = actionButtons->sizePolicy();
+    actionRow.attachTo(actionButtonRow);
+    auto policy = actionButtonRow->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
-    actionButtons->setSizePolicy(policy);
+    actionButtonRow->setSizePolicy(policy);
     EditR->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
 }
 
@@ -209,7 +209,7 @@ void RoomStatusView::closed()
     currentStateChange = nullptr;
     stateChangePanel->hide();
     quickCheckInContainer->hide();
-    actionButtons->show();
+    actionButtonRow->show();
     roomBoard->setMultiSelect(false);
     roomBoard->setRooms({});
     activeSearchText.clear();
@@ -228,7 +228,7 @@ void RoomStatusView::refresh()
 void RoomStatusView::loadFilterLists()
 {
     const std::pair<const char *, const char *> filterLists[] = {{Filter::Feature, "list_room_feature_f"},
-                                                                 {Filter::Type, "list_I_rmtype_f"},
+                                                                 {Filter::RoomType, "list_I_rmtype_f"},
                                                                  {Filter::Floor, "list_I_room_floor_f"},
                                                                  {Filter::CardLevel, "card_level_f"}};
     const IgnoreFailuresScope backgroundCallScope;
@@ -302,24 +302,24 @@ void RoomStatusView::roomFilter(int pressedToggle)
         if (i != pressedToggle)
             stateFilterButtons[i]->setChecked(false);
     if (stateFilterButtons[pressedToggle]->isChecked())
-        itemFilter.setSelected(Filter::Status, RoomBoard::stateFilterButtons()[pressedToggle].code, true);
+        itemFilter.setSelected(Filter::Status, RoomBoard::stateFilterButtonData()[pressedToggle].code, true);
     roomBoard->setRoomFilter(itemFilter);
 }
 
 void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
 {
-    roomCountByState = newCounts;
+    roomCountsPerFilterButton = newCounts;
     totalRooms = newTotal;
     for (int i = 0; i < stateFilterButtons.size(); ++i)
-        stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtons()[i].text) + u' ' +
-                                       QString::number(roomCountByState.value(i)));
+        stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtonData()[i].text) + u' ' +
+                                       QString::number(roomCountsPerFilterButton.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(createColourSquareIcon(
             ChartContainer::roomStateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
-void RoomStatusView::startStateChange(const RoomStateChange &change)
+void RoomStatusView::startStateChange(const RoomStateCommand &change)
 {
     if (!UserManager::checkAuthAndAlert(change.permission))
         return;
@@ -341,7 +341,7 @@ void RoomStatusView::startQuickBooking(bool checksIn)
 void RoomStatusView::startRoomSelection()
 {
     hideRoomToolTip();
-    actionButtons->hide();
+    actionButtonRow->hide();
     roomBoard->setMultiSelect(true);
 }
 
@@ -354,7 +354,7 @@ void RoomStatusView::endRoomSelection()
     hideRoomToolTip();
     stateChangePanel->hide();
     quickCheckInContainer->hide();
-    actionButtons->show();
+    actionButtonRow->show();
     roomBoard->setMultiSelect(false);
     roomBoard->setFocus();
 }
@@ -362,10 +362,10 @@ void RoomStatusView::endRoomSelection()
 void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomStateChangeDetails &details)
 {
     QStringList applicableRooms = numbers, skippedRooms;
-    if (currentStateChange->isApplicable) {
+    if (currentStateChange->isApplicableToRoom) {
         applicableRooms.removeIf([this](const QString &rmno) {
-            const auto *room = roomBoard->findRoom(rmno);
-            return !room || !currentStateChange->isApplicable(*room);
+            const auto *room = roomBoard->findRoomByNumber(rmno);
+            return !room || !currentStateChange->isApplicableToRoom(*room);
         });
         for (const auto &rmno : numbers)
             if (!applicableRooms.contains(rmno))
@@ -398,9 +398,9 @@ void RoomStatusView::handleRoomPress(const QString &rmno)
     if (isSelectingRooms()) {
         QList<RealTimeRoomSta> selectedRooms;
         for (const auto &number : roomBoard->selectItems())
-            if (const auto *room = roomBoard->findRoom(number))
+            if (const auto *room = roomBoard->findRoomByNumber(number))
                 selectedRooms << *room;
-        return roomBoard->selectRooms(quickCheckInContainer->selectBookableRooms(selectedRooms));
+        return roomBoard->selectRooms(quickCheckInContainer->keepOnlyBookableRooms(selectedRooms));
     }
     if (!isOptionOn("house", "mouse_over_is_show_tips"))
         showRoomToolTip(rmno);
@@ -414,7 +414,7 @@ void RoomStatusView::showRoomToolTip(const QString &rmno)
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {contextWhileOpen(), latestToolTipRequest([this, rmno](const RoomToopTip &answer) {
-                       const auto *room = roomBoard->findRoom(rmno);
+                       const auto *room = roomBoard->findRoomByNumber(rmno);
                        const auto tileArea = roomBoard->tileRect(rmno);
                        if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
                            return;
@@ -433,13 +433,13 @@ void RoomStatusView::hideRoomToolTip()
 }
 
 // Opens the stay of the guest in the room. If the room is vacant, starts a check-in.
-void RoomStatusView::openStayOrCheckIn(const QString &rmno)
+void RoomStatusView::handleRoomActivated(const QString &rmno)
 {
     if (currentStateChange)
         return stateChangePanel->clickOk();
     if (isSelectingRooms())
         return quickCheckInContainer->clickOk();
-    const auto *room = roomBoard->findRoom(rmno);
+    const auto *room = roomBoard->findRoomByNumber(rmno);
     if (!room)
         return;
     if (room->occSta != u"O")
@@ -455,7 +455,7 @@ void RoomStatusView::openStayOrCheckIn(const QString &rmno)
 // Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
 void RoomStatusView::openCheckIn(const QString &rmno)
 {
-    const auto *room = roomBoard->findRoom(rmno);
+    const auto *room = roomBoard->findRoomByNumber(rmno);
     if (!room || !UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
     const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
@@ -472,7 +472,7 @@ void RoomStatusView::openCheckIn(const QString &rmno)
     FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), openStayOrWalkIn});
 }
 
-void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
+void RoomStatusView::openNewlyCheckedInStays(const QList<ResrvListDto> &stays)
 {
     if (stays.isEmpty())
         return loadRooms(true); // a colleague may have sold the room
@@ -483,7 +483,7 @@ void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
 
 void RoomStatusView::openNewReservation(const QString &rmno)
 {
-    const auto *room = roomBoard->findRoom(rmno);
+    const auto *room = roomBoard->findRoomByNumber(rmno);
     if (!room || !UserManager::checkAuthAndAlert("resrv!fit!add"))
         return;
     FMasterDto reservation;

@@ -41,7 +41,7 @@ private:
     void roomFilter(int toggle);
     void showRoomCounts(const QList<int> &newCounts, int newTotal);
 
-    void startStateChange(const RoomStateChange &change);
+    void startStateChange(const RoomStateCommand &change);
     void startQuickBooking(bool checksIn);
     void startRoomSelection();
     bool isSelectingRooms() const;
@@ -51,16 +51,16 @@ private:
     void handleRoomPress(const QString &rmno);
     void showRoomToolTip(const QString &rmno);
     void hideRoomToolTip();
-    void openStayOrCheckIn(const QString &rmno);
+    void handleRoomActivated(const QString &rmno);
     void openCheckIn(const QString &rmno);
-    void openCheckedInStays(const QList<ResrvListDto> &stays);
+    void openNewlyCheckedInStays(const QList<ResrvListDto> &stays);
     void openNewReservation(const QString &rmno);
 
     TextInputEx *search;
     QList<QPushButton *> stateFilterButtons;
     QLabel *roomCount;
     QPushButton *btnFilter;
-    QWidget *actionButtons;
+    QWidget *actionButtonRow;
     RoomStateChangePanel *stateChangePanel;
     QuickBookingPanel *quickCheckInContainer;
     RoomFilterPanel *filterPanel;
@@ -69,10 +69,10 @@ private:
 
     RoomBoard::Filter itemFilter;
     std::optional<RoomStaClass> tileStyle;
-    const RoomStateChange *currentStateChange = nullptr;
+    const RoomStateCommand *currentStateChange = nullptr;
     QString activeSearchText; // limits the displayed rooms until the next search
     Num lastUpdateTime = 0;
-    QList<int> roomCountByState;
+    QList<int> roomCountsPerFilterButton;
     int totalRooms = 0;
     QString toolTipRoomNumber;
     QTimer toolTipDelayTimer;

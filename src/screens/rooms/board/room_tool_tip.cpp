@@ -73,7 +73,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
     QFrame::show(); // shown before lines are added, because hidden lines have no height
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     addTextLine(shownRoom.rmno + u' ' + roomTypeName(shownRoom.rmtype) + u' ' +
-                    Language::text(RoomBoard::shortNameKey(RoomBoard::stateOf(shownRoom))),
+                    Language::text(RoomBoard::stateShortNameTextKey(RoomBoard::stateOf(shownRoom))),
                 "title");
     addTextLine(tip.feature, "muted");
     addTextLine(tip.remark);

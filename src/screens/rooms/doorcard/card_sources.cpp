@@ -10,7 +10,7 @@ using CardsCallback = Callback<QList<DoorcardMakeDto>>;
 DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    return {.kind = stay.isReservation() ? Reservation : Stay,
+    return {.kind = stay.isWholeReservation() ? Reservation : SingleStay,
             .id = base.id,
             .groupId = base.grpAccnt,
             .linkId = stay.masterLinkList.isEmpty() ? Num(0) : base.linkId,
@@ -24,7 +24,7 @@ DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
 
 namespace {
 
-bool isForSingleStay(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Stay; }
+bool isForSingleStay(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SingleStay; }
 bool hasLinkedRooms(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.linkId.orZero() > 0; }
 bool belongsToGroup(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.groupId.orZero() > 0; }
 bool isRoomShared(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.hasSharers; }
@@ -47,7 +47,7 @@ void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, b
                       : masterIdRead(stay.id, markCopiesAndReturn);
 }
 
-void createRoomCardRecord(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchRoomCardRow(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num cardCount) {
                                                 DoorcardMakeDto card;
@@ -79,7 +79,7 @@ void fetchOneCardRowPerRoom(const DoorCardScope &stay, const CardsCallback &load
     if (hasLinkedRooms(stay))
         linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
     else
-        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : createRoomCardRecord(stay, mergeCardsOfGuests);
+        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : fetchRoomCardRow(stay, mergeCardsOfGuests);
 }
 
 } // namespace
@@ -108,7 +108,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
         };
     else
         sources = {
-            {"door_card_this_room", isForSingleStay, createRoomCardRecord},
+            {"door_card_this_room", isForSingleStay, fetchRoomCardRow},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", hasLinkedRooms,
@@ -123,7 +123,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
            QList<DoorCardTab>{
                {.caption = "door_card_reserved",
                 .isAvailable = isForReservation,
-                .fetchCards =
+                .fetchCardsToMake =
                     [=](const DoorCardScope &stay, const CardsCallback &loaded) {
                         usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
                                           : rsvDoorcardRead(stay.id.toString(), loaded);
@@ -132,15 +132,15 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
                 .isForCheckedInGuests = false},
                {.caption = "door_card_arrived",
                 .isAvailable = isForReservation,
-                .fetchCards =
+                .fetchCardsToMake =
                     [](const DoorCardScope &stay, const CardsCallback &loaded) {
                         getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
                     },
                 .promptsForEachCard = true},
                {.caption = "door_card_chosen",
                 .isAvailable = isForMultipleStays,
-                .fetchCards = [](const DoorCardScope &stay,
-                                 const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
+                .fetchCardsToMake = [](const DoorCardScope &stay,
+                                       const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
                 .promptsForEachCard = true},
            };
 }

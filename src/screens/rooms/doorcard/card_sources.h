@@ -8,9 +8,9 @@ struct FMasterDto;
 // Defines for which stays door cards are made: for a single stay, for a reservation or for several stays.
 struct DoorCardScope
 {
-    enum Kind { Stay, Reservation, MultipleStays };
+    enum Kind { SingleStay, Reservation, MultipleStays };
 
-    Kind kind = Stay;
+    Kind kind = SingleStay;
     Num id, groupId, linkId;
     QString rmno, name;
     QDateTime arr, dep;
@@ -21,12 +21,13 @@ struct DoorCardScope
     static DoorCardScope fromStay(const FMasterDto &stay);
 };
 
-// A tab of the door card window, such as the room itself or its linked rooms. `fetchCards` fetches the rows of the tab.
+// A tab of the door card window, such as the room itself or its linked rooms. `fetchCardsToMake` fetches the rows of
+// the tab.
 struct DoorCardTab
 {
     const char *caption;
     std::function<bool(const DoorCardScope &stay)> isAvailable;
-    std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCards;
+    std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCardsToMake;
     bool promptsForEachCard = false;
     bool makesOneCardPerPerson = false;
     bool isForCheckedInGuests = true;

@@ -8,7 +8,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"
 #include "screens/rooms/doorcard/card_log.h"
-#include "screens/rooms/doorcard/door_card_guest_picker.h"
+#include "screens/rooms/doorcard/door_card_holder_picker.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
@@ -27,7 +27,7 @@ namespace {
 const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
 // Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
-GridColumn createValidityColumn(const char *field, const char *title, bool isEnd = false)
+GridColumn createValidityStartOrEndColumn(const char *field, const char *title, bool isEnd = false)
 {
     GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
     column.createEditor = [isEnd](QWidget *parent, const QVariant &row) {
@@ -47,7 +47,7 @@ GridColumn createNightsColumn()
             }};
 }
 
-GridColumn createCardCountColumn(int limit)
+GridColumn createCardsToMakeColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.createEditor = [limit](QWidget *parent, const QVariant &) {
@@ -65,7 +65,7 @@ struct CardActionContext
 };
 
 // Shows a text while the encoder is busy. The user can continue in the window meanwhile.
-void bindLabelToEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager)
+void bindLabelToEncoderBusyState(QLabel *encoderStateLabel, DoorCardManager *manager)
 {
     const auto updateText = [=] {
         encoderStateLabel->setText(manager->encoder.isBusy() ? Language::text("encoder_works") : QString());
@@ -74,9 +74,9 @@ void bindLabelToEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager
     updateText();
 }
 
-using CardCallback = std::function<void(const DoorcardMakeDto &card)>;
+using CardTimesCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto createCardTimesSubmitHandler(const char *error, const CardCallback &applyTimes)
+auto createCardTimesSubmitHandler(const char *error, const CardTimesCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
@@ -109,7 +109,7 @@ QString encoderDescription(const DoorCardManager *manager)
 void installDoorCardPromptHandler()
 {
     DoorCardManager::promptUser = [](const DoorCardManager::Prompt &question,
-                                     const DoorCardManager::AnswerHandler &handleAnswer) {
+                                     const DoorCardManager::UserAnswerHandler &handleAnswer) {
         const std::pair<TheAlert::Button, QString> buttonLabels[] = {{TheAlert::YES, question.yesLabel},
                                                                      {TheAlert::NO, question.noLabel},
                                                                      {TheAlert::CANCEL, question.cancelLabel}};
@@ -129,10 +129,10 @@ void installDoorCardPromptHandler()
                         .yesLabel = question.yesLabel,
                         .noLabel = question.noLabel});
     };
-    DoorCardManager::chooseGuest = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
+    DoorCardManager::askForCardOwner = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
         auto *wnd =
-            new DoorCardGuestPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
-                                    {}, {{"okLabel", handleGuest}});
+            new DoorCardHolderPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
+                                     {}, {{"okLabel", handleGuest}});
         wnd->open();
         wnd->show(toVariantRows(guests));
     };
@@ -152,7 +152,7 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
                         else
                             TheAlert::show(Language::text("stay_gone"));
                     }},
-                   showFault(login));
+                   createFaultMessageCallback(login));
 }
 
 void DoorCardMake::openForStays(const QList<Num> &stays)
@@ -167,14 +167,14 @@ void DoorCardMake::openForStays(const QList<Num> &stays)
 
 DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce)
     : AbstractWnd("door_card_make")
-    , cardScope(cardScope)
+    , includedStays(cardScope)
     , cardManager(DoorCardManager::instance())
     , makesCardAtOnce(makesRoomCardAtOnce)
-    , tabs(new ButtonBar)
+    , tabButtons(new ButtonBar)
     , cardGrid(new Grid)
     , timeLimitsLabel(new QLabel)
     , cardCountsLabel(new QLabel)
-    , encoderStateLabel(new QLabel)
+    , encoderBusyLabel(new QLabel)
     , lateDepartureButton(new QPushButton)
     , invertChoice(createPushButton("door_card_invert", this, [this] {
         modifyShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; });
@@ -207,7 +207,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
          .shortcut = 'L',
          .permission =
              [](const CardActionContext &context) {
-                 return QString(context.cardSettings.usesDirectEncoder ? "" : "sys!noDoorcard");
+                 return QString(context.cardSettings.usesEncoderWithoutGateway ? "" : "sys!noDoorcard");
              },
          .allowsSupervisorOverride = true,
          .affectedRecords =
@@ -222,7 +222,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
          .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsTemporaryCards; },
          .execute = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
         {.caption = "door_card_log", .execute = [this](const CardActionContext &, const CompletionHandler &) {
-             (new DoorcardLogDiolog(this->cardScope.id.toString()))->open();
+             (new DoorcardLogDiolog(this->includedStays.id.toString()))->open();
          }}};
     cardActions = new ContextActionList<CardActionContext>(this, table, [this] {
         return CardActionContext{cardManager->cardSettings, selectedCard()};
@@ -235,11 +235,11 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     cardGrid->setRowIdentity("uid");
     cardGrid->setMinimumWidth(Theme::size(860));
     cardGrid->setFixedHeight(Theme::size(210));
-    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showCardsOfTab);
+    connect(tabButtons, &ButtonBar::changed, this, &DoorCardMake::showCardsOfTab);
     connect(cardGrid, &Grid::edited, this, &DoorCardMake::keepOneNewCardPerRoom, Qt::QueuedConnection);
-    bindLabelToEncoderState(encoderStateLabel, cardManager);
-    Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
-           Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
+    bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
+    Column{Row{noMargin, tabButtons, stretch, cardCountsLabel}, cardGrid,
+           Row{noMargin, timeLimitsLabel, stretch, encoderBusyLabel, invertChoice,
                createPushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
            Row{noMargin,
                markDoorCard,
@@ -257,14 +257,14 @@ void DoorCardMake::showAvailableTabs()
 {
     const auto &rules = cardManager->cardSettings;
     QStringList captions;
-    for (const auto &source : createDoorCardTabs(rules.usesDirectEncoder))
-        if (source.isAvailable(cardScope)) {
-            cardTabs.append({source});
+    for (const auto &source : createDoorCardTabs(rules.usesEncoderWithoutGateway))
+        if (source.isAvailable(includedStays)) {
+            tabContents.append({source});
             captions.append(source.caption);
         }
-    tabs->setTexts(captions);
+    tabButtons->setTexts(captions);
     cardActions->refresh();
-    lateDepartureButton->setVisible(rules.usesDirectEncoder);
+    lateDepartureButton->setVisible(rules.usesEncoderWithoutGateway);
     lateDepartureButton->setText(
         LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
 
@@ -279,34 +279,35 @@ void DoorCardMake::showAvailableTabs()
         : minutesBeforeArrival
             ? LanguageUtil::getMessage(Language::text("remark_text1"), earlyArrivalText, minutesAfter)
             : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
-    if (rules.usesDirectEncoder)
+    if (rules.usesEncoderWithoutGateway)
         timeLimitsLabel->setText(encoderDescription(cardManager) + "  " + timeLimitsLabel->text());
 
     const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu");
-    const auto initialTab = preselectsSharers && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
-    tabs->setSelectedIndex(int(qMax(0, initialTab)));
+    const auto initialTab =
+        preselectsSharers && !rules.usesEncoderWithoutGateway ? captions.indexOf("door_card_sharers") : 0;
+    tabButtons->setSelectedIndex(int(qMax(0, initialTab)));
     showCardsOfTab(int(qMax(0, initialTab)));
-    connect(cardManager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
-    connect(cardManager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setGuestCardCount);
-    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::selectRowForReplacementCard);
-    connect(cardManager, &DoorCardManager::guestMovedToOtherRoom, this, &DoorCardMake::reloadAllTabs);
+    connect(cardManager, &DoorCardManager::guestCardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
+    connect(cardManager, &DoorCardManager::guestCardCountChangedTo, this, &DoorCardMake::updateMadeCardCount);
+    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::markReplacementAsNewCard);
+    connect(cardManager, &DoorCardManager::guestRoomChangeDetected, this, &DoorCardMake::reloadAllTabs);
     connect(cardManager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
         for (const auto &row : cardsInGrid())
             if (row.rmno == rmno)
                 DoorcardFacadeService::sumDoorcardByaccnt(
-                    row.id, rmno, {this, [this, id = row.id](Num made) { setGuestCardCount(id, made); }});
+                    row.id, rmno, {this, [this, id = row.id](Num made) { updateMadeCardCount(id, made); }});
     });
 }
 
 void DoorCardMake::storeEditsOfCurrentTab()
 {
-    if (cardTabs[currentPage].cards)
-        cardTabs[currentPage].cards = cardsInGrid();
+    if (tabContents[currentPage].cardsToMake)
+        tabContents[currentPage].cardsToMake = cardsInGrid();
 }
 
 void DoorCardMake::showCardsOfCurrentTab()
 {
-    const auto &loadedCards = cardTabs[currentPage].cards;
+    const auto &loadedCards = tabContents[currentPage].cardsToMake;
     setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
     if (loadedCards && loadedCards->isEmpty())
         cardCountsLabel->setText(Language::text("list_nothing_found"));
@@ -317,33 +318,34 @@ void DoorCardMake::showCardsOfTab(int index)
     if (index != currentPage)
         storeEditsOfCurrentTab();
     currentPage = index;
-    const auto &source = cardTabs[currentPage];
+    const auto &source = tabContents[currentPage];
     invertChoice->setVisible(source.promptsForEachCard);
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
-                              createValidityColumn("arr", "door_card_begin_date"),
+                              createValidityStartOrEndColumn("arr", "door_card_begin_date"),
                               createNightsColumn(),
-                              createValidityColumn("dep", "door_card_end_date", true),
+                              createValidityStartOrEndColumn("dep", "door_card_end_date", true),
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (source.makesOneCardPerPerson)
-        columns.append(createCardCountColumn(cardManager->cardSettings.maxCardsAfterCheckIn));
+        columns.append(createCardsToMakeColumn(cardManager->cardSettings.maxCardsPerCheckedInGuest));
     cardGrid->setColumns(columns);
     showCardsOfCurrentTab();
-    if (!source.cards)
-        source.fetchCards(cardScope,
-                          {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showFetchedCards(index, loaded); }});
+    if (!source.cardsToMake)
+        source.fetchCardsToMake(includedStays, {this, [=, this](const QList<DoorcardMakeDto> &loaded) {
+                                                    showFetchedCardsToMake(index, loaded);
+                                                }});
 }
 
-void DoorCardMake::showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
+void DoorCardMake::showFetchedCardsToMake(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto preparedCards = loaded;
     setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
                            cardManager->roomsWithLostCard());
     copyBeginFromOriginalCards(preparedCards, cardManager->cardSettings,
                                {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
-                                    cardTabs[index].cards = preparedCards;
+                                    tabContents[index].cardsToMake = preparedCards;
                                     showCardsOfCurrentTab();
                                     if (std::exchange(makesCardAtOnce, false))
                                         makeSelectedCards(true);
@@ -357,8 +359,9 @@ void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
     cardGrid->setRows(cards);
     if (!cards.isEmpty() && !cardGrid->selectedItem().isValid())
         cardGrid->selectRow(0);
-    const auto counts = countRoomsAndCards(cards);
-    cardCountsLabel->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), counts.rooms, counts.cards));
+    const auto counts = roomAndCardCounts(cards);
+    cardCountsLabel->setText(
+        LanguageUtil::getMessage(Language::text("door_card_figures"), counts.roomCount, counts.cardCount));
 }
 
 std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const
@@ -372,7 +375,7 @@ void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
     if (field != "cardType")
         return;
     auto rows = cardsInGrid();
-    ensureOneNewCardPerRoom(rows, row, cardManager->cardSettings, DateUtils::serverTime());
+    turnOtherCardsIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
     setCards(rows);
     copyBeginFromOriginalCards(
         rows, cardManager->cardSettings,
@@ -390,9 +393,9 @@ void DoorCardMake::modifyCardsOnAllTabs(
     const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : cardTabs)
-        if (page.cards)
-            for (auto &row : *page.cards)
+    for (auto &page : tabContents)
+        if (page.cardsToMake)
+            for (auto &row : *page.cardsToMake)
                 change(page, row);
     showCardsOfCurrentTab();
 }
@@ -411,12 +414,12 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
         if (addedCards == 0 ||
-            (addedCards > 0 && source.promptsForEachCard && !cardManager->cardSettings.usesDirectEncoder))
+            (addedCards > 0 && source.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway))
             row.selected = false;
     });
 }
 
-void DoorCardMake::setGuestCardCount(Num stayId, Num cardCount)
+void DoorCardMake::updateMadeCardCount(Num stayId, Num cardCount)
 {
     modifyCardsOnAllTabs([=](const DoorCardTab &, DoorcardMakeDto &row) {
         if (row.id == stayId)
@@ -426,13 +429,13 @@ void DoorCardMake::setGuestCardCount(Num stayId, Num cardCount)
 
 // Selects the row for replacing a lost card. The replacement is made as a new card instead of a copy, because only a
 // new card invalidates the lost one.
-void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
+void DoorCardMake::markReplacementAsNewCard(const DoorcardMakeDto &card)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : cardTabs) {
-        if (!page.cards)
+    for (auto &page : tabContents) {
+        if (!page.cardsToMake)
             continue;
-        auto &cardRows = *page.cards;
+        auto &cardRows = *page.cardsToMake;
         auto replacementRow = std::ranges::find_if(
             cardRows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
         if (replacementRow == cardRows.end())
@@ -440,8 +443,8 @@ void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
         if (replacementRow == cardRows.end())
             continue;
         replacementRow->cardType = true;
-        ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
-                                DateUtils::serverTime());
+        turnOtherCardsIntoCopies(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
+                                 DateUtils::serverTime());
     }
     showCardsOfCurrentTab();
 }
@@ -449,38 +452,38 @@ void DoorCardMake::selectRowForReplacementCard(const DoorcardMakeDto &card)
 void DoorCardMake::reloadAllTabs()
 {
     const auto reloadCurrentPage = [this] {
-        for (auto &page : cardTabs)
-            page.cards.reset();
+        for (auto &page : tabContents)
+            page.cardsToMake.reset();
         showCardsOfTab(currentPage);
     };
-    if (cardScope.kind == DoorCardScope::MultipleStays)
+    if (includedStays.kind == DoorCardScope::MultipleStays)
         return reloadCurrentPage();
-    StayDesk::load(cardScope.id, false,
+    StayDesk::load(includedStays.id, false,
                    {this,
                     [this, reloadCurrentPage](const std::optional<FMasterDto> &current) {
                         if (current)
-                            cardScope = DoorCardScope::fromStay(*current);
+                            includedStays = DoorCardScope::fromStay(*current);
                         reloadCurrentPage();
                     }},
-                   showFault(this));
+                   createFaultMessageCallback(this));
 }
 
 void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
 {
     if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
         return;
-    if (cardManager->isBusy() || cardTabs.isEmpty())
+    if (cardManager->isBusy() || tabContents.isEmpty())
         return;
-    const auto &page = cardTabs[currentPage];
+    const auto &page = tabContents[currentPage];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
-    const DoorCardManager::MakeOptions options{.isGuestCheckedIn = page.isForCheckedInGuests,
-                                               .promptsForEachCard =
-                                                   page.promptsForEachCard &&
-                                                   (!cardManager->cardSettings.usesDirectEncoder || selectedCount > 1),
-                                               .makesCardForEachGuest = page.makesOneCardPerPerson,
-                                               .writesNewCards = increasesGuestCardCount,
-                                               .source = page.isForCheckedInGuests ? "1" : "4"};
+    const DoorCardManager::MakeOptions options{
+        .isGuestCheckedIn = page.isForCheckedInGuests,
+        .promptsForEachCard =
+            page.promptsForEachCard && (!cardManager->cardSettings.usesEncoderWithoutGateway || selectedCount > 1),
+        .makesCardForEachGuest = page.makesOneCardPerPerson,
+        .increasesGuestCardCount = increasesGuestCardCount,
+        .source = page.isForCheckedInGuests ? "1" : "4"};
     const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
     for (const auto &row : rows)
@@ -596,11 +599,11 @@ DoorCardReader::DoorCardReader()
         close(false);
         (new DoorcardLogDiolog)->open();
     });
-    auto *encoderStateLabel = new QLabel;
-    bindLabelToEncoderState(encoderStateLabel, cardManager);
-    encoderStateLabel->setMinimumWidth(Theme::size(200));
+    auto *encoderBusyLabel = new QLabel;
+    bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
+    encoderBusyLabel->setMinimumWidth(Theme::size(200));
     Column{
-        encoderLabel, encoderStateLabel,
+        encoderLabel, encoderBusyLabel,
         Row{noMargin, readB, cancelB, logB, stretch, createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }

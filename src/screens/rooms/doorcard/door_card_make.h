@@ -28,7 +28,7 @@ private:
     void opened() override;
     void showAvailableTabs();
     void showCardsOfTab(int index);
-    void showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
+    void showFetchedCardsToMake(int index, const QList<DoorcardMakeDto> &loaded);
     void storeEditsOfCurrentTab();
     void showCardsOfCurrentTab();
     void setCards(const QList<DoorcardMakeDto> &cards);
@@ -36,29 +36,29 @@ private:
     void modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
     void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change);
     void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
-    void setGuestCardCount(Num stayId, Num cardCount);
-    void selectRowForReplacementCard(const DoorcardMakeDto &card);
+    void updateMadeCardCount(Num stayId, Num cardCount);
+    void markReplacementAsNewCard(const DoorcardMakeDto &card);
     void reloadAllTabs();
     void makeSelectedCards(bool increasesGuestCardCount);
     void openValidityForm();
     std::optional<DoorcardMakeDto> selectedCard() const;
     QList<DoorcardMakeDto> cardsInGrid() const;
 
-    DoorCardScope cardScope;
+    DoorCardScope includedStays;
     DoorCardManager *const cardManager;
     bool makesCardAtOnce;
     // The cards on one tab. They are loaded only once, so that the user's changes are kept.
-    struct TabWithCards : DoorCardTab
+    struct TabWithCardsToMake : DoorCardTab
     {
-        std::optional<QList<DoorcardMakeDto>> cards{};
+        std::optional<QList<DoorcardMakeDto>> cardsToMake{};
     };
-    QList<TabWithCards> cardTabs;
+    QList<TabWithCardsToMake> tabContents;
     int currentPage = 0;
     StaleReplyFilter latestOriginalCardsRequest;
 
-    ButtonBar *tabs;
+    ButtonBar *tabButtons;
     Grid *cardGrid;
-    QLabel *timeLimitsLabel, *cardCountsLabel, *encoderStateLabel;
+    QLabel *timeLimitsLabel, *cardCountsLabel, *encoderBusyLabel;
     QPushButton *lateDepartureButton, *invertChoice;
     ActionList *cardActions;
 };

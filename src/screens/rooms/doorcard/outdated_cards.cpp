@@ -82,14 +82,14 @@ void connectCardManagerSignals()
     watchedManager = cardManager;
     QObject::connect(cardManager, &DoorCardManager::cardWritten, cardManager,
                      [](const DoorcardMakeDto &card) { OutdatedCards::dismissNotices({card.id}); });
-    QObject::connect(cardManager, &DoorCardManager::cardCountChangedBy, cardManager, dismissNoticesWithoutCards);
-    QObject::connect(cardManager, &DoorCardManager::cardCountChangedTo, cardManager, dismissNoticesWithoutCards);
+    QObject::connect(cardManager, &DoorCardManager::guestCardCountChangedBy, cardManager, dismissNoticesWithoutCards);
+    QObject::connect(cardManager, &DoorCardManager::guestCardCountChangedTo, cardManager, dismissNoticesWithoutCards);
     QObject::connect(cardManager, &DoorCardManager::roomCardCancelled, cardManager, dismissNoticesWithoutCards);
 }
 
 // Shows a notice if the guest's card expires before the departure `dep`, and otherwise removes it. Asks the server,
 // because the card may have been written again meanwhile.
-void updateCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
+void updateEarlyCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
 {
     DoorcardBusiness query;
     query.hotelGroupId = UserManager::getHotelGroupId().toString();
@@ -108,13 +108,13 @@ void updateCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
 
 } // namespace
 
-void OutdatedCards::checkCardsAfterStayChange(const FMasterDto &before, const FMasterDto &current)
+void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const FMasterDto &current)
 {
     connectCardManagerSignals();
     auto previousStay = before;
     for (const auto &guest : QList{current} + current.masterLiveList) {
         const auto &base = guest.masterBase;
-        const auto *previousGuest = StayDesk::findGuest(previousStay, base.id);
+        const auto *previousGuest = StayDesk::findGuestInStay(previousStay, base.id);
         if (!previousGuest || previousGuest->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
             continue;
         const auto &noticedCards = cardsWithNotices();
@@ -129,7 +129,7 @@ void OutdatedCards::checkCardsAfterStayChange(const FMasterDto &before, const FM
                                            dep = base.dep](Num cards) {
             OutdatedCard card{id, guestName, cardRoom};
             if (cards.orZero() > 0 && cardRoom == rmno)
-                return updateCardExpiryNotice(card, dep);
+                return updateEarlyCardExpiryNotice(card, dep);
             if (cards.orZero() > 0)
                 card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), cardRoom, rmno);
             updateCardNotice(card);

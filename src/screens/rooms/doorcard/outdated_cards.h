@@ -8,7 +8,7 @@ struct FMasterDto;
 // Notices remind the user of such cards until they are written again or cancelled.
 namespace OutdatedCards {
 
-void checkCardsAfterStayChange(const FMasterDto &before, const FMasterDto &current);
+void updateNoticesAfterStayChange(const FMasterDto &before, const FMasterDto &current);
 void dismissNotices(const QList<Num> &guests); // to be called after a check-out, too
 
 } // namespace OutdatedCards

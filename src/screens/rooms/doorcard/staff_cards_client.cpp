@@ -26,7 +26,7 @@ QList<FormField> createEncoderFields()
             {"no", "staff_card_code", new QLineEdit, {.check = required("staff_card_code_missing")}}};
 }
 
-QList<FormField> createPeriodFields()
+QList<FormField> createPeriodAndEncoderFields()
 {
     return QList<FormField>{
                {"begin", "door_card_begin_date", new DateTimeField, {.check = required("staff_card_begin_missing")}},
@@ -48,8 +48,8 @@ DoorcardMakeClient::DoorcardMakeClient()
     const auto createTextField = [](const char *field, const char *caption, const char *missing) {
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };
-    fieldsByCardType[Manager] = new FieldTable(this, createPeriodFields());
-    fieldsByCardType[Time] = new FieldTable(this, createPeriodFields());
+    fieldsByCardType[Manager] = new FieldTable(this, createPeriodAndEncoderFields());
+    fieldsByCardType[Time] = new FieldTable(this, createPeriodAndEncoderFields());
     fieldsByCardType[LockSetting] = new FieldTable(
         this, QList<FormField>{{"rmno",
                                 "room_no",
@@ -121,11 +121,11 @@ void DoorcardMakeClient::selectCardType(int index)
             {}, staffCardKinds[selectedCardType].settingsCode, "F",
             {contextWhileOpen(), latestRulesRequest([this](const std::optional<DoorcardConfig> &rules) {
                  if (selectedCardType == Manager)
-                     showManagerCardRules(rules);
+                     applyManagerCardRules(rules);
              })});
 }
 
-void DoorcardMakeClient::showManagerCardRules(const std::optional<DoorcardConfig> &rules)
+void DoorcardMakeClient::applyManagerCardRules(const std::optional<DoorcardConfig> &rules)
 {
     showCardPeriod(managerCardValidity(rules, DateUtils::localTime()));
     if (rules)
@@ -179,15 +179,15 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
                  return;
              if (!rules)
                  TheAlert::show(Language::text("staff_card_no_rules"));
-             else if (operation == u"10" && !canMakeMoreCards(*rules))
+             else if (operation == u"10" && !canMakeMoreStaffCards(*rules))
                  TheAlert::show(LanguageUtil::getMessage(Language::text("staff_card_limit"), rules->makeNum),
                                 Language::text("write_card_error"));
              else
-                 sendCardToEncoder(operation, *rules);
+                 sendCardCommandToEncoder(operation, *rules);
          }});
 }
 
-void DoorcardMakeClient::sendCardToEncoder(const QString &operation, const DoorcardConfig &rules)
+void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, const DoorcardConfig &rules)
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto card = staffCardKinds[selectedCardType];
@@ -213,12 +213,13 @@ void DoorcardMakeClient::sendCardToEncoder(const QString &operation, const Doorc
         const auto title = Language::text(reply.operation == EncoderReply::Write  ? "write_card_success"
                                           : reply.operation == EncoderReply::Read ? "read_card_success"
                                                                                   : "logout_card_success");
-        logStaffCard(card, rules, reply, {UserManager::sessionContext(), [=] {
-                                              TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-                                              if (self && self->openFlag() && self->selectedCardType != LockSetting &&
-                                                  reply.operation != EncoderReply::Read)
-                                                  self->selectCardType(self->selectedCardType);
-                                          }});
+        logStaffCardOperation(card, rules, reply,
+                              {UserManager::sessionContext(), [=] {
+                                   TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
+                                   if (self && self->openFlag() && self->selectedCardType != LockSetting &&
+                                       reply.operation != EncoderReply::Read)
+                                       self->selectCardType(self->selectedCardType);
+                               }});
     };
     // The card is counted and logged even if the encoder replies after the screen was closed.
     DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, specialCard),

@@ -23,11 +23,11 @@ private:
     void selectCardType(int kind);
     void focusCurrentForm();
     void showCardPeriod(const CardValidity &period);
-    void showManagerCardRules(const std::optional<DoorcardConfig> &rules);
+    void applyManagerCardRules(const std::optional<DoorcardConfig> &rules);
     void fetchLockOfRoom();
     void showNoLockError();
     void validateAndSendToEncoder(const QString &operation);
-    void sendCardToEncoder(const QString &operation, const DoorcardConfig &rules);
+    void sendCardCommandToEncoder(const QString &operation, const DoorcardConfig &rules);
 
     int selectedCardType = 0;
     FieldTable *fieldsByCardType[std::size(staffCardKinds)];

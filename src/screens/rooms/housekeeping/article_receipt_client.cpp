@@ -27,16 +27,16 @@ const RecordStore<CodeArticle> articleRecordStore{
     .find = [](const CodeArticle &record,
                const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, {}, current); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
-    .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+    .update = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
 
-struct StockArticleListScreen : ListScreen<>
+struct ArticleListScreen : ListScreen<>
 {
-    StockArticleListScreen()
+    ArticleListScreen()
         : ListScreen({.source = "article_list_f",
                       .columns = {{"code", "code", 100},
                                   {"descript|descript_en", "descript", 220},
-                                  amountColumn("price", "price", 90),
+                                  createAmountColumn("price", "price", 90),
                                   {"ta_code", "article_fee_code", 110},
                                   {"unit", "article_unit", 70},
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox},
@@ -104,7 +104,8 @@ private:
     {
         auto *dialog = new FormDialog(
             title, article,
-            {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
+            {{"code", "code", new QLineEdit,
+              FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
              {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
              {"descriptEn", "descript_en", new QLineEdit},
              {"price", "price", new OptionalAmountInput({.isNonNegative = true})},
@@ -258,7 +259,7 @@ struct StockBalanceListScreen : ListScreen<>
 } // namespace
 
 ArticleReceiptClient::ArticleReceiptClient()
-    : TabScreen({{"article_manager", [] { return new StockArticleListScreen; }},
-                 {"article_storage", [] { return new StockReceiptListScreen; }},
-                 {"article_balances", [] { return new StockBalanceListScreen; }}})
+    : TabbedScreen({{"article_manager", [] { return new ArticleListScreen; }},
+                    {"article_storage", [] { return new StockReceiptListScreen; }},
+                    {"article_balances", [] { return new StockBalanceListScreen; }}})
 {}

@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Lists the articles for sale, their deliveries and the stock.
-class ArticleReceiptClient : public TabScreen
+class ArticleReceiptClient : public TabbedScreen
 {
     Q_OBJECT
 

@@ -62,7 +62,7 @@ const RecordStore<HouseKeepingLog> cleaningLogStore{
     .find = [](const HouseKeepingLog &record,
                const auto &current) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, current); },
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
-    .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
+    .update = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
 const RecordStore<HouseKeepingScores> cleaningScoreRuleStore{
     .find =
@@ -70,7 +70,7 @@ const RecordStore<HouseKeepingScores> cleaningScoreRuleStore{
             HouseKeepingScoresFacadeService::findHouseKeepingScoresById(record.id, current);
         },
     .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
-    .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
+    .update = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
 
 struct CleaningLogListScreen : ListScreen<>
 {
@@ -80,7 +80,7 @@ struct CleaningLogListScreen : ListScreen<>
                    [](const ListQuery &query, const ListCallback &answer) {
                        FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
                                                                query.record<HouseKeepingSearchDto>().toSqlCondition(),
-                                                               convertReplyColumnNames(answer));
+                                                               createColumnRenamingCallback(answer));
                    },
                .columns = {{"rmno", "room_no", 80},
                            {.title = "house_keep_sta_chg", .width = 150, .text = roomStatusChangeText},
@@ -126,12 +126,12 @@ struct CleaningLogListScreen : ListScreen<>
               "modify_label")
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
-        connect(list, &ListView::visibleRowsChanged, this, [this] {
+        connect(list, &ListView::displayedRowsChanged, this, [this] {
             Money totalScore = 0;
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
                 totalScore += value(row, "score").toDouble();
-            list->showStatus(
+            list->showStatusText(
                 LanguageUtil::getMessage(Language::text("house_total"), rows.size(), totalScore.toString()));
         });
     }
@@ -164,12 +164,13 @@ struct HousekeeperListScreen : ListScreen<>
                            {"descript|descriptEn", "name", 180},
                            {.title = "sex_gridColumn", .width = 70, .text = sexText},
                            {"deptCode", "house_keep_cur_dept", 110},
-                           codeDescriptionColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
+                           createCodeDescriptionColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
                .identity = "code"},
               {{.caption = "house_keep_changeSet",
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
-                .execute = [](const QVariant &, const CompletionHandler &done) { openHousekeeperCriteriaForm(done); }},
+                .execute = [](const QVariant &,
+                              const CompletionHandler &done) { openHousekeeperDepartmentForm(done); }},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_AUTH); },
@@ -184,12 +185,12 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
     }
 
-    static void openHousekeeperCriteriaForm(const CompletionHandler &done)
+    static void openHousekeeperDepartmentForm(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
         HousekeeperCriteria::fetchFromHotelSettings(
             {login, [done](const HousekeeperCriteria &current) {
-                 const auto fetchDepartments = [](const SuggestCallback &answer) {
+                 const auto fetchDepartments = [](const SuggestedRecordsCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
                  };
                  (new FormDialog(
@@ -214,7 +215,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
-                                                                      convertReplyColumnNames(answer));
+                                                                      createColumnRenamingCallback(answer));
                           },
                       .columns = {{"rmtype", "house_keep_rmtype", 90},
                                   {.title = "house_keep_sta_chg", .width = 170, .text = roomStatusChangeText},
@@ -279,7 +280,7 @@ private:
 } // namespace
 
 HouseKeepingClient::HouseKeepingClient()
-    : TabScreen({{"house_keep_log", [] { return new CleaningLogListScreen; }},
-                 {"house_keeper_list", [] { return new HousekeeperListScreen; }},
-                 {"house_keeping_set", [] { return new CleaningScoreRuleListScreen; }}})
+    : TabbedScreen({{"house_keep_log", [] { return new CleaningLogListScreen; }},
+                    {"house_keeper_list", [] { return new HousekeeperListScreen; }},
+                    {"house_keeping_set", [] { return new CleaningScoreRuleListScreen; }}})
 {}

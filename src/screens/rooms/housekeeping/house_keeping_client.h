@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Shows the cleaning log, the housekeepers, and the scores for their work.
-class HouseKeepingClient : public TabScreen
+class HouseKeepingClient : public TabbedScreen
 {
     Q_OBJECT
 

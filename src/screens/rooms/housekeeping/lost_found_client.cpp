@@ -27,10 +27,10 @@ struct ItemOwnerFieldNames
 
 // Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
 // Another name clears them again, unless the user has edited them.
-FormField createOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
+FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
 {
     auto *nameInput =
-        new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestCallback &answer) {
+        new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestedRecordsCallback &answer) {
             if (input.trimmed().size() < 2)
                 return answer(QVariantList());
             GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input.trimmed()), answer);
@@ -47,7 +47,7 @@ FormField createOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *con
             }}};
 }
 
-FieldRules createRequiredFieldRules(bool isHistory)
+FieldRules createRequiredRuleUnlessHistory(bool isHistory)
 {
     return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
 }
@@ -73,7 +73,7 @@ ListView::Table createLostFoundTableDefinition(const char *list, const QList<Gri
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
                     LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.pageSize, query.condition,
-                                                                 convertReplyColumnNames(answer));
+                                                                 createColumnRenamingCallback(answer));
                 },
             .columns = columns,
             .search = search,
@@ -100,7 +100,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
             {UserManager::sessionContext(), [current](const Container &page) {
                  current(page.results.isEmpty()
                              ? std::nullopt
-                             : std::optional(T::fromListRow(convertColumnNames(page.results.first()))));
+                             : std::optional(T::fromListRow(convertRowToFieldNames(page.results.first()))));
              }});
     };
     const auto saveItem = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
@@ -122,28 +122,28 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
     return {
         .find = findCurrentItem,
         .add = [](const T &item, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::fromRecord(item), saved); },
-        .change = saveItem};
+        .update = saveItem};
 }
 
-class FoundItemList : public RecordScreen<LostFoundReg>
+class FoundItemList : public ListWithFormScreen<LostFoundReg>
 {
 public:
     explicit FoundItemList(const char *list, bool isHistory)
-        : RecordScreen(
+        : ListWithFormScreen(
               createLostFoundTableDefinition<LostFoundReg>(
                   list,
                   {{"billNo", "bill_no", 75},
                    {"goodsName", "things_name", 110},
                    {"pickDate", "found_date", 90, GridColumn::Text, isoDateFormat}},
                   createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredFieldRules(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredFieldRules(isHistory)},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
                           {"pickDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"pickAddress", "pick_address", new QLineEdit},
                           {"pickDate", "found_date", new DateField},
                           {"pickMan", "pick_man", new QLineEdit},
                           isHistory ? FormField{"hostName", "lost_name", new QLineEdit}
-                                    : createOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
+                                    : createItemOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
                           {"hostGuestId", "lost_id", new QLineEdit},
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
@@ -151,7 +151,7 @@ public:
                .createRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .actions = {createReturnHomeAction<LostFoundReg>()},
+               .additionalActions = {createReturnHomeAction<LostFoundReg>()},
                .recordStore = createLostFoundStore<LostFoundReg>(list, offerToPrintReceipt),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
     {
@@ -170,24 +170,24 @@ private:
     FieldTable *itemFields = nullptr;
 };
 
-class LostItemList : public RecordScreen<LostFoundRep>
+class LostItemList : public ListWithFormScreen<LostFoundRep>
 {
 public:
     explicit LostItemList(const char *list, bool isHistory)
-        : RecordScreen(
+        : ListWithFormScreen(
               createLostFoundTableDefinition<LostFoundRep>(
                   list,
                   {{"billNo", "bill_no", 75},
                    {"goodsName", "things_name", 110},
                    {"loseDate", "lost_date", 90, GridColumn::Text, isoDateFormat}},
                   createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredFieldRules(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredFieldRules(isHistory)},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
                           {"loseDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
                           isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
-                                    : createOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
+                                    : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
@@ -195,7 +195,7 @@ public:
                .createRecord = isHistory ? std::function<LostFoundRep()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .actions = {createReturnHomeAction<LostFoundRep>()},
+               .additionalActions = {createReturnHomeAction<LostFoundRep>()},
                .recordStore = createLostFoundStore<LostFoundRep>(list),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {
@@ -222,8 +222,8 @@ private:
 } // namespace
 
 LostFoundClient::LostFoundClient()
-    : TabScreen({{"pick_things", [] { return new FoundItemList("lost_found_reg_f", false); }},
-                 {"lose_things", [] { return new LostItemList("lost_found_rep_f", false); }},
-                 {"history_pick_things", [] { return new FoundItemList("history_lost_found_reg_f", true); }},
-                 {"history_lose_things", [] { return new LostItemList("history_lost_found_rep_f", true); }}})
+    : TabbedScreen({{"pick_things", [] { return new FoundItemList("lost_found_reg_f", false); }},
+                    {"lose_things", [] { return new LostItemList("lost_found_rep_f", false); }},
+                    {"history_pick_things", [] { return new FoundItemList("history_lost_found_reg_f", true); }},
+                    {"history_lose_things", [] { return new LostItemList("history_lost_found_rep_f", true); }}})
 {}

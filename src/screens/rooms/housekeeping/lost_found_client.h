@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Lists items that were found and items that guests have lost. Settled cases of both are on tabs of their own.
-class LostFoundClient : public TabScreen
+class LostFoundClient : public TabbedScreen
 {
     Q_OBJECT
 

@@ -47,7 +47,7 @@ void openStayOfBorrower(Num stay)
 
 // Records that the guest has returned an item. The row doesn't contain the rental's id, so the rental is found by its
 // item and time.
-void markItemAsReturned(const QVariant &row, const CompletionHandler &done)
+void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done)
 {
     const auto returnMatchingItem = [row, done](const QVariantList &pairs) {
         for (const auto &pair : pairs) {
@@ -102,7 +102,10 @@ struct RentedItemListScreen : ListScreen<>
                 .isEnabled = isRentalSelected,
                 .execute = [](const QVariant &row,
                               const CompletionHandler &) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
-               {.caption = "rental_return", .icon = "undo", .isEnabled = isRentedOut, .execute = markItemAsReturned},
+               {.caption = "rental_return",
+                .icon = "undo",
+                .isEnabled = isRentedOut,
+                .execute = markRentedItemAsReturned},
                {.caption = "print",
                 .icon = "print",
                 .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
@@ -136,7 +139,7 @@ struct RentedItemListScreen : ListScreen<>
 };
 
 // Lists the items that the hotel lends, or their categories. The rows have the column names of the database.
-struct RentalCatalogue : ListScreen<>
+struct RentalCatalogueScreen : ListScreen<>
 {
     struct Table
     {
@@ -144,11 +147,11 @@ struct RentalCatalogue : ListScreen<>
         ListSource source;
         QList<GridColumn> columns;
         QList<SearchField> search;
-        const char *addTitle, *editTitle;
+        const char *newEntryTitle, *editTitle;
         const char *recordIdSqlCondition; // SQL condition for the edited record
-        QList<FormField> (*extraFields)();
+        QList<FormField> (*createExtraFormFields)();
     };
-    explicit RentalCatalogue(const Table &table)
+    explicit RentalCatalogueScreen(const Table &table)
         : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
                      {{.caption = "add_label",
                        .icon = "add",
@@ -167,11 +170,11 @@ private:
     static void openCatalogueEntryForm(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
         const auto requiredRules = FieldRules{.check = required("not_is_null")};
-        QList<FormField> fields{
-            {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .lockReasons = {"saved"}}},
-            {"descript", "descript", new QLineEdit, requiredRules},
-            {"descript_en", "descript_en", new QLineEdit, requiredRules}};
-        fields += table.extraFields();
+        QList<FormField> fields{{"code", "code", new QLineEdit,
+                                 FieldRules{.check = required("not_is_null"), .possibleLockReasons = {"saved"}}},
+                                {"descript", "descript", new QLineEdit, requiredRules},
+                                {"descript_en", "descript_en", new QLineEdit, requiredRules}};
+        fields += table.createExtraFormFields();
         const auto rowToFormValues = [fields](const QVariant &row) {
             QVariantMap item;
             if (const auto id = value(row, "id"); id.isValid())
@@ -201,12 +204,12 @@ private:
                          Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
         auto *dialog =
-            new FormDialog(row.isValid() ? table.editTitle : table.addTitle, rowToFormValues(row), fields,
+            new FormDialog(row.isValid() ? table.editTitle : table.newEntryTitle, rowToFormValues(row), fields,
                            RecordStore<QVariantMap>{
                                .find = findCurrentEntry,
                                .add = [saveCatalogueEntry](const QVariantMap &item,
                                                            const auto &saved) { saveCatalogueEntry(item, {}, saved); },
-                               .change = saveCatalogueEntry});
+                               .update = saveCatalogueEntry});
         dialog->fields->lock("saved", row.isValid());
         dialog->open(done);
     }
@@ -214,7 +217,7 @@ private:
 
 SuggestDataInput *createCategoryInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
+    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) {
         auto example = createRecordWithHotelIds<CodeRentalSort>();
         example.codeType = "ZL";
         example.isHalt = "F";
@@ -222,12 +225,12 @@ SuggestDataInput *createCategoryInput()
     });
 }
 
-QWidget *createRentalItemPage()
+QWidget *createRentableItemPage()
 {
     const GridColumn price{.title = "things_price", .width = 90, .text = [](const QVariant &row) -> QVariant {
                                return formatYuan(value(row, "price").toDouble());
                            }};
-    return new RentalCatalogue(
+    return new RentalCatalogueScreen(
         {.kind = Item,
          .source = createRentalListSource("rental_ud_f", "crs.code_type = 'ZL'"),
          .columns = {{"code", "code", 110},
@@ -237,10 +240,10 @@ QWidget *createRentalItemPage()
                      {"sort_descript|sort_descript_en", "rental_sort", 180}},
          .search = {{"rental_sort", createCategoryInput(), "crp.sort_code = ?"},
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
-         .addTitle = "rental_thing_add",
+         .newEntryTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
          .recordIdSqlCondition = "crp.id = ?",
-         .extraFields = [] {
+         .createExtraFormFields = [] {
              return QList<FormField>{
                  {"price", "things_price", new OptionalAmountInput({.isNonNegative = true}),
                   FieldRules{.check = required("not_is_null")}},
@@ -253,21 +256,21 @@ QWidget *createRentalItemPage()
 
 QWidget *createRentalCategoryPage()
 {
-    return new RentalCatalogue(
+    return new RentalCatalogueScreen(
         {.kind = Category,
          .source = createRentalListSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
          .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
-         .addTitle = "rental_sort_add",
+         .newEntryTitle = "rental_sort_add",
          .editTitle = "rental_sort_modify",
          .recordIdSqlCondition = "crs.id = ?",
-         .extraFields = [] { return QList<FormField>(); }});
+         .createExtraFormFields = [] { return QList<FormField>(); }});
 }
 
 } // namespace
 
 RentalClient::RentalClient()
-    : TabScreen({{"things_rental_detail", [] { return new RentedItemListScreen; }},
-                 {"used_things_detail", createRentalItemPage},
-                 {"things_sort_detail", createRentalCategoryPage}})
+    : TabbedScreen({{"things_rental_detail", [] { return new RentedItemListScreen; }},
+                    {"used_things_detail", createRentableItemPage},
+                    {"things_sort_detail", createRentalCategoryPage}})
 {}

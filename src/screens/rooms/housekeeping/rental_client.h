@@ -3,7 +3,7 @@
 #include "app/records/list_screen.h"
 
 // Lists the items that guests have borrowed, and all items that the hotel lends.
-class RentalClient : public TabScreen
+class RentalClient : public TabbedScreen
 {
     Q_OBJECT
 

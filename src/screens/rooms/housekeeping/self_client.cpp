@@ -19,12 +19,12 @@ using namespace SelfServiceFacadeService;
 
 namespace {
 
-constexpr int defaultPollInterval = 15;
+constexpr int defaultPollingSeconds = 15;
 constexpr std::chrono::milliseconds blinkInterval{800};
 constexpr auto dateTimeFormat = "MM-DD JJ:NN";
 
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
-bool isRequestPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
+bool isGuestRequestPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
 
 // Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
 void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
@@ -49,7 +49,7 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 QIcon pendingRequestIcon(const QVariant &row)
 {
     const bool isBrightPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isRequestPending(row)
+    return isGuestRequestPending(row)
                ? createColourSquareIcon(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning))
                : QIcon();
 }
@@ -117,7 +117,7 @@ QList<Action<QVariant>> createSelfServiceActions()
          .icon = "done",
          .refusalReason =
              [](const QVariant &row) {
-                 return !row.isValid() ? "self_none_chosen" : isRequestPending(row) ? "" : "self_not_pending";
+                 return !row.isValid() ? "self_none_chosen" : isGuestRequestPending(row) ? "" : "self_not_pending";
              },
          .question = "self_done_question",
          .execute =
@@ -135,7 +135,7 @@ SelfClient::SelfClient()
                               {.title = "status",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
-                                   return Language::text(isRequestPending(row) ? "self_waits" : "complete");
+                                   return Language::text(isGuestRequestPending(row) ? "self_waits" : "complete");
                                },
                                .icon = pendingRequestIcon},
                               {.title = "self_asked",
@@ -151,7 +151,7 @@ SelfClient::SelfClient()
                               {"rmtype", "room_type", 80},
                               {"arr", "arriving", 100, GridColumn::Text, dateTimeFormat},
                               {"dep", "leaving", 100, GridColumn::Text, dateTimeFormat},
-                              amountColumn("realRate", "real_price", 80),
+                              createAmountColumn("realRate", "real_price", 80),
                               {"modifyUser", "self_by", 80},
                               {"modifyDatetime", "datetime", 100, GridColumn::Text, dateTimeFormat}},
                   .rowNameFields = "rmno name",
@@ -159,7 +159,7 @@ SelfClient::SelfClient()
                   .pageSize = 200},
                  createSelfServiceActions(), "self_reservation")
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
-    , requestPollingTask(defaultPollInterval, [this] {
+    , requestPollingTask(defaultPollingSeconds, [this] {
         const auto today = DateUtils::bizDate.value();
         if (!DateUtils::dateEquals(list->query().fields.value("day", today).toDateTime(), today))
             return;
@@ -177,7 +177,7 @@ SelfClient::SelfClient()
 void SelfClient::opened()
 {
     const int interval = optionValue("house", "roomCheck_refresh").toInt();
-    requestPollingTask.setInterval(interval > 0 ? interval : defaultPollInterval);
+    requestPollingTask.setInterval(interval > 0 ? interval : defaultPollingSeconds);
     if (autoRefreshCheckBox->isChecked())
         requestPollingTask.start();
     blinkTimer.start(blinkInterval);

@@ -62,23 +62,23 @@ public:
         grid->setRowIdentity("articleCode");
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
-        auto *countCaption = new QLabel, *priceCaption = new QLabel;
-        setCaption(countCaption, "article_num");
+        auto *quantityCaption = new QLabel, *priceCaption = new QLabel;
+        setCaption(quantityCaption, "article_num");
         setCaption(priceCaption, "price");
         Column{noMargin,
-               Row{noMargin, {article, 1}, countCaption, num, priceCaption, price, addLineButton, removeLineButton},
+               Row{noMargin, {article, 1}, quantityCaption, num, priceCaption, price, addLineButton, removeLineButton},
                {grid, 1}}
             .attachTo(this);
         if (!isEditable) {
-            for (auto *widget : std::initializer_list<QWidget *>{article, countCaption, num, priceCaption, price,
-                                                                 addLineButton, removeLineButton})
-                widget->hide();
+            for (auto *editingWidget : std::initializer_list<QWidget *>{article, quantityCaption, num, priceCaption,
+                                                                        price, addLineButton, removeLineButton})
+                editingWidget->hide();
             removeLineButton->setEnabled(false);
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         }
-        auto policy = sizePolicy();
-        policy.setHorizontalStretch(1);
-        setSizePolicy(policy);
+        auto editorSizePolicy = sizePolicy();
+        editorSizePolicy.setHorizontalStretch(1);
+        setSizePolicy(editorSizePolicy);
         setDefaultButton(addLineButton);
         addLineButton->setDefault(false); // only the dialog's own button is highlighted
     }
@@ -86,7 +86,7 @@ public:
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
     // Adds the line that the user has entered without pressing the button for adding it. Returns an error if the line
     // is invalid.
-    QString addLineIfEntered() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
+    QString addPendingLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
 
 private:
     // If the article has a line already, the quantity is added to it.
@@ -144,7 +144,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     // The lines at the time of the submit.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto validateLines = [=](const QVariant &) {
-        if (const auto error = linesEditor->addLineIfEntered(); !error.isEmpty())
+        if (const auto error = linesEditor->addPendingLine(); !error.isEmpty())
             return error;
         *validatedLines = linesEditor->lines();
         return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
@@ -180,7 +180,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                          FieldRules{.takesWholeRow = true, .isShown = [isEditable] { return !isEditable; }}}},
                        RecordStore<ArticleReceiptDto>{.find = findCurrentReceipt,
                                                       .add = saveReceipt,
-                                                      .change = saveReceipt,
+                                                      .update = saveReceipt,
                                                       .key = "articleReceiptMaster.id",
                                                       .savesUnchangedRecords = isEditable},
                        2);

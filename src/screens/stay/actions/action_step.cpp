@@ -12,7 +12,7 @@ MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     , stayActionList(new ContextActionList<StayActionContext>(this, stayActions(stay),
                                                               [&stay] { return StayActionContext::fromStay(*stay); }))
 {
-    connect(stayActionList, &ActionList::outcomeUnknown, &stay, [&stay] { stay.fetchAndMerge(); });
+    connect(stayActionList, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
 }
 
 void MasterStepContainer5::opened()

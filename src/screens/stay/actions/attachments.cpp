@@ -36,7 +36,7 @@ StayRecordListDefinition attachmentListDefinition()
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},
                         {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-            .identifyingFields = "realName",
+            .rowNameFields = "realName",
             .fetchRows = [](const FMasterDto &stay,
                             const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
             .fields = {AttachedFiles::createFilePathField()},
@@ -56,7 +56,7 @@ StayRecordListDefinition attachmentListDefinition()
             .runExtraAction = [](const FMasterDto &, const QVariant &file,
                                  const CompletionHandler &) { AttachedFiles::download(file); },
             .isExtraActionReadOnly = true,
-            .storeRowCount =
+            .writeRowCountToStay =
                 [](FMasterDto &stay, int files) {
                     auto &flags = stay.masterBase.extraFlag;
                     flags = MivoUtil::marksWithAttachmentCount(flags, files);

@@ -22,11 +22,11 @@ namespace {
 
 constexpr auto changeRateRight = "recept!chgrate";
 
-void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChange &change, const CompletionHandler &done,
+void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChangeValues &change, const CompletionHandler &done,
                             const Callback<Fault> &failed)
 {
     const auto reportError = [=](const QString &error) {
-        failed(Fault::businessFault(stay.roomAndGuestName() + ": " + Language::text(error)));
+        failed(Fault::createLocalBusinessFault(stay.roomAndGuestName() + ": " + Language::text(error)));
     };
     if (const auto error = change.refusalReason(stay); !error.isEmpty())
         return reportError(error);
@@ -36,16 +36,16 @@ void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChange &chang
         auto *login = UserManager::sessionContext();
         const Callback<Fault> saveFailed{login, [=](const Fault &fault) { reportError(faultText(fault)); }};
         const auto handleSaved = [=](const FMasterDto &savedStay) {
-            OutdatedCards::checkCardsAfterStayChange(stay, savedStay);
+            OutdatedCards::updateNoticesAfterStayChange(stay, savedStay);
             done();
         };
         const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
-            soldOutError.isEmpty() ? StayDesk::saveStay(changedStay, stay, {login, handleSaved}, saveFailed)
+            soldOutError.isEmpty() ? StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, saveFailed)
                                    : reportError(soldOutError);
         };
         checkRoomAvailability(changedStay, stay, {login, saveUnlessSoldOut});
     };
-    if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
+    if (!change.realRate.hasValue() || change.realRate == stay.masterBase.realRate)
         return changeAndSave();
     UserRatePrivilegeFacadeService::discounted(
         {}, paidRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
@@ -62,8 +62,7 @@ bool isSharerOfAny(const FMasterDto &stay, const QStringList &ids)
 
 // Calls `proceed` with the order in which the stays are changed. If enough rooms are free for all of them, that is in
 // parallel. Otherwise, they are changed one by one, so that the first stays still get a room.
-void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChange &change,
-                                     const Callback<CallOrder> &proceed)
+void chooseCallOrder(const QStringList &ids, const BatchStayChangeValues &change, const Callback<CallOrder> &proceed)
 {
     auto *login = UserManager::sessionContext();
     const auto roomDemand = std::make_shared<FMasterDto>();
@@ -95,7 +94,8 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
 
 // Changes the main guests first. Then changes only the departure of their co-guests, because co-guests have the main
 // guest's rate.
-void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChange &change, const CompletionHandler &done)
+void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeValues &change,
+                                 const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto sharers = std::make_shared<QStringList>();
@@ -114,21 +114,20 @@ void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChange &
         sharers->isEmpty() || !change.dep.isValid() ? done()
                                                     : changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
     };
-    chooseParallelOrSequentialCalls(ids, change,
-                                    {login, [=](CallOrder order) {
-                                         callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
-                                     }});
+    chooseCallOrder(ids, change, {login, [=](CallOrder order) {
+                                      callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
+                                  }});
 }
 
 void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)
 {
     const auto text = [&](const char *name) { return input.value(name).toString(); };
     const auto rate = text("realRate");
-    const BatchStayChange change{.dep = input["dep"].toDateTime().date(),
-                                 .realRate = rate.isEmpty() ? Money() : Money(rate.toDouble()),
-                                 .dscReason = text("dscReason"),
-                                 .market = text("market"),
-                                 .src = text("src")};
+    const BatchStayChangeValues change{.dep = input["dep"].toDateTime().date(),
+                                       .realRate = rate.isEmpty() ? Money() : Money(rate.toDouble()),
+                                       .dscReason = text("dscReason"),
+                                       .market = text("market"),
+                                       .src = text("src")};
     if (stays.isEmpty() || change.isEmpty())
         return showToast(Language::text("not_find_modify"));
     QStringList ids;

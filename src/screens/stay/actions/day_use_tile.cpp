@@ -14,36 +14,36 @@
 
 DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
-    , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::ByGuestType)
+    , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::SelectGuestType)
     , priceFields(changedStay, pricing, "recept!chgrate")
     , headingLabel(new QLabel)
 {
     const auto isAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
-    const FormField departure{
+    const FormField departureField{
         "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isAfterArrival)}};
-    fields = new FieldTable(this, QList<FormField>{departure} + priceFields.fields());
+    fields = new FieldTable(this, QList<FormField>{departureField} + priceFields.fields());
     setStyleClass(headingLabel, "title");
     Column{headingLabel, fields->form(), stretch}.attachTo(content());
     // The proposed departure can be saved without edits.
     trackUnsavedChanges([this] { return isEdited; }, [] { return true; });
 
-    const auto updatePrices = [this] { priceFields.updateFields(fields); };
+    const auto updatePriceFields = [this] { priceFields.updateFields(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
         fields->writeEditsTo(changedStay->masterBase, name);
         pricing.handleEditedRateFields();
-        updatePrices();
+        updatePriceFields();
     });
-    connect(&priceFields, &PriceFields::priceEdited, this, updatePrices);
-    connect(&pricing, &Pricing::rateFieldsChanged, this, updatePrices);
-    connect(&pricing, &Pricing::stayDatesChanged, this, updatePrices);
+    connect(&priceFields, &PriceFields::priceEdited, this, updatePriceFields);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, updatePriceFields);
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, updatePriceFields);
 }
 
 void DayUseToNormalTile::opened()
 {
     isEdited = false;
     changedStay.replaceRecord(stay.loadedRecord());
-    pricing.resetToServerStay(changedStay.loadedRecord());
+    pricing.setServerStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
     setText(headingLabel, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
     pricing.applySelectedStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
@@ -72,7 +72,7 @@ void DayUseToNormalTile::confirmConversion()
     StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loadedRecord());
     QStringList earlyLeavers; // names of co-guests who would leave earlier than planned
     for (const auto &sharer : changedStay.loadedRecord().masterLiveList) {
-        const auto *changedSharer = StayDesk::findGuest(stayWithSharers, sharer.masterBase.id);
+        const auto *changedSharer = StayDesk::findGuestInStay(stayWithSharers, sharer.masterBase.id);
         if (changedSharer &&
             sharer.masterBase.dep.date() > std::max(loadedBase.dep, changedSharer->masterBase.dep).date())
             earlyLeavers << sharer.masterGuest.name;
@@ -106,7 +106,7 @@ void DayUseToNormalTile::sendConversion()
                         {this,
                          [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
                              const auto handleReply = [=](const QVariant &) {
-                                 OutdatedCards::checkCardsAfterStayChange(serverStay, merged);
+                                 OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
                                  showResult();
                              };
                              confirmPastDepartureOrOverbooking(
@@ -115,7 +115,7 @@ void DayUseToNormalTile::sendConversion()
                                   [=, this] {
                                       convertStay({}, merged, {this, handleReply}, failed);
                                   }},
-                                 showFault(this));
+                                 createFaultMessageCallback(this));
                          }},
                         failed);
 }

@@ -22,7 +22,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return stayWithNewRoom; })
     , newRoomInput(new SuggestDataInput(SuggestRmno,
-                                        [this](const SuggestCallback &rooms) {
+                                        [this](const SuggestedRecordsCallback &rooms) {
                                             RoomQueryDto query;
                                             query.staOcc = "V";
                                             query.arr = DateUtils::serverTime();
@@ -70,16 +70,17 @@ void ChangeRoomTile::doOk()
         const auto room = current.masterBase.rmno;
         if (room == stay.loadedRecord().masterBase.rmno)
             return confirmMoveOfAllGuests();
-        confirmOverwrite(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { confirmMoveOfAllGuests(); }},
-                         {this, [this] {
-                              stay.fetchAndMerge();
-                              closeApp();
-                          }});
+        confirmOverwritingServerChanges(u'\n' + Language::text("room_no") + ": " + room,
+                                        {this, [this] { confirmMoveOfAllGuests(); }}, {this, [this] {
+                                                                                           stay.fetchAndMerge();
+                                                                                           closeApp();
+                                                                                       }});
     };
-    FieldTable::submit({fields},
-                       {this, [this, checkRoom] {
-                            StayDesk::fetchAndMergeStay(stay.loadedRecord(), {this, checkRoom}, showFault(this));
-                        }});
+    FieldTable::submit(
+        {fields},
+        {this, [this, checkRoom] {
+             StayDesk::fetchAndMergeStay(stay.loadedRecord(), {this, checkRoom}, createFaultMessageCallback(this));
+         }});
 }
 
 // All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
@@ -98,7 +99,7 @@ void ChangeRoomTile::confirmMoveOfAllGuests()
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
             {this, [this] { askIfUpgradeIsFree(); }});
     };
-    StayDesk::loadMainGuestStay(currentStay, {this, askUser}, showFault(this));
+    StayDesk::loadMainGuestStay(currentStay, {this, askUser}, createFaultMessageCallback(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
@@ -106,9 +107,9 @@ void ChangeRoomTile::confirmMoveOfAllGuests()
 void ChangeRoomTile::askIfUpgradeIsFree()
 {
     stayWithNewRoom = currentStay;
-    pricing.resetToServerStay(stayWithNewRoom);
+    pricing.setServerStay(stayWithNewRoom);
     // After a free upgrade, the guest still pays for the room type that was booked first.
-    const auto paidRmtype = pricing.priceRelevantFields().paidRmtype();
+    const auto paidRmtype = pricing.priceRelevantFieldReferences().paidRmtype();
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool isFreeUpgrade) {
         auto &base = stayWithNewRoom.masterBase;
@@ -119,7 +120,7 @@ void ChangeRoomTile::askIfUpgradeIsFree()
         pricing.handleEditedRateFields();
         pricing.checkPricePermission(
             {this, [this] {
-                 if (stayWithNewRoom.masterBase.realRate.isSet()) // guests are only moved at a known price
+                 if (stayWithNewRoom.masterBase.realRate.hasValue()) // guests are only moved at a known price
                      saveRoomChange();
              }});
     };

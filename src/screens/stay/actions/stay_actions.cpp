@@ -53,7 +53,7 @@ auto createStatusCheck(const char *states)
 }
 
 // Like createStatusCheck(), but false for house accounts, which have no guest and no room.
-auto createGuestStatusCheck(const char *states)
+auto createNonHouseAccountStatusCheck(const char *states)
 {
     return [states = QString::fromLatin1(states)](const ActionContext &context) {
         return context.hasAnyStatusOf(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
@@ -81,7 +81,7 @@ void reportToPolice(const FMasterDto &stay)
 }
 
 // Removes notices about outdated door cards, because a guest who isn't in the house needs no new one.
-void dismissOutdatedCardNotices(const FMasterDto &stay)
+void dismissNoticesOfOutdatedCards(const FMasterDto &stay)
 {
     OutdatedCards::dismissNotices(ShownFolio{stay}.accountsInRooms({stay.masterBase.id}));
 }
@@ -92,7 +92,7 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
 {
     return done.withReplyHandler([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
-        dismissOutdatedCardNotices(current);
+        dismissNoticesOfOutdatedCards(current);
         current.masterBase.sta == StaySta::CANCELLED ? CardHolds::showCancelledStayHoldNotices(current)
                                                      : CardHolds::dismissNotices(current);
     });
@@ -129,7 +129,7 @@ void checkInAgain(ShownStay &shownStay, const ActionContext &context, const Comp
         if (!shownStay)
             return;
         shownStay->fetchAndMerge({sessionContext(), [done, before = before.masterBase](const FMasterDto &current) {
-                                      if (current.isReservation())
+                                      if (current.isWholeReservation())
                                           Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
                                       done();
                                       if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
@@ -143,8 +143,8 @@ void checkInAgain(ShownStay &shownStay, const ActionContext &context, const Comp
 // Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
 // the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
 // restores the reservation later, its rooms are restored, too.
-CompletionHandler createCancelRoomCallback(ShownStay &shownStay, const ActionContext &context,
-                                           const CompletionHandler &done)
+CompletionHandler createRoomCancellationCall(ShownStay &shownStay, const ActionContext &context,
+                                             const CompletionHandler &done)
 {
     const auto &base = context.stay.masterBase;
     const Callback<FMasterDto> cancelled = makeCancellationReplyHandler(shownStay, done);
@@ -159,12 +159,12 @@ CompletionHandler createCancelRoomCallback(ShownStay &shownStay, const ActionCon
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
             return cancelRoomOnly();
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
-        if (hasActiveRooms(*reservation))
+        if (hasUncancelledRooms(*reservation))
             return cancelRoomOnly();
         const auto handleReservationCancelled = done.withReplyHandler(
             [&shownStay, cancelledReservation = *reservation,
              depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::depositAffectedByCancellation(*reservation))] {
-                dismissOutdatedCardNotices(*shownStay);
+                dismissNoticesOfOutdatedCards(*shownStay);
                 CardHolds::showCancelledStayHoldNotices(*shownStay);
                 CardHolds::showCancelledStayHoldNotices(cancelledReservation);
                 shownStay.fetchAndMerge();
@@ -188,7 +188,7 @@ Call createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
                                                        showCancelledStay, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
-        const auto handleCancelled = [showCancelledStay, cancel = createCancelRoomCallback(shownStay, context, done)](
+        const auto handleCancelled = [showCancelledStay, cancel = createRoomCancellationCall(shownStay, context, done)](
                                          const FMasterDto &current) {
             current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
         };
@@ -232,7 +232,7 @@ void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
 }
 
 // Lists the groups that are reserved or in the house.
-void fetchActiveGroups(const SuggestCallback &answer)
+void fetchActiveGroups(const SuggestedRecordsCallback &answer)
 {
     MasterQueryDto query;
     query.rsvClass = StayClass::GROUP;
@@ -271,7 +271,8 @@ Tile *createJoinGroupForm(ShownStay &shownStay)
         });
 }
 
-void payNightsAndReload(ShownStay &shownStay, const CardChangeRequest &payment, const CompletionHandler &done)
+void payNightsWithCardAndReload(ShownStay &shownStay, const CardBalanceChangeRequest &payment,
+                                const CompletionHandler &done)
 {
     payment(done.withReplyHandler([&shownStay] { shownStay.fetchAndMerge(); }), done);
 }
@@ -286,10 +287,10 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
         },
         [&shownStay](const FormEdits &, const CompletionHandler &done) {
             const Callback<> pay{&shownStay, [&shownStay, done] {
-                                     payNightsAndReload(shownStay,
-                                                        CardChangeRequest::createPointsPaymentForNights(
-                                                            shownStay.loadedRecord(), createUniqueTimestamp()),
-                                                        done);
+                                     payNightsWithCardAndReload(shownStay,
+                                                                CardBalanceChangeRequest::createPointsPaymentForNights(
+                                                                    shownStay.loadedRecord(), createUniqueTimestamp()),
+                                                                done);
                                  }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
                 if (!member)
@@ -357,14 +358,14 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .shortcut = 'W',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasAnyStatusOf(u"I") && !context.stay.isNew() && !context.stay.isReservation();
+                 return context.hasAnyStatusOf(u"I") && !context.stay.isNew() && !context.stay.isWholeReservation();
              },
-         .isEnabled = createGuestStatusCheck("I"),
+         .isEnabled = createNonHouseAccountStatusCheck("I"),
          .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallListDefinition)},
         {.caption = "message",
          .icon = "message",
          .shortcut = 'M',
-         .isEnabled = createGuestStatusCheck("RI"),
+         .isEnabled = createNonHouseAccountStatusCheck("RI"),
          .makeFormTile = createRecordsTileFactory(shownStay, guestMessageListDefinition)},
         {.caption = "remark",
          .icon = "note",
@@ -383,15 +384,15 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .shortcut = 'N',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasAnyStatusOf(u"IR") && !context.stay.isNew() && !context.stay.isReservation() &&
+                 return context.hasAnyStatusOf(u"IR") && !context.stay.isNew() && !context.stay.isWholeReservation() &&
                         !context.stay.masterLinkList.isEmpty();
              },
-         .isEnabled = createGuestStatusCheck("IR"),
+         .isEnabled = createNonHouseAccountStatusCheck("IR"),
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .execute =
              [&shownStay](const ActionContext &context, const CompletionHandler &done) {
-                 BatchModifyMasterView::open(BatchModifyDto::fromLinkedStays(context.stay),
+                 BatchModifyMasterView::open(BatchModifyDto::createRowsForLinkedStays(context.stay),
                                              {&shownStay, [&shownStay, done] {
                                                   shownStay.fetchAndMerge();
                                                   done();
@@ -399,7 +400,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              }},
         {.caption = "door_card",
          .icon = "key",
-         .isEnabled = createGuestStatusCheck("RISTO"),
+         .isEnabled = createNonHouseAccountStatusCheck("RISTO"),
          .permission = "door!make",
          .execute = [](const ActionContext &context,
                        const CompletionHandler &) { DoorCardMake::openForStay(context.stay); }},
@@ -416,7 +417,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .shortcut = 'Y',
-         .isEnabled = createGuestStatusCheck("RI"),
+         .isEnabled = createNonHouseAccountStatusCheck("RI"),
          .makeFormTile = createRecordsTileFactory(shownStay, fixedChargeListDefinition)},
         {.caption = "attachment",
          .icon = "picture",
@@ -504,7 +505,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              },
          .execute =
              [&shownStay](const ActionContext &context, const CompletionHandler &done) {
-                 createCancelRoomCallback(shownStay, context, done)();
+                 createRoomCancellationCall(shownStay, context, done)();
              }},
         {.caption = "cancel_inlive",
          .icon = "undo",

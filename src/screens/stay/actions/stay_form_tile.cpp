@@ -42,7 +42,7 @@ StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields)
 {
     auto lockableFields = fields;
     for (auto &field : lockableFields)
-        field.rules.lockReasons.append("readOnly");
+        field.rules.possibleLockReasons.append("readOnly");
     return new StayFormTile(
         stay, lockableFields, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
         [&stay](const FormEdits &input, const CompletionHandler &done) {
@@ -53,9 +53,9 @@ StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields)
                     [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
                         StayDesk::fetchAndMergeStay(loaded, {current, current}, done.failureCallback());
                     },
-                .change =
+                .update =
                     [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
-                        const auto sendStay = [=] { StayDesk::saveMergedStay(merged, current, saved, saved); };
+                        const auto sendStay = [=] { StayDesk::checkInOrSaveMergedStay(merged, current, saved, saved); };
                         confirmPastDepartureOrOverbooking(merged, current, {UserManager::sessionContext(), sendStay},
                                                           done.failureCallback());
                     }};

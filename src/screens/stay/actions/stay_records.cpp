@@ -75,10 +75,10 @@ void fetchMessages(Num stay, const ListCallback &rows)
 }
 
 const RecordStore<MessageLocator> messageStore{
-    .find = findInList<MessageLocator>(
+    .find = createFindRecordInListCallback<MessageLocator>(
         [](const MessageLocator &record, const ListCallback &rows) { fetchMessages(record.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
-    .change = [](MessageLocator message, const auto &saved) {
+    .update = [](MessageLocator message, const auto &saved) {
         message.sta = "I"; // pending again, because the guest only knows the old text
         MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, saved);
     }};
@@ -103,10 +103,10 @@ void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 }
 
 const RecordStore<AlarmClock> wakeUpCallStore{
-    .find = findInList<AlarmClock>(
+    .find = createFindRecordInListCallback<AlarmClock>(
         [](const AlarmClock &record, const ListCallback &rows) { fetchWakeUpCalls(record.accnt, record.body, rows); }),
     .add = addWakeUpCall,
-    .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
+    .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
         // A new time also reactivates a call that was already done.
         if (call.times != before.times)
             call.timeToLive = wakeUpCallExpiryTime(call) - call.timestamp.orZero();
@@ -129,17 +129,17 @@ void fetchRentals(Num stay, const ListCallback &rows)
 }
 
 const RecordStore<Rental> rentalStore{
-    .find =
-        findInList<Rental>([](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
+    .find = createFindRecordInListCallback<Rental>(
+        [](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
     .add = [](const Rental &rental, const auto &saved) { Rental::lendItem(rental, saved, saved); },
-    .change = RentalFacadeService::updateRental};
+    .update = RentalFacadeService::updateRental};
 
 const RecordStore<FixedCharge> fixedChargeStore{
-    .find = findInList<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
+    .find = createFindRecordInListCallback<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
         AccountFacadeService::listFixedCharge({}, "MASTER", record.accnt, rows);
     }),
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
-    .change = AccountFacadeService::updateFixedCharge};
+    .update = AccountFacadeService::updateFixedCharge};
 
 void refreshMessageCentre() { MessageCentre::getInstance().fetchMessages(); }
 
@@ -152,7 +152,7 @@ StayRecordListDefinition guestMessageListDefinition()
         .columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTimeFormat},
                     {"createUser", "user", 60},
                     {"content", "content_gridColumn", 120}},
-        .identifyingFields = "content",
+        .rowNameFields = "content",
         .fetchRows = [](const FMasterDto &stay, const ListCallback &rows) { fetchMessages(stay.masterBase.id, rows); },
         .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
         .createPrefilledRow =
@@ -190,7 +190,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
                              return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
                                                                                 : QString();
                          }}},
-            .identifyingFields = "times body",
+            .rowNameFields = "times body",
             .fetchRows =
                 [time](const FMasterDto &stay, const ListCallback &rows) {
                     // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
@@ -227,7 +227,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
 
 StayRecordListDefinition rentalListDefinition()
 {
-    auto *itemInput = new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
+    auto *itemInput = new SuggestDataInput(SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
     });
     const auto addPrice = [itemInput](Rental rental) {
@@ -238,7 +238,7 @@ StayRecordListDefinition rentalListDefinition()
     const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
     auto store = rentalStore;
     store.add = [addPrice](const Rental &rental, const auto &saved) { rentalStore.add(addPrice(rental), saved); };
-    store.change = [addPrice](const Rental &rental, const auto &saved) {
+    store.update = [addPrice](const Rental &rental, const auto &saved) {
         RentalFacadeService::updateRental(addPrice(rental), saved);
     };
     return {
@@ -291,7 +291,7 @@ StayRecordListDefinition fixedChargeListDefinition()
                     {"quantity", "count", 50},
                     {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
                     {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
-        .identifyingFields = "taCode amount",
+        .rowNameFields = "taCode amount",
         .fetchRows =
             [](const FMasterDto &stay, const ListCallback &rows) {
                 AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
@@ -372,7 +372,7 @@ StayRecordListDefinition linkedRoomListDefinition()
                     {"masterGuest.name", "guest_name", 120},
                     {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                     {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTimeFormat}},
-        .identifyingFields = "masterBase.rmno masterGuest.name",
+        .rowNameFields = "masterBase.rmno masterGuest.name",
         .identity = "masterBase.id",
         .fetchRows =
             [](const FMasterDto &stay, const ListCallback &rows) {
@@ -399,7 +399,7 @@ StayRecordListDefinition linkedRoomListDefinition()
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
         .areRowsEditable = false,
-        .needsStayReload = true};
+        .reloadsStayAfterChange = true};
 }
 
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.

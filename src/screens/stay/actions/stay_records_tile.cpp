@@ -12,7 +12,7 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
     , fields(new FieldTable(this, list.fields))
 {
     datagrid->setColumns(list.columns);
-    datagrid->setRowNameFields(list.identifyingFields);
+    datagrid->setRowNameFields(list.rowNameFields);
     datagrid->setRowIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
     // If the records have no fields to edit, their list fills the whole tile.
@@ -20,10 +20,10 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.extraActionTextKey)
         setText(otherBtn, list.extraActionTextKey);
-    connect(datagrid, &Grid::rowsSelected, this, &StayRecordListTile::updateExtraActionButton);
+    connect(datagrid, &Grid::rowSelectionChanged, this, &StayRecordListTile::updateExtraActionButton);
     // A new row may be valid without any input, e.g. a wake-up call for the next morning.
     trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
-                        [this] { return !isSaved && hasNewRow && fields->isValid(); });
+                        [this] { return !isSaved && isFormForNewRow && fields->isValid(); });
 }
 
 void StayRecordListTile::opened()
@@ -40,9 +40,9 @@ void StayRecordListTile::reloadRows(bool keepsInput)
     const LookupScope background(this);
     listDefinition.fetchRows(
         *stay, Callback<Container>{this, latestRowsRequest([this, keepsInput](const Container &rows) {
-                                       if (!keepsInput && listDefinition.storeRowCount)
+                                       if (!keepsInput && listDefinition.writeRowCountToStay)
                                            stay.applyServerChange([&](FMasterDto &stay) {
-                                               listDefinition.storeRowCount(stay, int(rows.results.size()));
+                                               listDefinition.writeRowCountToStay(stay, int(rows.results.size()));
                                            });
                                        if (!keepsInput)
                                            return setDgDataProvider(rows.results);
@@ -55,7 +55,7 @@ void StayRecordListTile::refresh() { reloadRows(false); }
 
 void StayRecordListTile::setMode(int mode)
 {
-    hasNewRow = isSaved = false;
+    isFormForNewRow = isSaved = false;
     TileWithList::setMode(mode);
     const bool isRowSelected = !isCloseMode && mode == LIST_MODE;
     content()->setVisible(!isCloseMode || !listDefinition.fields.isEmpty());
@@ -84,7 +84,7 @@ void StayRecordListTile::bindingVO()
 
 void StayRecordListTile::reset()
 {
-    if (listDefinition.createPrefilledRow && !std::exchange(hasNewRow, true))
+    if (listDefinition.createPrefilledRow && !std::exchange(isFormForNewRow, true))
         fields->show(listDefinition.createPrefilledRow(*stay));
 }
 
@@ -95,7 +95,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
             proceed(); // first, because the form only counts as saved until refresh() resets it
             refresh();
         };
-        if (listDefinition.needsStayReload)
+        if (listDefinition.reloadsStayAfterChange)
             return stay.fetchAndMerge({this, [show](const FMasterDto &) { show(); }});
         if (listDefinition.onChanged)
             listDefinition.onChanged();
@@ -112,7 +112,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
             // input.
             [this](const Fault &fault) {
                 const auto reloadList = [this] {
-                    if (listDefinition.needsStayReload)
+                    if (listDefinition.reloadsStayAfterChange)
                         return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(true); }});
                     reloadRows(true);
                 };
@@ -140,7 +140,7 @@ void StayRecordListTile::runActionOnSelectedRow(const StayRecordListDefinition::
 void StayRecordListTile::delButton_clickHandler()
 {
     if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
-        TheAlert::confirm(TheAlert::questionWithNames(Language::text("yes_want_delete"), datagrid->namesOf(rows)),
+        TheAlert::confirm(TheAlert::questionWithNames(Language::text("yes_want_delete"), datagrid->rowNames(rows)),
                           {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
 }
 

@@ -13,7 +13,7 @@ struct StayRecordListDefinition
 
     QList<GridColumn> columns;
     // The fields that identify a row for the user, for example in the question before it is deleted.
-    QByteArray identifyingFields{};
+    QByteArray rowNameFields{};
     RowIdentity identity{};
     std::function<void(const FMasterDto &stay, const ListCallback &rows)> fetchRows;
     QList<FormField> fields{};
@@ -30,8 +30,8 @@ struct StayRecordListDefinition
     bool isExtraActionReadOnly = false;
     std::function<void()> onChanged{};
     // Stores the new number of rows in the stay's record. Unset if the record has no such number.
-    std::function<void(FMasterDto &stay, int rows)> storeRowCount{};
-    bool needsStayReload = false; // the stay has to be reloaded after a change
+    std::function<void(FMasterDto &stay, int rows)> writeRowCountToStay{};
+    bool reloadsStayAfterChange = false; // the stay has to be reloaded after a change
 };
 
 // A list of records with a form beside it. When the tile opens, the form is ready for a new record.
@@ -61,8 +61,8 @@ private:
     ShownStay &stay;
     const StayRecordListDefinition listDefinition;
     FieldTable *fields;
-    bool hasNewRow = false; // the form holds a new row, possibly with edits
-    bool isSaved = false;   // the form is saved, and the list is being reloaded
+    bool isFormForNewRow = false; // the form holds a new row, possibly with edits
+    bool isSaved = false;         // the form is saved, and the list is being reloaded
     StaleReplyFilter latestRowsRequest;
 };
 // Returns a function that creates the tile, for Action::makeFormTile.

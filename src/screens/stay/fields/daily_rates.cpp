@@ -71,14 +71,15 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     }
     auto *list = new QWidget;
     form.attachTo(list);
-    auto *area = makeScrollArea(list);
-    area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
-    Column{area, sumLabel, isEditable ? createOkCancelButtons([this] { validateAndSavePrices(); }) : spacing(0)}
+    auto *nightsScrollArea = makeScrollArea(list);
+    nightsScrollArea->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
+    Column{nightsScrollArea, sumLabel,
+           isEditable ? createOkCancelButtons([this] { validateAndSavePrices(); }) : fixedSpace(0)}
         .attachTo(content());
     showCloseButton(!isEditable);
-    initialFocusWidget = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : area;
+    initialFocusWidget = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : nightsScrollArea;
     if (!isEditable)
-        area->setFocusPolicy(Qt::StrongFocus); // the arrow keys scroll the list
+        nightsScrollArea->setFocusPolicy(Qt::StrongFocus); // the arrow keys scroll the list
     updateTotalPrice();
 }
 
@@ -101,7 +102,7 @@ void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
     QList<RsvRate> changedNights;
     for (int i = 0; i < nights.size(); ++i) {
         const Money price = priceInputs[i]->value();
-        if (!price.isSet() || priceInputs[i]->text().isEmpty()) {
+        if (!price.hasValue() || priceInputs[i]->text().isEmpty()) {
             rejectField(priceInputs[i], "houseprice_input_illeg");
             return;
         }
@@ -146,7 +147,7 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         return;
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
     auto *price = new NumericTextinput({.isNonNegative = true});
-    auto *applyButton = createPushButton("set_nights_price", this, [=, this] {
+    auto *fillNightPricesButton = createPushButton("set_nights_price", this, [=, this] {
         // Rejects an invalid start date instead of replacing it by the first night.
         if (focusFirstInvalidField(this) ||
             !rejectFirstInvalidField({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
@@ -164,6 +165,6 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     end->setSelectedDate(nights.last().rsvDate);
     static_cast<QVBoxLayout *>(content()->layout())
         ->insertLayout(0, Form{"begin_date_colon", begin, lineBreak, "end_date_colon", end, lineBreak,
-                               "house_price_colon", Row{noMargin, price, applyButton}});
+                               "house_price_colon", Row{noMargin, price, fillNightPricesButton}});
     setTabOrderByLayout(content());
 }

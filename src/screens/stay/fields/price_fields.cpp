@@ -55,7 +55,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     , pricing(pricing)
     , changePricePermission(right)
 {
-    const auto fetchRateCodes = [this](const SuggestCallback &answer) {
+    const auto fetchRateCodes = [this](const SuggestedRecordsCallback &answer) {
         // Errors are reported to the field that has requested the list.
         this->pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
     };
@@ -65,11 +65,11 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
     const auto isByHour = [this] { return this->pricing.isSoldByHour(); };
     const auto isByNight = [this] { return !this->pricing.isSoldByHour(); };
-    const auto isPriced = [this] { return this->pricing.rateKind().priceUnit != RateKind::Free; };
+    const auto requiresPrice = [this] { return this->pricing.rateKindOfCategory().priceUnit != RateKind::Free; };
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto hasPrice = [this] {
         const double price = todayprice->value();
-        return price > 0 || (price == price && this->pricing.priceRelevantFields().realRate.isSet() &&
+        return price > 0 || (price == price && this->pricing.priceRelevantFieldReferences().realRate.hasValue() &&
                              !this->pricing.isPriceMissing());
     };
     // If the price couldn't be fetched, retries while the user reads the error.
@@ -82,24 +82,25 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
     // error is therefore shown at the rate code.
     const auto validateRatecode = [=, this](const QVariant &code) -> QString {
-        const bool lacksPrice =
-            isPriced() && !todayprice->editable() && !this->pricing.priceRelevantFields().realRate.isSet();
+        const bool lacksPrice = requiresPrice() && !todayprice->editable() &&
+                                !this->pricing.priceRelevantFieldReferences().realRate.hasValue();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
-    const FieldRules nightRateRules{.check = validateRatecode, .lockReasons = {"rate", "card"}, .isShown = isByNight};
-    const FieldRules hourRateRules{.check = required("room_rate_code_null"),
-                                   .lockReasons = {"all", "shared"},
-                                   .isShown = isByHour,
-                                   .isBesidePreviousField = true};
+    const FieldRules nightlyRatecodeRules{
+        .check = validateRatecode, .possibleLockReasons = {"rate", "card"}, .isShown = isByNight};
+    const FieldRules hourlyRatecodeRules{.check = required("room_rate_code_null"),
+                                         .possibleLockReasons = {"all", "shared"},
+                                         .isShown = isByHour,
+                                         .isBesidePreviousField = true};
     const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
                                  .requiredPermission = right,
-                                 .lockReasons = {"arranged", "shared"},
+                                 .possibleLockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
-    formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
-                  {"ratecode", "", hourlyRatecodeInput, hourRateRules},
-                  {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
+    formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeRules},
+                  {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeRules},
+                  {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = requiresPrice}},
                   {"dscReason", "preferential_reason", reasonInput, reasonRules},
-                  {"packages", "packrate_colon", packagesInput, {.lockReasons = {"all", "arranged"}}}};
+                  {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}}};
     if (pricing.guestType()) {
         // Shows the agreed price in place of the reason until a reason is required.
         agreementPrice = new ElidedLabel;
@@ -125,7 +126,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     for (auto *code : {ratecode, hourlyRatecodeInput}) {
         code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
         connect(code, &DropField::editingFinished, this, [this] {
-            if (!todayprice->editable() && !this->pricing.priceRelevantFields().realRate.isSet())
+            if (!todayprice->editable() && !this->pricing.priceRelevantFieldReferences().realRate.hasValue())
                 this->pricing.handleEditedRateFields();
         });
     }
@@ -151,14 +152,14 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
         (this->pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode)->showInvalidCodeError(code);
     });
-    connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
+    connect(&pricing, &Pricing::queryFailed, this, createFaultToastCallback(this));
 }
 
 void PriceFields::updateFields(FieldTable *table)
 {
     updateFieldLocks(
         table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
-    const auto pricedFields = pricing.priceRelevantFields();
+    const auto pricedFields = pricing.priceRelevantFieldReferences();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showExternalChanges(stay->masterBase);
     else
@@ -178,7 +179,7 @@ void PriceFields::updateFields(FieldTable *table)
                                                       : optionValue("walkin", "allow_price_float").toInt(),
                                    .isNonNegative = true});
         todayprice->setValue(pricedFields.realRate.toDouble());
-        if (pricing.blockIndex() >= 0 && !pricedFields.realRate.isSet() && todayprice->isVisible())
+        if (pricing.blockIndex() >= 0 && !pricedFields.realRate.hasValue() && todayprice->isVisible())
             showFieldHint(todayprice, Language::text("house_price_no_define"));
         if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
             fetchNightPrices();
@@ -194,16 +195,16 @@ void PriceFields::updateFields(FieldTable *table)
 void PriceFields::updateFieldLocks(FieldTable *table)
 {
     const StayFieldLocks locks(*stay);
-    const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned();
+    const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms();
     table->lock("rate", isRateFixed);
-    table->lock("arranged", pricing.isBlockAssigned());
+    table->lock("arranged", pricing.hasBlockAssignedRooms());
     table->lock("card", pricing.isRatecodeFixedByCard());
     table->lock("shared", locks.areRoomAndPriceLocked);
     // Fields with the lock "all" stay editable if the booking centre sets the rate.
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly = pricing.rateKind().categoryFlag == '7' && pricing.inputMode() == Pricing::ByRateCategory &&
-                           pricing.blockIndex() < 0;
+    const bool isNightly = pricing.rateKindOfCategory().categoryFlag == '7' &&
+                           pricing.inputMode() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }
 
@@ -216,7 +217,7 @@ void PriceFields::fetchNightPrices()
                  return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
              };
              const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-             todayprice->setSuggestedRecords(nights, today == nights.end() ? 0 : today - nights.begin());
+             todayprice->setReadOnlyListRecords(nights, today == nights.end() ? 0 : today - nights.begin());
              Q_EMIT nightPricesLoaded(nights);
          })});
 }

@@ -32,7 +32,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     , showInfoBody(new ElidedLabel)
     , promotionInput(new CodeBaseInput("promotion"))
 {
-    const auto isPartner = [this](RateKind::Partner partner) {
+    const auto requiresPartner = [this](RateKind::RequiredPartnerType partner) {
         return [this, partner] { return this->pricing.payerRateKind().requiredPartner == partner; };
     };
     const auto isCardFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
@@ -47,7 +47,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     // On the one-page form, a group needs no company that has organised the stay.
     const auto validateCompany = [this](const QVariant &) {
         const auto *guestType = this->pricing.guestType();
-        const bool isValid = companyInput->value() > 0 || (guestType && guestType->type == RateGuestType::Group);
+        const bool isValid = companyInput->value() > 0 || (guestType && guestType->type == GuestTypeDefinition::Group);
         return QString(isValid ? "" : guestType ? guestType->payerMissingText : "treaty_un_not_null");
     };
     // The one-page form for a stay shows the card field beside the guest instead.
@@ -55,34 +55,34 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
         return this->pricing.payerRateKind().requiredPartner == RateKind::Member &&
                (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
     };
-    const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolder().isEmpty(); };
-    const FieldRules companyRules{.check = validateCompany,
-                                  .lockReasons = {"rate"},
-                                  .isShown = isPartner(RateKind::Company),
-                                  .captionWidget = partnerCaption};
-    const FieldRules cardRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
-                                                          required("list_mem_card_prompt", isCardFound)),
-                               .lockReasons = {"all", "shared"},
-                               .isShown = showsCard,
-                               .isBesidePreviousField = true};
-    const FieldRules promotionRules{.check = required("salespro_code_not_null"),
-                                    .lockReasons = {"all", "shared"},
-                                    .isShown = isPartner(RateKind::Promotion),
+    const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolderName().isEmpty(); };
+    const FieldRules companyFieldRules{.check = validateCompany,
+                                       .possibleLockReasons = {"rate"},
+                                       .isShown = requiresPartner(RateKind::Company),
+                                       .captionWidget = partnerCaption};
+    const FieldRules cardFieldRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
+                                                               required("list_mem_card_prompt", isCardFound)),
+                                    .possibleLockReasons = {"all", "shared"},
+                                    .isShown = showsCard,
                                     .isBesidePreviousField = true};
-    formFields = {{"", "", companyInput, companyRules},
-                  {"", "", vipnoInput, cardRules},
-                  {"", "", promotionInput, promotionRules},
+    const FieldRules promotionFieldRules{.check = required("salespro_code_not_null"),
+                                         .possibleLockReasons = {"all", "shared"},
+                                         .isShown = requiresPartner(RateKind::Promotion),
+                                         .isBesidePreviousField = true};
+    formFields = {{"", "", companyInput, companyFieldRules},
+                  {"", "", vipnoInput, cardFieldRules},
+                  {"", "", promotionInput, promotionFieldRules},
                   {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
-    if (pricing.inputMode() == Pricing::ByRateCategory)
+    if (pricing.inputMode() == Pricing::SelectRateCategory)
         formFields.prepend(createRateCategoryField());
-    const auto promotionEdited = [this] {
+    const auto handlePromotionEdited = [this] {
         stayFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
         this->pricing.handleEditedRateFields();
         updateFields();
         this->stay.notifyRecordChanged();
     };
     stayFieldTable = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
-                                           {"promotion", "", promotionInput, {.onEdited = promotionEdited}}});
+                                           {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
 
     connect(companyInput, &DropField::changed, this, [this] {
         const auto company = companyInput->selectedCompany();
@@ -102,7 +102,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
                                                               Q_EMIT ratecodeChosen(code);
                                                           }});
     });
-    connect(&pricing, &Pricing::rateFieldsChanged, this, [this] {
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         if (this->stay->masterBase.memberNo.isEmpty())
             RateCodeSelectView::closeDialog();
     });
@@ -113,27 +113,28 @@ FormField RateCategoryFields::createRateCategoryField()
     auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
         const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().categoryFlag == '7');
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKindOfCategory().categoryFlag == '7');
     });
     const auto isAllowedCategory = [=, this] {
         const bool wasLongStay =
             RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).categoryFlag == '7';
-        return categoryInput->isValidCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
-                                                wasLongStay == (pricing.rateKind().categoryFlag == '7'));
+        return categoryInput->isEmptyOrAcceptedCode() &&
+               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
+                wasLongStay == (pricing.rateKindOfCategory().categoryFlag == '7'));
     };
     const auto check =
         combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
     return {"ratecodeCategory",
             "room_rate_type",
             categoryInput,
-            {.check = check, .lockReasons = {"rate"}, .isShown = [this] { return !pricing.isSoldByHour(); }}};
+            {.check = check, .possibleLockReasons = {"rate"}, .isShown = [this] { return !pricing.isSoldByHour(); }}};
 }
 
 void RateCategoryFields::focusPartnerField()
 {
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
     if (auto *field = partners[pricing.payerRateKind().requiredPartner]; field && !field->isHidden())
-        runAfterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
+        moveFocusAfterFocusChange(field, [field] { field->setFocus(Qt::TabFocusReason); });
 }
 
 void RateCategoryFields::setPageValues()
@@ -154,10 +155,10 @@ void RateCategoryFields::updateFields()
     if (std::exchange(shownCompanyKey, newCompany) != newCompany) {
         companyInput->invalidateSuggestedRecords();
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
-        companyInput->textInput->setDescription(companyId > 0 ? stay->companyDes : QString());
+        companyInput->textInput->setCodeDescription(companyId > 0 ? stay->companyDes : QString());
     }
     stayFieldTable->showExternalChanges(base);
-    showInfoBody->setText(pricing.cardHolder());
+    showInfoBody->setText(pricing.cardHolderName());
     if (payer.requiredPartner != RateKind::Nobody)
         setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
 }

@@ -20,7 +20,7 @@ void RateCodeSelectView::closeDialog()
 void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString> proceed)
 {
     closeDialog();
-    auto *code = new SuggestDataInput(offeredRateListDefinition, [rateCodeStr](const SuggestCallback &answer) {
+    auto *code = new SuggestDataInput(offeredRateListDefinition, [rateCodeStr](const SuggestedRecordsCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
     rateCodeDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},

@@ -39,7 +39,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     createRateFields();
     createSalesFields();
 
-    const auto connectTable = [this](FieldTable *table) {
+    const auto connectFieldTableEdits = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (const int block = this->pricing.blockIndex(); table != salesFields && block >= 0)
                 table->writeEditsTo(this->stay->rsvSrcList[block], name);
@@ -52,10 +52,10 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
         });
     };
     for (auto *table : fieldTables())
-        connectTable(table);
+        connectFieldTableEdits(table);
     if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
-            this->pricing.applySelectedGuestType(RateGuestType::Type(type));
+            this->pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
             refreshAfterEdit();
         });
         connect(guestGroup, &ButtonBar::choiceConfirmed, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
@@ -71,7 +71,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
         for (auto *table : fieldTables())
             table->clearErrors();
     });
-    connect(&pricing, &Pricing::rateFieldsChanged, this, &RateFields::refreshAfterEdit);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &RateFields::refreshAfterEdit);
 }
 
 QList<FieldTable *> RateFields::fieldTables() const
@@ -87,17 +87,17 @@ void RateFields::createRateFields()
     setStyleClass(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsRow);
     const auto hasNights = [this] {
-        return !stay->isNew() && !stay->isDayuse() && pricing.priceRelevantFields().stayPeriod().nights() > 0;
+        return !stay->isNew() && !stay->isDayuse() && pricing.priceRelevantFieldReferences().stayPeriod().nights() > 0;
     };
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = priceFields.fields();
     if (pricing.guestType()) {
-        guestGroup = new ButtonBar(RateGuestType::captions());
+        guestGroup = new ButtonBar(GuestTypeDefinition::selectableCaptions());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
         nightPriceFields = new FieldTable(this, {tonightField, nightsField});
-    } else if (pricing.inputMode() == Pricing::ByRatecode) {
+    } else if (pricing.inputMode() == Pricing::SelectRatecode) {
         // The fields start with the rate code and its price, then the partner who provides the rate.
         auto partnerFields = rateCategoryFields.fields();
         partnerFields.last().rules.takesWholeRow = false;
@@ -115,9 +115,9 @@ void RateFields::createRateFields()
 
 void RateFields::createSalesFields()
 {
-    const auto fetchMarketActivities = [this](const SuggestCallback &answer) {
+    const auto fetchMarketActivities = [this](const SuggestedRecordsCallback &answer) {
         const auto &base = stay->masterBase;
-        const auto pricedFields = pricing.priceRelevantFields();
+        const auto pricedFields = pricing.priceRelevantFieldReferences();
         const int blockIndex = pricing.blockIndex();
         const int roomCount = blockIndex < 0 ? base.rmnum
                                              : stay->rsvSrcList[blockIndex].rmnum +
@@ -144,23 +144,26 @@ void RateFields::createSalesFields()
     const auto isStepForm = [this] { return !pricing.guestType(); };
     salesFields = new FieldTable(
         this,
-        {{"market", "market_colon", marketInput, {.check = required("market_code_not_null"), .lockReasons = {"rate"}}},
+        {{"market",
+          "market_colon",
+          marketInput,
+          {.check = required("market_code_not_null"), .possibleLockReasons = {"rate"}}},
          {"src",
           "source_colon",
           new CodeBaseInput("src_code"),
-          {.check = required("sourse_code_not_null"), .lockReasons = {"rate"}}},
+          {.check = required("sourse_code_not_null"), .possibleLockReasons = {"rate"}}},
          {"channel",
           "ditch_colon",
           new CodeBaseInput("channel"),
-          {.check = required("ditch_not_null"), .lockReasons = {"channel"}}},
+          {.check = required("ditch_not_null"), .possibleLockReasons = {"channel"}}},
          {"rsvType",
           pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
           new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
-          {.lockReasons = {"reserved"}}},
-         {"salesman", "salesman_colon", salesmanInput, {.lockReasons = {"closed"}}},
-         {"mktactCode", "simple_m_active", activityInput, {.lockReasons = {"activity"}}},
-         {"payCode", "card_sale_paycode", payCodeInput, {.lockReasons = {"closed"}, .isShown = isStepForm}},
-         {"cmscode", "commission_code_colon", commissionInput, {.lockReasons = {"all"}, .isShown = isStepForm}},
+          {.possibleLockReasons = {"reserved"}}},
+         {"salesman", "salesman_colon", salesmanInput, {.possibleLockReasons = {"closed"}}},
+         {"mktactCode", "simple_m_active", activityInput, {.possibleLockReasons = {"activity"}}},
+         {"payCode", "card_sale_paycode", payCodeInput, {.possibleLockReasons = {"closed"}, .isShown = isStepForm}},
+         {"cmscode", "commission_code_colon", commissionInput, {.possibleLockReasons = {"all"}, .isShown = isStepForm}},
          {"", "agency_order_no", agencyOrderNo},
          {"", "web_order_no", vyRsvNo}});
 }
@@ -206,7 +209,7 @@ void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
     salesFields->showExternalChanges(base);
-    if (std::exchange(marketListRateCategory, base.ratecodeCategory) != base.ratecodeCategory) {
+    if (std::exchange(marketCodeFilterRateCategory, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = codeInput("market");
         market->invalidateSuggestedRecords();
         if (market->text() == base.market) // keeps a code that the user is typing
@@ -232,10 +235,11 @@ void RateFields::refreshAfterEdit()
 void RateFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned(), isReservation = pricing.blockIndex() >= 0;
+    const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms(),
+               isReservation = pricing.blockIndex() >= 0;
     for (auto *table : fieldTables())
         priceFields.updateFieldLocks(table);
-    salesFields->lock("channel", locks.isChannelLocked);
+    salesFields->lock("channel", locks.isSalesChannelLocked);
     salesFields->lock("activity", isRateFixed && (isReservation || !locks.areAllFieldsLocked));
     salesFields->lock("reserved", isReservation
                                       ? isRateFixed
@@ -245,7 +249,7 @@ void RateFields::updateFieldLocks()
         guestGroup->setEnabled(!isRateFixed);
         // Hides these types for long stays and stays by the hour, because there are no company rates for
         // them.
-        for (const auto type : {RateGuestType::Company, RateGuestType::Agent})
+        for (const auto type : {GuestTypeDefinition::Company, GuestTypeDefinition::Agent})
             guestGroup->button(type)->setVisible(!pricing.isLongStayOrDayUse());
     }
     editRsvRateBtn->setEnabled(isOptionOn("reserve", "use_daily_rsv_rate"));
@@ -258,7 +262,7 @@ void RateFields::getPageValues()
     stay->ratecodeDes = codeInput("ratecode")->translate();
     // Read from the code table, because the fields list only the codes of the chosen category.
     stay->ratecodeCateDes = MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY,
-                                                             pricing.priceRelevantFields().ratecodeCategory);
+                                                             pricing.priceRelevantFieldReferences().ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
@@ -282,7 +286,7 @@ void RateFields::showTonightsPrice(const QVariantList &rows)
 void RateFields::openNightPrices()
 {
     // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
-    const bool isEditable = !StayFieldLocks(*stay).isRateLocked && !pricing.isBlockAssigned() &&
+    const bool isEditable = !StayFieldLocks(*stay).isRateLocked && !pricing.hasBlockAssignedRooms() &&
                             UserManager::checkAuth(changePricePermission) == u"1";
     DailyRates::open(blockAsStay(stay.loadedRecord(), pricing.blockIndex()), isEditable,
                      {this, [this] { Q_EMIT nightPricesSaved(); }});

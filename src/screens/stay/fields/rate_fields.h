@@ -26,7 +26,7 @@ public:
 
     RateCategoryFields rateCategoryFields;
     PriceFields priceFields;
-    FieldTable *rateFieldTable, *salesFields; // rateFields also contains the payer, unless payerFields is set
+    FieldTable *rateFieldTable, *salesFields; // rateFieldTable also contains the payer, unless payerFields is set
     // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
     // of a stored stay. Null on forms without these buttons.
     ButtonBar *guestGroup = nullptr;
@@ -53,5 +53,5 @@ private:
     const char *const changePricePermission;
     ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     QPushButton *editRsvRateBtn;
-    QString marketListRateCategory; // the rate category for which the market codes were listed
+    QString marketCodeFilterRateCategory; // the rate category for which the market codes were listed
 };

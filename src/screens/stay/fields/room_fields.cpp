@@ -50,7 +50,7 @@ QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
 
 QVariantMap toFieldValues(const StayPeriod &days)
 {
-    return {{"nights", days.nights()}, {"hours", days.hours()}, {"arr", days.arr}, {"dep", days.dep}};
+    return {{"nights", days.nights()}, {"hours", days.hoursRoundedUp()}, {"arr", days.arr}, {"dep", days.dep}};
 }
 
 } // namespace
@@ -65,7 +65,7 @@ void showRoomTypeFullHint(SuggestDataInput *rmtype, const QString &code)
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     : QObject(owner)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
-    , livedayNum(new CusNumericStepper(0, unlimitedNights))
+    , livedayNum(new CusNumericStepper(0, maxEnterableNights))
     , stay(stay)
     , pricing(pricing)
     , dayuseHours(new CusNumericStepper(1, 23))
@@ -75,7 +75,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , depTime(new TimeField)
     , daysCaption(new ElidedLabel)
 {
-    const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
+    const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         if (isBookedByHour()) {
             FRoomFacadeService::rateQueryHourRoom(
                 {}, {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(uniqueRoomTypes(rows)); }});
@@ -88,7 +88,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
-    rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &answer) {
+    rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestedRecordsCallback &answer) {
         RoomQueryDto query;
         query.staOcc = "V";
         query.rmtype = rmtypeInput->text();
@@ -105,9 +105,9 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
 
     for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
-        auto policy = field->sizePolicy();
-        policy.setHorizontalStretch(share);
-        field->setSizePolicy(policy);
+        auto fieldSizePolicy = field->sizePolicy();
+        fieldSizePolicy.setHorizontalStretch(share);
+        field->setSizePolicy(fieldSizePolicy);
     }
     const auto isByHour = [this] { return isBookedByHour(); };
     const auto isByNight = [this] { return !isBookedByHour(); };
@@ -115,7 +115,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     const auto isRoomChanged = [this] {
         return !this->stay->isNew() && rmnoInput->text() != this->stay.loadedRecord().masterBase.rmno;
     };
-    const auto isLongEnough = [this](const QVariant &nights) {
+    const auto validateLongStayNights = [this](const QVariant &nights) {
         return isLongStay() ? longStayTooShortError(nights.toInt()) : QString();
     };
     const auto validateHours = [this](const QVariant &) {
@@ -129,41 +129,51 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         const bool isAssignedLater = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
         return isAssignedLater || !rmnoInput->text().isEmpty();
     };
-    const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isValidCode(); };
+    const auto hasReason = [this] {
+        return !roomChgReason->text().isEmpty() && roomChgReason->isEmptyOrAcceptedCode();
+    };
     dateFields = new FieldTable(
-        this,
-        {{"nights",
-          "",
-          livedayNum,
-          {.check = isLongEnough, .lockReasons = {"departure"}, .isShown = isByNight, .captionWidget = daysCaption}},
-         {"hours",
-          "",
-          dayuseHours,
-          {.check = validateHours, .lockReasons = {"departure"}, .isShown = isByHour, .isBesidePreviousField = true}},
-         {"arr", "arriving_colon", arrDf, {.lockReasons = {"arrival", "today"}}},
-         {"arr",
-          "",
-          arrTime,
-          {.check = validateOpeningHours, .lockReasons = {"arrival"}, .isBesidePreviousField = true}},
-         {"dep", "leaving_colon", depDf, {.lockReasons = {"departure", "today"}}},
-         {"dep", "", depTime, {.lockReasons = {"leaveTime"}, .isBesidePreviousField = true}}});
+        this, {{"nights",
+                "",
+                livedayNum,
+                {.check = validateLongStayNights,
+                 .possibleLockReasons = {"departure"},
+                 .isShown = isByNight,
+                 .captionWidget = daysCaption}},
+               {"hours",
+                "",
+                dayuseHours,
+                {.check = validateHours,
+                 .possibleLockReasons = {"departure"},
+                 .isShown = isByHour,
+                 .isBesidePreviousField = true}},
+               {"arr", "arriving_colon", arrDf, {.possibleLockReasons = {"arrival", "today"}}},
+               {"arr",
+                "",
+                arrTime,
+                {.check = validateOpeningHours, .possibleLockReasons = {"arrival"}, .isBesidePreviousField = true}},
+               {"dep", "leaving_colon", depDf, {.possibleLockReasons = {"departure", "today"}}},
+               {"dep", "", depTime, {.possibleLockReasons = {"leaveTime"}, .isBesidePreviousField = true}}});
     roomFields = new FieldTable(
         this, {{"rmtype",
                 "room_type_colon",
                 rmtypeInput,
                 {.check = required("house_type_not_null"),
-                 .lockReasons = {"all"},
+                 .possibleLockReasons = {"all"},
                  .onEdited = [this] { handleRoomTypeEdited(); }}},
                {"rmno",
                 "room_no_colon",
                 rmnoInput,
-                {.check = required("house_no_not_null", hasRoom), .lockReasons = {"all"}, .onEdited = [this] {
+                {.check = required("house_no_not_null", hasRoom), .possibleLockReasons = {"all"}, .onEdited = [this] {
                      rmnoChanged();
                  }}}});
     roomChangeFields = new FieldTable(
         this,
-        {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.lockReasons = {"all"}, .isShown = isUpgrade}},
-         {"", "", cancelUpgradeButton, {.lockReasons = {"all"}, .isShown = isUpgrade, .isBesidePreviousField = true}},
+        {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.possibleLockReasons = {"all"}, .isShown = isUpgrade}},
+         {"",
+          "",
+          cancelUpgradeButton,
+          {.possibleLockReasons = {"all"}, .isShown = isUpgrade, .isBesidePreviousField = true}},
          {"upReason",
           "change_house_reason_colon",
           roomChgReason,
@@ -195,10 +205,10 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         StepContainer::findContaining(depTime)->showStepOf(depTime);
         depTime->setFocus(Qt::TabFocusReason);
     });
-    connect(&pricing, &Pricing::stayDatesChanged, this, [this] {
-        dateFields->showExternalChanges(toFieldValues(this->pricing.priceRelevantFields().stayPeriod()));
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] {
+        dateFields->showExternalChanges(toFieldValues(this->pricing.priceRelevantFieldReferences().stayPeriod()));
     });
-    connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double minimum) {
+    connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
         this->stay.notifyRecordChanged(); // updates the summary
     });
@@ -225,18 +235,18 @@ StayPeriod RoomFields::selectedPeriod() const
 void RoomFields::showDates(const StayPeriod &time)
 {
     dateFields->show(toFieldValues(time));
-    depDf->setSelectableRange({time.arr.date(), {}});
-    depDf->setFirstSelectableDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
+    depDf->setSelectableRangeOfFullField({time.arr.date(), {}});
+    depDf->setFirstDateOfLightInput(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
 void RoomFields::updateFieldsForStayClass()
 {
     selectedStayLength = {};
     setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
-    const auto days = pricing.priceRelevantFields().stayPeriod();
+    const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
-        livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
+        livedayNum->setMaximum(isLongStay() ? maxEnterableNights : std::max(maxNights, days.nights()));
     }
     showDates(days);
     updateFieldLocks();
@@ -346,9 +356,10 @@ void RoomFields::handleArrivalEdited()
         return;
     if (const auto error = arrivalTooFarError(days.arr.date()); !error.isEmpty())
         return void(rejectField(arrDf, error));
-    selectedStayLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loadedRecord().masterBase.dep.time());
+    selectedStayLength.setArrivalAndKeepLength(days, days.arr, DateUtils::serverTime(),
+                                               stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
-        days.setHours(pricing.priceRelevantFields().stayPeriod().exactHours());
+        days.setHours(pricing.priceRelevantFieldReferences().stayPeriod().exactHours());
     showDates(days);
     applyEditsAndFetchPrice();
 }
@@ -358,7 +369,7 @@ void RoomFields::handleDepartureEdited()
     auto days = selectedPeriod();
     if (!days.dep.isValid())
         return;
-    const auto previousTime = pricing.priceRelevantFields().stayPeriod();
+    const auto previousTime = pricing.priceRelevantFieldReferences().stayPeriod();
     if (days.dep.date() != previousTime.dep.date())
         selectedStayLength = {};
     if (previousTime.nights() == 0 && days.nights() > 0)
@@ -402,7 +413,7 @@ void RoomFields::rmnoChanged()
     if (hasOtherRoomType || roomBeforeTypeChange)
         askIfUpgradeIsFree(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
-    Q_EMIT stay.roomSelected();
+    Q_EMIT stay.roomNumberEdited();
 }
 
 void RoomFields::setSelectedRoom(const RoomTypeAndNumber &room)
@@ -459,9 +470,10 @@ void RoomFields::applyEditsAndFetchPrice()
     Q_EMIT stay.recordChanged();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && datesWhenRoomIsFree != pricing.priceRelevantFields().stayPeriod())
+    if (stay->isNew() && !base.rmno.isEmpty() &&
+        datesWhenRoomIsFree != pricing.priceRelevantFieldReferences().stayPeriod())
         fetchAndShowRoomConflict(base.rmno, true);
-    datesWhenRoomIsFree = pricing.priceRelevantFields().stayPeriod();
+    datesWhenRoomIsFree = pricing.priceRelevantFieldReferences().stayPeriod();
 }
 
 void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
@@ -527,7 +539,7 @@ bool RoomFields::eventFilter(QObject *object, QEvent *event)
     const bool getsFocus = event->type() == QEvent::FocusIn;
     if (!isLocked(livedayNum) && (getsFocus || event->type() == QEvent::FocusOut)) {
         depDf->findChild<QLineEdit *>()->setFocusPolicy(getsFocus ? Qt::ClickFocus : Qt::StrongFocus);
-        if (getsFocus && opensCalendarOnFocus)
+        if (getsFocus && opensCalendarOnNightsFocus)
             depDf->openDropDown();
     }
     return QObject::eventFilter(object, event);

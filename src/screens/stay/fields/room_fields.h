@@ -44,9 +44,9 @@ public:
     SuggestDataInput *rmnoInput;
     // Returns the field that the user fills in first: nights or hours.
     QWidget *stayLengthField() const;
-    bool opensCalendarOnFocus = true; // whether the calendar opens while the user enters the number of nights
-    static constexpr int unlimitedNights = 999;
-    int maxNights = unlimitedNights; // the most nights that the user can enter, except for long stays
+    bool opensCalendarOnNightsFocus = true; // whether the calendar opens while the user enters the number of nights
+    static constexpr int maxEnterableNights = 999;
+    int maxNights = maxEnterableNights; // the most nights that the user can enter, except for long stays
 
     bool eventFilter(QObject *object, QEvent *event) override;
 

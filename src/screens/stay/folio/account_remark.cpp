@@ -32,7 +32,7 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
                 (isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(
                     account.id, {UserManager::sessionContext(), handleAccount});
             },
-        .change =
+        .update =
             [=](const Account &line, const RecordStore<Account>::SaveCallback &saved) {
                 (isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark)(
                     line.id, remark->fullTextAfterEdit(line.taRemark), saved);
@@ -41,8 +41,9 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
         "remark", maskRemark(line),
         {{{}, nullptr, new QLabel(details.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
     if (line.transAccnt.orZero() > 0)
-        dialog->addLink("folio_open_other",
-                        [accnt = line.transAccnt] { EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT, accnt); });
+        dialog->addCloseLink("folio_open_other", [accnt = line.transAccnt] {
+            EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT, accnt);
+        });
     const auto refreshFolio = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
     dialog->open(CompletionHandler(UserManager::sessionContext(), refreshFolio,
                                    [refreshFolio](const Fault &) { refreshFolio(); }));

@@ -21,19 +21,19 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
 {
     setStyleClass(failureLabel, "error");
     failureLabel->setWordWrap(true);
-    Column{Row{paymentForm->createPurposeButtons(), stretch}, paymentForm, Row{{failureLabel, 1}, takeDepositButton},
-           stretch}
+    Column{Row{paymentForm->createHoldOrDepositButtons(), stretch}, paymentForm,
+           Row{{failureLabel, 1}, takeDepositButton}, stretch}
         .attachTo(this);
     setDefaultButton(takeDepositButton);
-    connect(paymentForm, &PaymentForm::holdSelectionChanged, this, [this](bool inAuth) {
+    connect(paymentForm, &PaymentForm::holdOrDepositSelected, this, [this](bool inAuth) {
         setText(takeDepositButton, inAuth ? "preauth_take" : "deposit_take");
         failureLabel->clear();
         if (openFlag())
             paymentForm->focusAmountOrPhoneCode();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
-        if (inAuth != paymentForm->inAuth()) // setHoldSelected() would reset the chosen payment method
-            paymentForm->setHoldSelected(inAuth);
+        if (inAuth != paymentForm->inAuth()) // selectHoldOrDeposit() would reset the chosen payment method
+            paymentForm->selectHoldOrDeposit(inAuth);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
         if (isUnansweredPaymentPosted())
@@ -82,17 +82,17 @@ void AdvanceReceipt::clearForm()
     failedDepositAmount = 0;
     pendingPaymentText.clear();
     paymentForm->resetForNewPayment(PaymentForm::Deposit);
-    paymentForm->setHoldSelected(false);
+    paymentForm->selectHoldOrDeposit(false);
 }
 
-QString AdvanceReceipt::unsavedInputWarning() const
+QString AdvanceReceipt::depositNotTakenWarning() const
 {
     if (isUnansweredPaymentPosted())
         return {};
     const auto amount = paymentForm->amount();
     const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
-    return !amount.isSet() || amount == Money(0) || amount == failedDepositAmount
+    return !amount.hasValue() || amount == Money(0) || amount == failedDepositAmount
                ? QString()
                : LanguageUtil::getMessage(Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken"),
                                           amount.toString());

@@ -20,7 +20,7 @@ public:
     void setPageValues() override;
     void getPageValues() override {}
     QString memberSearchPurpose() const override { return QStringLiteral("account"); }
-    QString unsavedInputWarning() const override;
+    QString depositNotTakenWarning() const override;
 
 private:
     void confirmAndSendPayment();

@@ -39,7 +39,7 @@ public:
 
 void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
 {
-    const auto recipients = StayLists::staysToReceiveDeposit(reservation);
+    const auto recipients = StayLists::depositTransferTargets(reservation);
     auto *login = UserManager::sessionContext();
     const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());

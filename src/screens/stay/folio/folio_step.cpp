@@ -61,7 +61,7 @@ const QList<GridColumn> lineColumns{
     createPostingTimeColumn(125),
     {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = settlementAndTransferMarks},
-    {.field = "taRemark", .title = "remark", .width = 70, .text = reasonAndRemarkText}};
+    {.field = "taRemark", .title = "remark", .width = 70, .text = lineReasonAndRemarkText}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"charge", "charge_label", 120},
                                     {"pay", "pay_label", 120},
@@ -75,7 +75,7 @@ QVariant roomOrReservationText(const QVariant &row)
     return room.isEmpty() ? Language::text("cm_resrv_label") : room;
 }
 
-const QList<GridColumn> reservationColumns{
+const QList<GridColumn> reservationRoomColumns{
     {.field = "rmno", .title = "room_no", .width = 120, .text = roomOrReservationText},
     {"taDescript|taDescriptEn", "descript", 150},
     {"charge", "charge_label", 95},
@@ -85,7 +85,7 @@ const QList<GridColumn> reservationColumns{
      .width = 95,
      .text =
          [](const QVariant &row) {
-             return value(row, "lines").isValid() || hasUnloadedLines(row) ? balance(row) : QVariant();
+             return value(row, "lines").isValid() || areRoomLinesUnloaded(row) ? balance(row) : QVariant();
          }},
     createPostingTimeColumn(120)};
 
@@ -105,7 +105,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
     , folioGrid(new Grid)
     , pageBar(new PageBar(folioGrid, pageSize()))
-    , outdatedWarning(new QLabel)
+    , outdatedFolioWarning(new QLabel)
 {
     folioGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     pageBar->fetchRows = [this](int page, int size, const Callback<Container> &showPage) {
@@ -115,7 +115,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (!this->stay->isHistory())
             fetchSettlements();
         if (showsWholeReservation())
-            return fetchRoomFolios();
+            return fetchRoomFolioTotals();
         // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundCallScope background(createLoadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
@@ -124,51 +124,51 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                          const QSignalBlocker blocker(folioGrid);
                          showPage(answer);
                      }
-                     outdatedWarning->hide();
+                     outdatedFolioWarning->hide();
                      pageLines.clear();
                      for (const auto &row : answer.results) {
                          auto line = toRecord<AccountTransRmDto>(row);
                          if (line.rmno.isEmpty())
                              line.rmno = '#' + line.accnt.toString();
                          // A reservation's transfers show the account number, because not every account has a room.
-                         if (this->stay->isReservation() || line.transRmno.isEmpty())
+                         if (this->stay->isWholeReservation() || line.transRmno.isEmpty())
                              line.transRmno = line.transAccnt.toString();
                          pageLines.append(line);
                      }
                      showFolio();
                  })});
     };
-    Row sums{pageBar, stretch};
+    Row totalsRow{pageBar, stretch};
     for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
         balanceCaption = new QLabel; // the last label remains, because only its caption changes
         if (*caption)
             setText(balanceCaption, caption);
         setStyleClass(balanceCaption, "muted");
-        sums->addWidget(balanceCaption);
-        sums->addWidget(totalLabels.emplaceBack(new QLabel));
+        totalsRow->addWidget(balanceCaption);
+        totalsRow->addWidget(totalLabels.emplaceBack(new QLabel));
     }
     setStyleClass(totalLabels.last(), "title");
-    setText(outdatedWarning, "folio_outdated");
-    setStyleClass(outdatedWarning, "warning");
-    outdatedWarning->hide();
+    setText(outdatedFolioWarning, "folio_outdated");
+    setStyleClass(outdatedFolioWarning, "warning");
+    outdatedFolioWarning->hide();
     Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch},
            {folioGrid, 1},
-           outdatedWarning,
-           sums,
+           outdatedFolioWarning,
+           totalsRow,
            new ActionBar(folioActions, 5)}
         .attachTo(this);
 
     updateScopeButtonTexts();
     typeBtnBar->button(ByRoom)->hide();
     folioGrid->canToggleBranch = [this](const QVariant &row, bool opening) {
-        if (!opening || !hasUnloadedLines(row))
+        if (!opening || !areRoomLinesUnloaded(row))
             return true;
         fetchRoomLines(row);
         return false;
     };
     connect(&stay, &ShownStay::recordReplaced, this, [this] { balance.reset(); });
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money newBalance) {
-        if (newBalance.isSet())
+        if (newBalance.hasValue())
             balance = newBalance;
     });
     connect(folioActions, &ActionList::actionFinished, this, [this](const QString &action) {
@@ -177,21 +177,21 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         else
             moveFocusToList();
     });
-    connect(folioActions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.fetchAndMerge(); });
+    connect(folioActions, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pageBar->fetchFirstPage(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
         setLinkedRoomsShown(scope == 1);
         pageBar->fetchFirstPage();
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showFolio);
-    const auto handleUserSelection = [this] {
+    const auto handleLinesSelectedByUser = [this] {
         isDefaultSelection = false;
         lineIdsToReselect.clear();
-        handleSelectionChanged();
+        handleLineSelectionChanged();
     };
-    connect(folioGrid, &Grid::rowsSelected, this, handleUserSelection);
+    connect(folioGrid, &Grid::rowSelectionChanged, this, handleLinesSelectedByUser);
     // If the user clicks a line that is selected by default, it counts as selected by the user.
-    connect(folioGrid, &Grid::clicked, this, handleUserSelection);
+    connect(folioGrid, &Grid::clicked, this, handleLinesSelectedByUser);
     folioActions->bindToSelection(folioGrid);
     connect(folioGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
         // Opens the remark of a line. Does nothing for a group of lines, or if the user hasn't selected the
@@ -207,21 +207,21 @@ void CheckinInfo::opened()
     stay->selectedStepName = stepName;
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(), [this](const QList<Num> &ids) {
         const auto knownLines =
-            std::ranges::count_if(currentSelection, [&](const auto &line) { return ids.contains(line.id); });
+            std::ranges::count_if(selectedLines, [&](const auto &line) { return ids.contains(line.id); });
         // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
         // visible when the user switches to single lines, and would then look like the user's selection.
-        lineIdsToReselect = knownLines > 0 || grouping() == SingleLines ? ids : QList<Num>();
+        lineIdsToReselect = knownLines > 0 || folioGrouping() == SingleLines ? ids : QList<Num>();
         if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
             typeBtnBar->setSelectedIndex(SingleLines);
         // If the payment for the selected lines is added to them, the selection still counts as the user's
         // choice.
-        if (grouping() == SingleLines && !ids.isEmpty())
+        if (folioGrouping() == SingleLines && !ids.isEmpty())
             isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
         pageBar->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT, contextWhileOpen(),
                          [this](Num accnt) { openAccountOfTransfer(accnt); });
-    resetFolioView();
+    reloadFolioWithDefaultView();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
 }
@@ -239,10 +239,10 @@ void CheckinInfo::moveFocusToList()
         folioGrid->setFocus(Qt::OtherFocusReason);
 }
 
-void CheckinInfo::resetFolioView()
+void CheckinInfo::reloadFolioWithDefaultView()
 {
     moveFocusToList();
-    selectDefaultView();
+    selectDefaultFolioView();
     lineIdsToReselect.clear();
     // Discards pending replies, so that another stay's lines or settlements are never shown.
     latestFolioRequest.discardPending();
@@ -251,7 +251,7 @@ void CheckinInfo::resetFolioView()
     // press their keys before the list is loaded.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
     pageLines.clear();
-    outdatedWarning->hide();
+    outdatedFolioWarning->hide();
     showFolio();
     if (!stay->isNew()) {
         for (auto *total : std::as_const(totalLabels))
@@ -263,10 +263,10 @@ void CheckinInfo::resetFolioView()
 void CheckinInfo::setPageValues()
 {
     if (openFlag())
-        resetFolioView();
+        reloadFolioWithDefaultView();
 }
 
-void CheckinInfo::selectDefaultView()
+void CheckinInfo::selectDefaultFolioView()
 {
     const auto &base = stay->masterBase;
     const bool hasLinkedRooms = !stay->masterLinkList.isEmpty();
@@ -277,19 +277,19 @@ void CheckinInfo::selectDefaultView()
     const bool wasSingleRoom = base.id == stayIdWithHiddenLinkedRooms;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
                                    (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
-    setLinkedRoomsShown(hasLinkedRooms && !stay->isReservation() && !showsOnlyThisRoom);
+    setLinkedRoomsShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
     typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == 1 ? ByRoom : SingleLines);
     const bool isSettled =
         base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
-                                    ((hasLinkedRooms || stay->isReservation()) && base.sta == StaySta::NO_SHOW));
+                                    ((hasLinkedRooms || stay->isWholeReservation()) && base.sta == StaySta::NO_SHOW));
     allBtnBar->setSelectedIndex(isSettled ? 0 : 1);
 }
 
 // Sets the texts of the buttons that switch between this account and those of all linked rooms.
 void CheckinInfo::updateScopeButtonTexts()
 {
-    curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
-                                                : QStringList("nowguesthouse_alllinkbill_arr"));
+    curRmBtnBar->setTexts(stay->isWholeReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
+                                                     : QStringList("nowguesthouse_alllinkbill_arr"));
 }
 
 void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
@@ -301,19 +301,22 @@ void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
         typeBtnBar->setSelectedIndex(ByCode);
 }
 
-CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar->selectedIndex()); }
+CheckinInfo::FolioGrouping CheckinInfo::folioGrouping() const { return FolioGrouping(typeBtnBar->selectedIndex()); }
 
-bool CheckinInfo::showsWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
+bool CheckinInfo::showsWholeReservation() const
+{
+    return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == 1;
+}
 
-void CheckinInfo::fetchRoomFolios()
+void CheckinInfo::fetchRoomFolioTotals()
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
     const BackgroundCallScope background(createLoadFailureHandler());
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
             {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
-                 outdatedWarning->hide();
-                 reservationRooms = createRoomSumRows(answer);
+                 outdatedFolioWarning->hide();
+                 roomFolioRows = createRoomSumRows(answer);
                  pageLines.clear();
                  loadingRooms.clear();
                  showFolio();
@@ -325,8 +328,8 @@ void CheckinInfo::fetchRoomFolios()
 Callback<Fault> CheckinInfo::createLoadFailureHandler()
 {
     return {this, [this](const Fault &fault) {
-                outdatedWarning->show();
-                showFaultToast(this)(fault);
+                outdatedFolioWarning->show();
+                createFaultToastCallback(this)(fault);
             }};
 }
 
@@ -340,15 +343,15 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
     loadingRooms.insert(rmno);
     const auto showRoomLines = [this, room, rmno](const QVariantList &answer) {
         loadingRooms.remove(rmno);
-        const int index = int(reservationRooms.indexOf(room));
+        const int index = int(roomFolioRows.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
             return;
-        reservationRooms[index] = createRoomRowWithLines(room.toMap(), answer, pageLines);
+        roomFolioRows[index] = createRoomRowWithLines(room.toMap(), answer, pageLines);
         const QSignalBlocker blocker(folioGrid);
-        folioGrid->setRows(reservationRooms);
-        folioGrid->expandItem(folioGrid->model()->findRow(reservationRooms[index]));
+        folioGrid->setRows(roomFolioRows);
+        folioGrid->expandItem(folioGrid->model()->findRow(roomFolioRows[index]));
         restoreSelection();
-        handleSelectionChanged();
+        handleLineSelectionChanged();
     };
     const BackgroundCallScope background({this, [this, rmno](const Fault &fault) {
                                               loadingRooms.remove(rmno);
@@ -362,23 +365,23 @@ void CheckinInfo::showFolio()
     const QSignalBlocker blocker(folioGrid);
     pageBar->setVisible(!showsWholeReservation());
     typeBtnBar->setVisible(!showsWholeReservation());
-    folioGrid->setTreeMode(showsWholeReservation() || grouping() == ByCode); // a flat list isn't indented
+    folioGrid->setTreeMode(showsWholeReservation() || folioGrouping() == ByCode); // a flat list isn't indented
     if (showsWholeReservation()) {
         const int treeOfRooms = SingleLines + 1;
-        if (std::exchange(groupingOfShownColumns, treeOfRooms) != treeOfRooms)
-            folioGrid->setColumns(reservationColumns);
-        folioGrid->setRows(reservationRooms);
-        return handleSelectionChanged();
+        if (std::exchange(lastFolioGrouping, treeOfRooms) != treeOfRooms)
+            folioGrid->setColumns(reservationRoomColumns);
+        folioGrid->setRows(roomFolioRows);
+        return handleLineSelectionChanged();
     }
-    if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; groupingOfShownColumns != grouping()) {
-        groupingOfShownColumns = grouping();
-        if (grouping() == ByCode) { // lines are indented below their group
+    if (auto columns = folioGrouping() == ByRoom ? roomColumns : lineColumns; lastFolioGrouping != folioGrouping()) {
+        lastFolioGrouping = folioGrouping();
+        if (folioGrouping() == ByCode) { // lines are indented below their group
             columns[0].width += 45;
             columns[2].width -= 45;
         }
         folioGrid->setColumns(columns);
     }
-    switch (grouping()) {
+    switch (folioGrouping()) {
     case ByRoom:
         folioGrid->setRows(groupLinesByRoom(pageLines));
         break;
@@ -389,7 +392,7 @@ void CheckinInfo::showFolio()
         folioGrid->setRows(pageLines);
         restoreSelection();
     }
-    handleSelectionChanged();
+    handleLineSelectionChanged();
 }
 
 void CheckinInfo::restoreSelection()
@@ -422,28 +425,28 @@ void CheckinInfo::openAccountOfTransfer(Num accnt)
 }
 
 // Shows the totals of the selected lines, or of all lines if none is selected.
-void CheckinInfo::handleSelectionChanged()
+void CheckinInfo::handleLineSelectionChanged()
 {
     // A room's lines are loaded when it is selected or expanded.
     bool isLoading = false;
     for (const auto &row : folioGrid->selectedItems())
-        if (hasUnloadedLines(row)) {
+        if (areRoomLinesUnloaded(row)) {
             fetchRoomLines(row);
             isLoading = true;
         }
     if (isLoading)
         return;
-    currentSelection = findSelectedLines(pageLines, folioGrid->selectedItems());
-    showTotals(showsWholeReservation() && currentSelection.isEmpty()
-                   ? FolioTotals::sumOfRooms(reservationRooms)
-                   : FolioTotals::sumOfLines(currentSelection.isEmpty() ? pageLines : currentSelection));
+    selectedLines = findSelectedLines(pageLines, folioGrid->selectedItems());
+    showTotals(showsWholeReservation() && selectedLines.isEmpty()
+                   ? FolioLineTotals::sumOfRooms(roomFolioRows)
+                   : FolioLineTotals::sumOfLines(selectedLines.isEmpty() ? pageLines : selectedLines));
     folioActions->refresh();
 }
 
-void CheckinInfo::showTotals(const FolioTotals &sum)
+void CheckinInfo::showTotals(const FolioLineTotals &sum)
 {
     const auto lineCount =
-        showsWholeReservation() ? FolioTotals::sumOfRooms(reservationRooms).lineCount : int(pageLines.size());
+        showsWholeReservation() ? FolioLineTotals::sumOfRooms(roomFolioRows).lineCount : int(pageLines.size());
     const auto amountWithCount = [](Money amount, int count) {
         return amount.toString() + " (" + QString::number(count) + ')';
     };
@@ -452,9 +455,9 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
                              amountWithCount(sum.balance(), sum.lineCount)};
     for (int i = 0; i < totalLabels.size(); ++i)
         totalLabels[i]->setText(texts[i]);
-    pageBar->showTotalRecords(pageBar->getPageCount() > 1); // a single page already shows all lines
+    pageBar->showTotalRecords(pageBar->pageCount() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
-    const bool isPage = !showsWholeReservation() && pageBar->getPageCount() > 1;
+    const bool isPage = !showsWholeReservation() && pageBar->pageCount() > 1;
     balanceCaption->setText(sum.lineCount == lineCount
                                 ? Language::text(isPage ? "folio_page_balance" : "balance")
                                 : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lineCount, lineCount));
@@ -465,12 +468,12 @@ ShownFolio CheckinInfo::shownFolio() const
     return {*stay,
             curRmBtnBar->selectedIndex() == 0,
             allBtnBar->selectedIndex() == 1,
-            currentSelection,
+            selectedLines,
             hasSettlements,
             stay->isHistory(),
             balance,
             isDefaultSelection,
-            showsWholeReservation() ? reservationRooms.isEmpty() : pageLines.isEmpty()};
+            showsWholeReservation() ? roomFolioRows.isEmpty() : pageLines.isEmpty()};
 }
 
 void CheckinInfo::fetchSettlements()

@@ -30,23 +30,23 @@ public:
     void openChargeForm();
 
 private:
-    enum Grouping { ByRoom, ByCode, SingleLines };
-    Grouping grouping() const;
-    void resetFolioView();
+    enum FolioGrouping { ByRoom, ByCode, SingleLines };
+    FolioGrouping folioGrouping() const;
+    void reloadFolioWithDefaultView();
     void moveFocusToList();
-    void selectDefaultView();
+    void selectDefaultFolioView();
     void setLinkedRoomsShown(bool includesLinkedRooms);
     void updateScopeButtonTexts();
     void showFolio();
-    void handleSelectionChanged();
+    void handleLineSelectionChanged();
     void restoreSelection();
-    void showTotals(const FolioTotals &sum);
+    void showTotals(const FolioLineTotals &sum);
     void openAccountOfTransfer(Num accnt);
     void fetchSettlements();
     // Whether the folios of all rooms of a reservation are shown. Each room's folio lines are then loaded only when the
     // room is selected or expanded, because one request can't return them all.
     bool showsWholeReservation() const;
-    void fetchRoomFolios();
+    void fetchRoomFolioTotals();
     Callback<Fault> createLoadFailureHandler();
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
@@ -54,16 +54,16 @@ private:
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *folioGrid;
     PageBar *pageBar;
-    QLabel *outdatedWarning;
+    QLabel *outdatedFolioWarning;
     QLabel *balanceCaption;
     QList<QLabel *> totalLabels;
     QList<AccountTransRmDto> pageLines; // lines of the current page
-    QVariantList reservationRooms;      // all rooms of the reservation
+    QVariantList roomFolioRows;         // all rooms of the reservation
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> loadingRooms; // rooms whose lines are being loaded
-    int groupingOfShownColumns = -1;
+    int lastFolioGrouping = -1;
     Num stayIdWithHiddenLinkedRooms; // the stay whose linked rooms the user has hidden
-    QList<AccountTransRmDto> currentSelection;
+    QList<AccountTransRmDto> selectedLines;
     bool hasSettlements = false;
     std::optional<Money> balance;    // the latest balance from the server; the one in the record may be older
     bool isDefaultSelection = false; // the selection is a default, not the user's choice

@@ -9,8 +9,8 @@
 // All notices about scanned persons have this name, so that a new one replaces the previous one.
 static const QString scanNoticeName = QStringLiteral("document");
 
-void showScanNotice(const QString &newName, const QString &currentName, const Callback<> &replace, const char *question,
-                    const Callback<> &share, const Callback<> &decline)
+void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
+                       const char *question, const Callback<> &share, const Callback<> &decline)
 {
     QList<NoticeBar::Answer> answers{{"yesLabel", replace}, {"noLabel", decline}};
     if (share)
@@ -19,8 +19,8 @@ void showScanNotice(const QString &newName, const QString &currentName, const Ca
                           answers, NoticeBar::WaitingGuest);
 }
 
-void showGuestRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
-                           const Callback<> &isSame)
+void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
+                                  const Callback<> &isSame)
 {
     NoticeBar::showNotice(scanNoticeName,
                           LanguageUtil::getMessage(Language::text("guest_is_another"), name, previousName),
@@ -31,7 +31,7 @@ void removeScanNotice() { NoticeBar::removeNotice(scanNoticeName); }
 
 std::function<void()> suspendScanNotice()
 {
-    const auto notice = NoticeBar::takeNotices(scanNoticeName);
+    const auto notice = NoticeBar::removeAndReturnNotices(scanNoticeName);
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
@@ -62,7 +62,7 @@ void DocumentScanner::connectScanner(QObject *newOwner)
     owner = newOwner;
     connect(newOwner, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
     pendingPhotos.isEmpty() ? reconnect()
-                            : requestScannedDocuments(); // reconnecting would interrupt a photo's transfer
+                            : readAlreadyPlacedDocuments(); // reconnecting would interrupt a photo's transfer
 }
 
 // Keeps the connection until the last photo has arrived.
@@ -88,10 +88,10 @@ void DocumentScanner::reconnect()
             Q_EMIT documentsFound({});
             disconnectIfUnused();
         });
-    pendingPhotos.isEmpty() ? requestScannedDocuments() : fetchNextPhoto();
+    pendingPhotos.isEmpty() ? readAlreadyPlacedDocuments() : fetchNextPhoto();
 }
 
-void DocumentScanner::requestScannedDocuments()
+void DocumentScanner::readAlreadyPlacedDocuments()
 {
     if (optionValue("walkin", "auto_check_interface_status") == u"F")
         return;

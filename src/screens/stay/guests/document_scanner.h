@@ -10,13 +10,13 @@ struct FMasterDto;
 
 // A document or a member's card was read that may not belong to the guest named in the form. Shows a notice that asks
 // whether the new person replaces this guest. With `share`, the user can also add the person as a co-guest.
-void showScanNotice(const QString &newName, const QString &currentName, const Callback<> &replace,
-                    const char *question = "document_in_place", const Callback<> &share = {},
-                    const Callback<> &decline = {});
+void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
+                       const char *question = "document_in_place", const Callback<> &share = {},
+                       const Callback<> &decline = {});
 // The user has typed a new name over that of a known guest, so the guest's data was removed. Shows a notice that asks
 // whether this is a different guest or only a correction.
-void showGuestRenameNotice(const QString &name, const QString &previousName, const Callback<> &isDifferent,
-                           const Callback<> &isSame);
+void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
+                                  const Callback<> &isSame);
 void removeScanNotice();
 // Call before a dialog asks the same question as the notice. Removes the notice, and returns a function that shows it
 // again, or null if there was none.
@@ -33,7 +33,7 @@ public:
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
     void connectScanner(QObject *owner);
-    void requestScannedDocuments();
+    void readAlreadyPlacedDocuments();
 
     // Requests the photo of a document. Pass `saveHold` to delay a save until the photo has arrived, for a few
     // seconds at most.

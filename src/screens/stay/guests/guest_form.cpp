@@ -20,7 +20,7 @@ QByteArray guestFieldPath(QByteArrayView name)
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
-const FieldRules stayLockedFieldRules{.lockReasons = {"stay"}};
+const FieldRules stayLockedFieldRules{.possibleLockReasons = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
@@ -31,7 +31,7 @@ FormField makeSexField()
 {
     auto *sex = new SexButtonBar;
     sex->allowsNoSelection = true;
-    return makeGuestField("sex", sex, {.lockReasons = {"stay"}, .onEdited = [sex] { clearFieldError(sex); }});
+    return makeGuestField("sex", sex, {.possibleLockReasons = {"stay"}, .onEdited = [sex] { clearFieldError(sex); }});
 }
 
 } // namespace
@@ -40,14 +40,15 @@ GuestFields::GuestFields(QWidget *name)
     : name(makeGuestField("name", name, stayLockedFieldRules))
     , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), stayLockedFieldRules))
     , idNo(makeGuestField("idNo", makeIdNumberLineEdit(),
-                          {.requiredPermission = "recept!idNo!input", .lockReasons = {"stay"}}))
+                          {.requiredPermission = "recept!idNo!input", .possibleLockReasons = {"stay"}}))
     , nation(makeGuestField("nation",
                             new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }),
                             stayLockedFieldRules))
     , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), stayLockedFieldRules))
-    , memberNo(makeGuestField(
-          "masterBase.memberNo", new CardNumberInput,
-          {.requiredPermission = "recept!memberNo!input", .lockReasons = {"stay", "card"}, .isSetByServer = true}))
+    , memberNo(makeGuestField("masterBase.memberNo", new CardNumberInput,
+                              {.requiredPermission = "recept!memberNo!input",
+                               .possibleLockReasons = {"stay", "card"},
+                               .isSetByServer = true}))
 {
     // A number that is invalid for one type of document may be valid for another.
     idCode.rules.onEdited = [number = idNo.control] { clearFieldError(number); };
@@ -85,30 +86,33 @@ GuestForm::GuestForm(SuggestDataInput *name)
     for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
-        showMoreFields(!mainInfo->isHidden());
+        showMainOrOtherFields(!mainInfo->isHidden());
         findNextField(this, this)->setFocus(Qt::TabFocusReason);
     });
-    showMoreFields(false);
+    showMainOrOtherFields(false);
 }
 
-void GuestForm::showMoreFields(bool more)
+void GuestForm::showMainOrOtherFields(bool more)
 {
     mainInfo->setVisible(!more);
     otherInfo->setVisible(more);
     setText(moreBtn, more ? "guest_info1_title" : "more");
 }
 
-FieldTable *GuestForm::tableOfField(QByteArrayView name) const
+FieldTable *GuestForm::fieldTableContaining(QByteArrayView name) const
 {
     return mainFields->control(guestFieldPath(name)) ? mainFields : otherFields;
 }
 
 QWidget *GuestForm::inputOfField(QByteArrayView name) const
 {
-    return tableOfField(name)->control(guestFieldPath(name));
+    return fieldTableContaining(name)->control(guestFieldPath(name));
 }
 
-QString GuestForm::fieldText(QByteArrayView name) const { return tableOfField(name)->text(guestFieldPath(name)); }
+QString GuestForm::fieldText(QByteArrayView name) const
+{
+    return fieldTableContaining(name)->text(guestFieldPath(name));
+}
 
 void GuestForm::show(const FMasterDto &guest)
 {
@@ -137,7 +141,7 @@ void GuestForm::updateFieldLocks(const StayFieldLocks &locks)
 void GuestForm::clearValueErrors()
 {
     for (auto *fields : {mainFields, otherFields})
-        fields->clearValueErrors();
+        fields->clearErrorsFromSaving();
 }
 
 void GuestForm::setFieldSpacing(const FormLayout::Measures &measures)

@@ -26,7 +26,7 @@ public:
 
     // Switches between the main fields and the less common ones.
     QPushButton *const moreBtn;
-    void showMoreFields(bool more);
+    void showMainOrOtherFields(bool more);
 
     // `name` is a field name as in MasterUtil::guestField(), for example "idNo".
     QWidget *inputOfField(QByteArrayView name) const;
@@ -49,7 +49,7 @@ Q_SIGNALS:
     void edited();
 
 private:
-    FieldTable *tableOfField(QByteArrayView name) const;
+    FieldTable *fieldTableContaining(QByteArrayView name) const;
 
     QWidget *const mainInfo, *const otherInfo;
     FieldTable *mainFields, *otherFields;

@@ -15,10 +15,10 @@
 
 #include <QTimer>
 
-IdentityCheck::IdentityCheck(ShownStay &stay, bool checksInOnSave, bool checksOnlyNationalIds)
+IdentityCheck::IdentityCheck(ShownStay &stay, bool checksInOnSave, bool rejectsOnlyDuplicateNationalIds)
     : stay(stay)
     , checksInOnSave(checksInOnSave)
-    , checksOnlyNationalIds(checksOnlyNationalIds)
+    , rejectsOnlyDuplicateNationalIds(rejectsOnlyDuplicateNationalIds)
 {}
 
 bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
@@ -120,7 +120,7 @@ void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
 void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse)
 {
     const auto idNo = guest.masterGuest.idNo;
-    if (isIdNoUnchanged(guest))
+    if (isIdNoAsLoaded(guest))
         return;
     duplicateIdNos.remove(idNo);
     const LookupScope background(this);
@@ -138,7 +138,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
              // Ignores guests of this room who had the number before, because co-guests may swap their
              // numbers.
              stays.removeIf([&](const QVariant &row) {
-                 const auto *roomGuest = StayDesk::findGuest(*stay, value(row, "id").toDouble());
+                 const auto *roomGuest = StayDesk::findGuestInStay(*stay, value(row, "id").toDouble());
                  return (roomGuest && roomGuest->masterGuest.idNo != idNo) || (onlyInHouse && !isStayInHouse(row));
              });
              // Looks for the guest again, because the reply may be late: the guest may have got a new id
@@ -153,7 +153,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
              if (rejectsDuplicateIds() && std::ranges::any_of(stays, isStayInHouse))
                  duplicateIdNos.insert(idNo);
              // Uses the current data, because the guest's type of document may have changed since the request.
-             const bool isRejected = isIdNoRejected(*currentGuest);
+             const bool isRejected = isDuplicateIdNoRejected(*currentGuest);
              if (isRejected)
                  Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
              // Uses a notice, because the user is already typing in the next fields.
@@ -190,21 +190,22 @@ void IdentityCheck::resumeSaveIfChecksDone()
         std::exchange(pendingSaveCallback, {})();
 }
 
-void IdentityCheck::markDuplicateIdNoResolved(const QString &idNo)
+void IdentityCheck::markIdNoUnique(const QString &idNo)
 {
     if (duplicateIdNos.remove(idNo))
-        Q_EMIT duplicateIdNoResolved(idNo);
+        Q_EMIT idNoBecameUnique(idNo);
     MasterIdNoLiving::removeDuplicateIdNoNotice(idNo);
 }
 
 bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 {
-    return duplicateIdNos.contains(guest.masterGuest.idNo) && !isIdNoUnchanged(guest);
+    return duplicateIdNos.contains(guest.masterGuest.idNo) && !isIdNoAsLoaded(guest);
 }
 
-bool IdentityCheck::isIdNoRejected(const FMasterDto &guest) const
+bool IdentityCheck::isDuplicateIdNoRejected(const FMasterDto &guest) const
 {
-    return isIdNoInOtherRoom(guest) && (!checksOnlyNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
+    return isIdNoInOtherRoom(guest) &&
+           (!rejectsOnlyDuplicateNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
 const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const char *defaultText) const
@@ -217,12 +218,12 @@ const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const c
 bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const
 {
     return hasNationalIdType(guest.masterGuest) && invalidIdNos.contains(guest.masterGuest.idNo) &&
-           !isIdNoUnchanged(guest);
+           !isIdNoAsLoaded(guest);
 }
 
-bool IdentityCheck::isIdNoUnchanged(const FMasterDto &guest) const
+bool IdentityCheck::isIdNoAsLoaded(const FMasterDto &guest) const
 {
     auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loadedStay, guest.masterBase.id);
+    const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, guest.masterBase.id);
     return loadedGuest && loadedGuest->masterGuest.idNo == guest.masterGuest.idNo;
 }

@@ -16,8 +16,8 @@ class IdentityCheck : public QObject
 
 public:
     // If `checksInOnSave`, the next save checks the guests in, so guests with a reservation are checked like
-    // those in the house. If `checksOnlyNationalIds`, only national ID numbers must be unique.
-    IdentityCheck(ShownStay &stay, bool checksInOnSave, bool checksOnlyNationalIds = false);
+    // those in the house. If `rejectsOnlyDuplicateNationalIds`, only national ID numbers must be unique.
+    IdentityCheck(ShownStay &stay, bool checksInOnSave, bool rejectsOnlyDuplicateNationalIds = false);
 
     // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set
     // another one.
@@ -40,23 +40,23 @@ public:
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
     std::shared_ptr<void> createSaveDelayToken();
 
-    // Whether a guest in another room has the same ID number. isIdNoRejected() tells whether that is an error.
+    // Whether a guest in another room has the same ID number. isDuplicateIdNoRejected() tells whether that is an error.
     bool isIdNoInOtherRoom(const FMasterDto &guest) const;
-    bool isIdNoRejected(const FMasterDto &guest) const;
+    bool isDuplicateIdNoRejected(const FMasterDto &guest) const;
     // Returns the text key of the error for a rejected ID number: `defaultText`, or a special text if another guest
     // of this room has the same number.
     const char *idNoRejectionTextKey(const FMasterDto &guest,
                                      const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
-    void markDuplicateIdNoResolved(const QString &idNo);
+    void markIdNoUnique(const QString &idNo);
 
 Q_SIGNALS:
     // The number is invalid, or belongs to a guest in another room.
     void idNoRejected(const FMasterDto &guest, const QString &reason);
     // Two guests had this ID number, but one of them has another number now. The error at the other guest's number no
     // longer applies.
-    void duplicateIdNoResolved(const QString &idNo);
+    void idNoBecameUnique(const QString &idNo);
     void memberFound(const FMasterDto &guest, const VipGuestInfoDto &member);
     void severalMembersFound(const FMasterDto &guest);
     void guestFound(const FMasterDto &guest, GuestDataSource source, const QVariant &data);
@@ -68,11 +68,11 @@ private:
     bool areGuestsInHouseAfterSave() const;
     bool rejectsDuplicateIds() const;
     // Whether the guest was loaded with this number.
-    bool isIdNoUnchanged(const FMasterDto &guest) const;
+    bool isIdNoAsLoaded(const FMasterDto &guest) const;
     void resumeSaveIfChecksDone();
 
     ShownStay &stay;
-    const bool checksInOnSave, checksOnlyNationalIds;
+    const bool checksInOnSave, rejectsOnlyDuplicateNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
     StaleReplyFilter latestSaveTimeoutFilter;

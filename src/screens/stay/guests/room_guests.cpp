@@ -29,10 +29,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , stay(stay)
     , scanner(scanner)
     , options(options)
-    , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.checksOnlyNationalIds))
+    , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.rejectsOnlyDuplicateNationalIds))
 {
     identityCheck->setParent(form);
-    const auto initializeGuests = [this] {
+    const auto initializeGuestStates = [this] {
         if (at(0).isNew() && at(0).masterGuest.language.isEmpty())
             this->stay.applyServerChange([](FMasterDto &stay) {
                 stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
@@ -62,7 +62,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     };
     for (int i = 0; i < count(); ++i)
         initializeFactLog(i, {});
-    connect(&stay, &ShownStay::recordReplaced, this, initializeGuests);
+    connect(&stay, &ShownStay::recordReplaced, this, initializeGuestStates);
     connect(&stay, &ShownStay::recordReplaced, this, removeScanNotice);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
     connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleReplacementNotice, Qt::QueuedConnection);
@@ -116,14 +116,14 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
     const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
         const auto &currentGuest = at(shownIndex());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
-               !identityCheck->isIdNoRejected(currentGuest);
+               !identityCheck->isDuplicateIdNoRejected(currentGuest);
     };
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
     connect(identityCheck, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
         if (isShown(snapshot) && !hasOtherDocumentType(snapshot))
             showFieldHint(idNo, reason);
     });
-    connect(identityCheck, &IdentityCheck::duplicateIdNoResolved, idNo, [=, this](const QString &number) {
+    connect(identityCheck, &IdentityCheck::idNoBecameUnique, idNo, [=, this](const QString &number) {
         if (isValidIndex(shownIndex()) && at(shownIndex()).masterGuest.idNo == number)
             showFieldHint(idNo, {});
     });
@@ -133,7 +133,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
     });
     if (options.showsReturningGuestHint)
         connect(identityCheck, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
-            if (isShown(snapshot) && !identityCheck->isIdNoRejected(at(shownIndex())) &&
+            if (isShown(snapshot) && !identityCheck->isDuplicateIdNoRejected(at(shownIndex())) &&
                 visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
                 showFieldHint(idNo,
                               LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
@@ -316,7 +316,8 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
     if (guest < 0)
         return;
     auto removedGuest = at(guest), loaded = stay.loadedRecord();
-    const auto *loadedGuest = removedGuest.isNew() ? nullptr : StayDesk::findGuest(loaded, removedGuest.masterBase.id);
+    const auto *loadedGuest =
+        removedGuest.isNew() ? nullptr : StayDesk::findGuestInStay(loaded, removedGuest.masterBase.id);
     // The stored main guest has no document, so the user only wants to discard a wrong one. The guest isn't
     // removed on the server.
     const bool hadNoDocument = guest == 0 && count() > 1 && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty() &&
@@ -326,9 +327,9 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
         // Removes the guest with the data as last saved, not as edited since, because the police know the saved data.
         if (loadedGuest)
             removedGuest = *loadedGuest;
-        CheckIns::removeGuestFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
-                                                         handleGuestRemoved(removedGuest, remainingStay);
-                                                     }});
+        CheckIns::deleteGuestStay(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
+                                                     handleGuestRemoved(removedGuest, remainingStay);
+                                                 }});
         return;
     }
     scanner->removeDocument(removedGuest.masterGuest.idNo);
@@ -361,7 +362,7 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
 {
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
-    if (!StayDesk::findGuest(*stay, removedGuest.masterBase.id))
+    if (!StayDesk::findGuestInStay(*stay, removedGuest.masterBase.id))
         return;
     options.writeInputToGuests();
     if (!stay.hasUnsavedEdits() || stay->masterBase.id == removedGuest.masterBase.id)
@@ -374,7 +375,7 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
     stay.notifyRecordChanged();
 }
 
-void RoomGuests::replaceIdentity(int guest, const QVariant &row)
+void RoomGuests::replaceGuest(int guest, const QVariant &row)
 {
     if (StayFieldLocks(*stay).areAllFieldsLocked)
         return;
@@ -390,9 +391,9 @@ void RoomGuests::replaceIdentity(int guest, const QVariant &row)
         discardIdNoNotices(previousIdNo);
     auto newFacts = GuestFacts::fromSource(GuestDataSource::SelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
-        newFacts.matchDecidedByUser = IdentityMatch::Same;
+        newFacts.userIdentityDecision = IdentityMatch::Same;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
-    UnregisteredGuests::removeNotice(idNo);
+    UnregisteredGuests::removeGuestWithoutStayNotice(idNo);
     Q_EMIT guestChanged(guest);
     stay.notifyRecordChanged();
     fetchLatinName(guest);
@@ -489,7 +490,7 @@ QString RoomGuests::timesIn(int guest)
 {
     const auto &person = at(guest).masterGuest;
     auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest = StayDesk::findGuest(loadedStay, at(guest).masterBase.id);
+    const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
     return visitCountsByIdNo.value(person.idNo, loadedGuest && loadedGuest->masterGuest.idNo == person.idNo
                                                     ? loadedGuest->masterGuest.timesIn
                                                     : "0");
@@ -506,7 +507,7 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     // Sex and country are required if they were removed with the previous guest, or if the document is new. If the form
     // hides them, the server's defaults apply.
     auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest = StayDesk::findGuest(loadedStay, snapshot.masterBase.id);
+    const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, snapshot.masterBase.id);
     // A guest who has booked by phone may only have given a name.
     const bool requiresOnlyName =
         snapshot.masterBase.sta == StaySta::RESERVED && !options.checksInOnSave && snapshot.masterGuest.idNo.isEmpty();
@@ -522,7 +523,7 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     if ((!options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
         isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
-    if (identityCheck->isIdNoRejected(snapshot)) {
+    if (identityCheck->isDuplicateIdNoRejected(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
         identityCheck->checkDuplicateIdNo(snapshot);
         return {"idNo", identityCheck->idNoRejectionTextKey(snapshot)};
@@ -537,16 +538,16 @@ void RoomGuests::runWhenScansDone(const Callback<> &proceed) { identityCheck->ru
 std::shared_ptr<void> RoomGuests::createSaveDelayToken() { return identityCheck->createSaveDelayToken(); }
 
 // Removes the results of the checks for a number that is no longer used.
-void RoomGuests::discardIdNoChecks(const QString &idNo)
+void RoomGuests::discardIdNoCheckResults(const QString &idNo)
 {
-    identityCheck->markDuplicateIdNoResolved(idNo);
+    identityCheck->markIdNoUnique(idNo);
     NoticeBar::removeNotice("members" + idNo);
 }
 
 // Also removes the notices about the number's holder.
 void RoomGuests::discardIdNoNotices(const QString &idNo)
 {
-    discardIdNoChecks(idNo);
+    discardIdNoCheckResults(idNo);
     for (const auto *notice : {"holder", "blacklist"})
         NoticeBar::removeNotice(notice + idNo);
 }
@@ -555,7 +556,7 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
 {
     for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
         scanner->removeDocument(guest.masterGuest.idNo);
-        discardIdNoChecks(guest.masterGuest.idNo);
+        discardIdNoCheckResults(guest.masterGuest.idNo);
         markDocumentDecided(guest.masterGuest.idNo);
         scannedIdNos.remove(guest.masterGuest.idNo);
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);

@@ -13,11 +13,11 @@ struct MemberWithCardDto;
 struct VipGuestInfoDto;
 
 // The interface of forms that edit guests, for the screen that saves the guests.
-class GuestEditor
+class GuestEditorInterface
 {
 public:
-    virtual ~GuestEditor() = default;
-    virtual const FMasterDto &shownGuest() = 0;
+    virtual ~GuestEditorInterface() = default;
+    virtual const FMasterDto &selectedGuest() = 0;
     // Runs `allowed` once all open questions about the guests are answered.
     virtual void runSaveChecks(const Callback<> &allowed) = 0;
     // Returns the scanned documents by ID number, with their photos.
@@ -32,7 +32,7 @@ public:
 // then. The main guest's card may change the rate: see ShownStay::memberCardAssigned.
 //
 //     guests = new RoomGuests(this, stay, scanner,
-//                             {.writeInputToGuests = [this] { fields->writeTo(guests->at(shown)); },
+//                             {.writeInputToGuests = [this] { fields->writeEditsTo(guests->at(shown)); },
 //                              .currentGuestIndex = [this] { return shown; }});
 //     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
@@ -60,10 +60,10 @@ public:
             createRoomSwitchCallback{};
         // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
         std::function<bool()> isSaving{};
-        int maxSharers = MasterUtil::maxSharers;
+        int maxSharers = MasterUtil::maxSharersBesidesMainGuest;
         MasterUtil::RequiredGuestFields requiredFields = MasterUtil::RequiredGuestField::Everything;
-        bool validatesWithAuthorities = true; // checks ID numbers with the authorities, if the hotel wants that
-        bool checksOnlyNationalIds = false;   // numbers of other documents may occur twice in the house
+        bool validatesWithAuthorities = true;         // checks ID numbers with the authorities, if the hotel wants that
+        bool rejectsOnlyDuplicateNationalIds = false; // numbers of other documents may occur twice in the house
         // If a member has the guest's ID number, asks before using the member's card.
         bool asksBeforeUsingMemberCard = false;
         bool showsReturningGuestHint = false; // shows a hint for guests who were here before
@@ -106,7 +106,7 @@ public:
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
 
     // Replaces the guest by the person in `row`, which contains a scanned document or is selected in a list.
-    void replaceIdentity(int guest, const QVariant &row);
+    void replaceGuest(int guest, const QVariant &row);
     void handleNameEdited(int guest);
     void handleCountryEdited(int guest);
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
@@ -152,11 +152,11 @@ private:
     {
         ScannedGuest document;
         std::shared_ptr<ScanRequest> request{};
-        QString stayKey{};              // the stay that the document belongs to, if a dialog delayed its processing
-        bool isForNextRoom = false;     // the document belongs to the next room instead
-        bool isAwaitingAnswer = false;  // the document was processed, and waits for the user's answer
-        bool needsConfirmation = false; // the document replaces a guest only if the user agrees
-        bool areGuestsInHouse = false;  // the guests of the stay were already checked in
+        QString stayKey{};             // the stay that the document belongs to, if a dialog delayed its processing
+        bool isForNextRoom = false;    // the document belongs to the next room instead
+        bool isAwaitingAnswer = false; // the document was processed, and waits for the user's answer
+        bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
+        bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };
     // Processes the document after the key presses that came before it. If a dialog is open, the document waits
     // until it is closed.
@@ -167,12 +167,13 @@ private:
     // may have been entered or booked under that name.
     void fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
     // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a
-    // guest's name. Confirming: the user has to agree before a guest is replaced.
-    enum FormState { Hidden, Visible, NameBeingTyped, ConfirmationRequired };
-    void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
-    DocumentOwner findDocumentOwner(const QVariantMap &document, FormState formState = Hidden,
+    // guest's name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
+    enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };
+    void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
+                        FormStateDuringScan formState);
+    DocumentOwner findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState = Hidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
-    GuestInForm collectGuestDataForMatching(int guest);
+    GuestInForm collectDataForDocumentMatch(int guest);
     // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
     // log. The record is then updated with the data that follows from the whole log.
     void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
@@ -186,7 +187,7 @@ private:
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
     void confirmRenamedGuests(int guest, const Callback<> &allowed);
-    void clearDefaultCountry(int guest);
+    void clearDefaultCountryUnlessIdCard(int guest);
     // Whether the guest has a document other than the national ID, which would imply the country.
     static bool hasNonNationalDocument(const MasterGuest &person);
     void fetchProfileAndApplyPreferences(int guest);
@@ -199,7 +200,7 @@ private:
     void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto guestAsLoaded(int guest);
-    void askAboutScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
+    void askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
     void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
     // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
     void askReplaceOrAddGuest(int guest, const QString &name, const QString &idNo, const char *question,
@@ -217,7 +218,7 @@ private:
     std::shared_ptr<PendingDocument> firstUndecidedDocument();
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
-    bool isFormLeftAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
+    bool leavesFormAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
     void removeStaleReplacementNotice();
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
     // called if the user agrees to replace the guest.
@@ -227,7 +228,7 @@ private:
     // A field may still report input after its guest was removed, so check the index first.
     bool isValidIndex(int guest) const { return guest >= 0 && guest < count(); }
     void handleIdNoEdited(int guest);
-    void discardIdNoChecks(const QString &idNo);
+    void discardIdNoCheckResults(const QString &idNo);
     void discardIdNoNotices(const QString &idNo);
     void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
     void applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);

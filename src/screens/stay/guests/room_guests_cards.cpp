@@ -24,15 +24,16 @@ void RoomGuests::handleMemberCardEdited(int guest, const QString &cardNo, bool i
 FMasterDto RoomGuests::guestAsLoaded(int guest)
 {
     auto loadedStay = stay.loadedRecord();
-    const auto *loadedGuest = at(guest).isNew() ? nullptr : StayDesk::findGuest(loadedStay, at(guest).masterBase.id);
+    const auto *loadedGuest =
+        at(guest).isNew() ? nullptr : StayDesk::findGuestInStay(loadedStay, at(guest).masterBase.id);
     return loadedGuest ? *loadedGuest : FMasterDto();
 }
 
 bool RoomGuests::askAboutCardHolder(int guest, const GuestFacts &holder,
                                     const std::function<void(IdentityMatch)> &replace)
 {
-    if (holder.matchDecidedByUser ||
-        stateOf(at(guest)).factLog.currentIdentity().match(holder) != IdentityMatch::Unsure)
+    if (holder.userIdentityDecision ||
+        stateOf(at(guest)).factLog.currentIdentity().matchNewFacts(holder) != IdentityMatch::Unsure)
         return false;
     askReplaceOrAddGuest(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
                          [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
@@ -98,7 +99,7 @@ void RoomGuests::applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
     auto holder = GuestFacts::fromSource(GuestDataSource::Member, QVariant::fromValue(member), number);
-    holder.matchDecidedByUser = userDecision;
+    holder.userIdentityDecision = userDecision;
     if (isSelf && askAboutCardHolder(guest, holder, [=, this](IdentityMatch decision) {
             applyMember(snapshot, member, true, number, decision);
         }))
@@ -124,7 +125,7 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
     auto holder = GuestFacts::fromSource(GuestDataSource::Card, QVariant::fromValue(scannedCard));
-    holder.matchDecidedByUser = userDecision;
+    holder.userIdentityDecision = userDecision;
     if (askAboutCardHolder(guest, holder,
                            [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
         return;

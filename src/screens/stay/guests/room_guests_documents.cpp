@@ -28,7 +28,7 @@ static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 // document belongs to another person.
 static bool canDocumentBelongToGuest(const MasterGuest &guest, DocumentOwner::Action answer)
 {
-    return answer == DocumentOwner::AskUser && guest.idNo.isEmpty();
+    return answer == DocumentOwner::AskUserToReplaceOrAdd && guest.idNo.isEmpty();
 }
 
 void RoomGuests::connectScannerSignals()
@@ -42,7 +42,7 @@ void RoomGuests::connectScannerSignals()
                 (*pending)->stayKey = guestKey(at(0));
             if (isScanAwaitingDecision(*pending)) {
                 (*pending)->isAwaitingAnswer = true; // the notice asks the question instead
-                UnregisteredGuests::showNotice((*pending)->document);
+                UnregisteredGuests::showGuestWithoutStayNotice((*pending)->document);
             }
         }
     });
@@ -115,7 +115,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     // The document waits until its stay is shown.
     if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.createRoomSwitchCallback))
         return;
-    const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
+    const bool isSavedLater = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
         requireDocumentDecisionBeforeSave(pending->document);
         return askAboutUndecidedDocument();
@@ -132,7 +132,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         switchRoom ? switchRoom() : assignDocument(document, pending->request, formState);
         // The document has replaced the name that the user was typing. Discards the rest of that name.
         if (isTyped && !(field && field->isModified()))
-            TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);
+            TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
     });
 }
 
@@ -173,13 +173,13 @@ void RoomGuests::connectScanner(QObject *owner)
     scanner->connectScanner(scannerOwner);
     connect(owner, &QObject::destroyed, this, [this] {
         removeScanNotice();
-        if (isFormLeftAfterSave())
+        if (leavesFormAfterSave())
             QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument);
     });
 }
 
 void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
-                                FormState formState)
+                                FormStateDuringScan formState)
 {
     options.writeInputToGuests();
     if (const auto switchRoom =
@@ -196,13 +196,13 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
     };
     const auto &person = at(guest).masterGuest;
     if (answer == DocumentOwner::AssignToGuest) {
-        replaceIdentity(guest, row);
+        replaceGuest(guest, row);
         reportScannedGuest();
     } else if (answer == DocumentOwner::AddGuest && options.addsGuestPerScan) {
         addScannedSharer(row);
         reportScannedGuest();
     } else if (!scan && !options.addsGuestPerScan) {
-        askAboutScannedGuest(at(guest), document);
+        askReplaceOrAddScannedGuest(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
         const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
             markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
@@ -225,7 +225,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
 void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
 {
     if (const int guest = indexOf(snapshot); guest >= 0)
-        replaceIdentity(guest, document);
+        replaceGuest(guest, document);
 }
 
 bool RoomGuests::addScannedSharer(const QVariantMap &document)
@@ -234,7 +234,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
     if (indexOfIdNo(idNo) < 0) {
         // The user may have entered the person's name meanwhile. Otherwise, the document is used for a guest
         // without a name.
-        auto [answer, guest] = findDocumentOwner(document, ConfirmationRequired);
+        auto [answer, guest] = findDocumentOwner(document, ReplacementConfirmationRequired);
         if (answer != DocumentOwner::AssignToGuest)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
@@ -244,7 +244,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
                 return false;
             Q_EMIT countChanged(guest);
         }
-        replaceIdentity(guest, document);
+        replaceGuest(guest, document);
     }
     markDocumentDecided(idNo);
     return true;
@@ -278,7 +278,7 @@ void RoomGuests::requireDocumentDecisionBeforeSave(const ScannedGuest &sharer)
         PendingDocument{.document = sharer,
                         .stayKey = guestKey(at(0)),
                         .isAwaitingAnswer = true,
-                        .needsConfirmation = true,
+                        .needsReplacementConfirmation = true,
                         .areGuestsInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
@@ -286,11 +286,11 @@ void RoomGuests::markDocumentDecided(const QString &idNo)
 {
     pendingDocuments.removeIf(
         [&](const std::shared_ptr<PendingDocument> &pending) { return pending->document.idNo == idNo; });
-    UnregisteredGuests::removeNotice(idNo);
+    UnregisteredGuests::removeGuestWithoutStayNotice(idNo);
 }
 
 // If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
-void RoomGuests::askAboutScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
+void RoomGuests::askReplaceOrAddScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document)
 {
     const auto replace = [this, row = MasterUtil::scannedGuestToRow(document)](const FMasterDto &snapshot) {
         replaceGuestByDocumentHolder(snapshot, row);
@@ -324,8 +324,8 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
         requireDocumentDecisionBeforeSave(*sharer);
         addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(MasterUtil::scannedGuestToRow(*sharer)); });
     }
-    showScanNotice(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
-                   addAsSharer, makeAnswerHandler([] {}));
+    askToReplaceGuest(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
+                      addAsSharer, makeAnswerHandler([] {}));
 }
 
 // Removes the notice when the guest to be replaced is gone, or the other person is already here.
@@ -337,7 +337,7 @@ void RoomGuests::removeStaleReplacementNotice()
     }
 }
 
-GuestInForm RoomGuests::collectGuestDataForMatching(int guest)
+GuestInForm RoomGuests::collectDataForDocumentMatch(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
@@ -367,16 +367,16 @@ GuestInForm RoomGuests::collectGuestDataForMatching(int guest)
 
 bool RoomGuests::canReplaceWithoutAsking(int guest)
 {
-    return ::isReplaceableWithoutAsking(collectGuestDataForMatching(guest));
+    return ::isGuestReplaceableWithoutAsking(collectDataForDocumentMatch(guest));
 }
 
 void RoomGuests::requireReplacementConfirmation()
 {
     for (const auto &pending : std::as_const(pendingDocuments))
-        pending->needsConfirmation = true;
+        pending->needsReplacementConfirmation = true;
 }
 
-DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormState formState,
+DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState,
                                             const std::shared_ptr<ScanRequest> &scan)
 {
     const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuestIndex();
@@ -386,10 +386,10 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, document);
     QList<GuestInForm> guests;
     for (int i = 0; i < count(); ++i) {
-        guests << collectGuestDataForMatching(i);
+        guests << collectDataForDocumentMatch(i);
         // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
-        guests[i].hasUserRefusedReplacement = formState == ConfirmationRequired;
+        guests[i].hasUserRefusedReplacement = formState == ReplacementConfirmationRequired;
         guests[i].hasIdNoOfOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
@@ -401,7 +401,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
 
 void RoomGuests::runSaveChecks(const Callback<> &allowed)
 {
-    const auto askUser = [=, this](const ScannedGuest &document, FormState formState) {
+    const auto askUser = [=, this](const ScannedGuest &document, FormStateDuringScan formState) {
         const auto row = MasterUtil::scannedGuestToRow(document);
         const auto [answer, guest] = findDocumentOwner(row, formState);
         const auto handleAnswer = [=, this, snapshot = at(guest),
@@ -409,7 +409,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
                                    restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
-                    return askAboutScannedGuest(snapshot, document);
+                    return askReplaceOrAddScannedGuest(snapshot, document);
                 isReplacementNoticeValid = isStillValid;
                 return restoreNotice();
             }
@@ -423,7 +423,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto &person = at(guest).masterGuest;
         // Offers the same answers as the notice. The user has to decide, because different names may mean the same
         // person: Bill Gray may be GRAY WILLIAM.
-        const bool offersReplacement = answer == DocumentOwner::AskUser || person.idNo.isEmpty();
+        const bool offersReplacement = answer == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(
             LanguageUtil::getMessage(Language::text(offersReplacement ? "document_in_place" : "document_left"),
@@ -445,8 +445,9 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         fetchLatinName((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
             pending->document = document; // the Latin name may show that the person belongs to another room
             const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
-            isStillForThisRoom ? askUser(document, pending->needsConfirmation ? ConfirmationRequired : Hidden)
-                               : runSaveChecks(allowed);
+            isStillForThisRoom
+                ? askUser(document, pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : Hidden)
+                : runSaveChecks(allowed);
         });
     };
     // Otherwise, the lookup might find the stays of these guests themselves.
@@ -463,9 +464,9 @@ void RoomGuests::askAboutUndecidedDocument()
     const auto pending = firstUndecidedDocument();
     if (!pending || at(0).isNew())
         return;
-    if (isFormLeftAfterSave()) {
+    if (leavesFormAfterSave()) {
         markDocumentDecided(pending->document.idNo);
-        UnregisteredGuests::showNotice(pending->document);
+        UnregisteredGuests::showGuestWithoutStayNotice(pending->document);
         return askAboutUndecidedDocument();
     }
     fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
@@ -477,12 +478,12 @@ void RoomGuests::askAboutUndecidedDocument()
         };
         // If the document clearly belongs to a guest of this room, it is saved without a question. But the
         // user's other edits must not be saved without one.
-        if (findDocumentOwner(MasterUtil::scannedGuestToRow(document), ConfirmationRequired).action ==
+        if (findDocumentOwner(MasterUtil::scannedGuestToRow(document), ReplacementConfirmationRequired).action ==
                 DocumentOwner::AssignToGuest &&
             !stay.hasUnsavedEdits())
             return addAndSave();
         isReplacementNoticeValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
-        showScanNotice(document.name, {}, {this, addAndSave}, "document_left", {},
-                       {this, [=, this] { markDocumentDecided(document.idNo); }});
+        askToReplaceGuest(document.name, {}, {this, addAndSave}, "document_left", {},
+                          {this, [=, this] { markDocumentDecided(document.idNo); }});
     });
 }

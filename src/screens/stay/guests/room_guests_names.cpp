@@ -24,9 +24,9 @@ void RoomGuests::handleNameEdited(int guest)
         Q_EMIT guestChanged(guest);
     // The correction of a typo doesn't mean another guest.
     const bool isDifferentGuest = facts.currentIdentity().lastMatchResult == IdentityMatch::Different &&
-                                  MasterUtil::isIdentified(loadedGuest.masterGuest);
-    if (!isDifferentGuest && !MasterUtil::isIdentified(snapshot.masterGuest) &&
-        MasterUtil::isIdentified(at(guest).masterGuest))
+                                  MasterUtil::hasIdNoOrProfile(loadedGuest.masterGuest);
+    if (!isDifferentGuest && !MasterUtil::hasIdNoOrProfile(snapshot.masterGuest) &&
+        MasterUtil::hasIdNoOrProfile(at(guest).masterGuest))
         removeScanNotice(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
         (!options.hasBookedSeveralRooms || !options.hasBookedSeveralRooms(formerName))) {
@@ -38,12 +38,13 @@ void RoomGuests::handleNameEdited(int guest)
             const int guest = indexOf(snapshot);
             if (!isReplacementNoticeValid())
                 return;
-            logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setMatchDecidedByUser(decision); });
+            logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
             Q_EMIT guestChanged(guest);
             stay.notifyRecordChanged();
         };
-        showGuestRenameNotice(name, formerName, {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
-                              {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
+        askIfRenamedGuestIsDifferent(name, formerName,
+                                     {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
+                                     {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
     }
     fetchLatinName(guest);
 }
@@ -75,7 +76,7 @@ bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
 
 // New guests have China as the default country. For a document other than the national ID, that is probably wrong, so
 // the default is removed.
-void RoomGuests::clearDefaultCountry(int guest)
+void RoomGuests::clearDefaultCountryUnlessIdCard(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
@@ -98,7 +99,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
             copyHiddenFieldsFromMainGuest();
         return allowed();
     }
-    clearDefaultCountry(guest);
+    clearDefaultCountryUnlessIdCard(guest);
     const auto snapshot = at(guest);
     const auto knownIdentity = stateOf(snapshot).factLog.currentIdentity();
     const auto name = snapshot.masterGuest.name, formerName = knownIdentity.knownName();
@@ -110,7 +111,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
             return;
         const bool isOtherPerson = pressed == TheAlert::YES;
         logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
-            facts.setMatchDecidedByUser(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
+            facts.setUserIdentityDecision(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
         });
         stateOf(snapshot).isConfirmedNewPerson |=
             isOtherPerson && (options.showsOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());

@@ -13,7 +13,7 @@ void RoomGuests::fetchProfileAndApplyPreferences(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
     const auto &sta = at(guest).masterBase.sta;
-    const bool isExpected = StayDesk::isAwaitingCheckIn(at(guest));
+    const bool isExpected = StayDesk::isNewOrReserved(at(guest));
     if (idNo.isEmpty() || !(isExpected || sta == StaySta::IN_HOUSE))
         return;
     if (profilesByIdNo.contains(idNo)) // delayed, because the form doesn't show the guest yet

@@ -26,14 +26,15 @@ QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
-void fetchRoomsToAssign(const QVariantList &lines, const std::function<void(const StayLists::RoomsToAssign &)> &show)
+void fetchRoomsToAssign(const QVariantList &lines,
+                        const std::function<void(const StayLists::SelectedReservedRooms &)> &show)
 {
     QStringList blocks;
     for (const auto &line : lines)
         blocks << StayLists::reservationBlockId(line);
     FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(
         {}, blocks, {UserManager::sessionContext(), [lines, show](const QList<ResrvListDto> &rooms) {
-                         show(StayLists::findRoomsToAssign(lines, rooms));
+                         show(StayLists::findSelectedReservedRooms(lines, rooms));
                      }});
 }
 
@@ -41,12 +42,13 @@ void fetchRoomsToAssign(const QVariantList &lines, const std::function<void(cons
 
 QWidget *createFreeRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
-    const auto fetchFreeRooms = [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestCallback &answer) {
-        FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
-    };
+    const auto fetchFreeRooms =
+        [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestedRecordsCallback &answer) {
+            FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+        };
     // Enter must not replace an incomplete number by the first room that begins with it.
     auto rooms = SuggestRmno;
-    rooms.checkCodeExists = [](const QString &, const Callback<bool> &answer) { answer(true); };
+    rooms.checkUnlistedCodeExists = [](const QString &, const Callback<bool> &answer) { answer(true); };
     auto *rmno = new SuggestDataInput(rooms, fetchFreeRooms, parent);
     rmno->holdsFocusUntilLoaded = true; // the selected room also determines the room type of the row
     return rmno;
@@ -55,8 +57,8 @@ QWidget *createFreeRoomNumberEditor(QWidget *parent, const QVariant &room)
 void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback<> &proceed)
 {
     auto reservations = lines;
-    reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRooms(line); });
-    fetchRoomsToAssign(reservations, [reservations, proceed](const StayLists::RoomsToAssign &result) {
+    reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRoomsToStay(line); });
+    fetchRoomsToAssign(reservations, [reservations, proceed](const StayLists::SelectedReservedRooms &result) {
         if (!result.rooms.isEmpty())
             (new ArrangeRooms(reservations, result.rooms))->AbstractWnd::open(proceed);
         if (result.hasUnsupportedRow || result.rooms.isEmpty())
@@ -81,16 +83,16 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                          {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
     // Unassigned rooms have no id, so each gets a temporary one.
-    auto roomsWithIds = rooms;
-    for (int i = 0; i < roomsWithIds.size(); ++i)
-        if (roomsWithIds[i].id.orZero() == 0)
-            roomsWithIds[i].id = -1 - i;
-    roomGrid->setRows(roomsWithIds);
+    auto roomsWithTemporaryIds = rooms;
+    for (int i = 0; i < roomsWithTemporaryIds.size(); ++i)
+        if (roomsWithTemporaryIds[i].id.orZero() == 0)
+            roomsWithTemporaryIds[i].id = -1 - i;
+    roomGrid->setRows(roomsWithTemporaryIds);
     roomGrid->setFixedSize(Theme::size(690), Theme::size(300));
     auto *saveBtn = createPushButton("save", this, [this] { saveRoomNumbers(); });
     setStyleClass(saveBtn, "primary");
     Column{roomGrid,
-           Row{createPushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
+           Row{createPushButton("resrv_arrange_all", this, [this] { assignRemainingRooms(); }), stretch, saveBtn}}
         .attachTo(content());
 }
 
@@ -103,14 +105,14 @@ void ArrangeRooms::saveRoomNumbers()
 }
 
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
-void ArrangeRooms::assignAutomatically()
+void ArrangeRooms::assignRemainingRooms()
 {
     auto enteredRooms = removeTemporaryRoomIds(roomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
     enteredRooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
         FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",
-                                               {this, [this](const QVariant &) { reportUnassignedRooms(); }});
+                                               {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }});
     };
     if (enteredRooms.isEmpty())
         assignOthers({});
@@ -118,9 +120,9 @@ void ArrangeRooms::assignAutomatically()
         FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers});
 }
 
-void ArrangeRooms::reportUnassignedRooms()
+void ArrangeRooms::reportUnassignedCountAndClose()
 {
-    fetchRoomsToAssign(reservationRows, [](const StayLists::RoomsToAssign &result) {
+    fetchRoomsToAssign(reservationRows, [](const StayLists::SelectedReservedRooms &result) {
         if (const auto [total, arranged] = countRooms(result.rooms); arranged < total)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
     });

@@ -21,8 +21,8 @@ public:
 private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
     void saveRoomNumbers();
-    void assignAutomatically();
-    void reportUnassignedRooms();
+    void assignRemainingRooms();
+    void reportUnassignedCountAndClose();
 
     const QVariantList reservationRows;
     Grid *roomGrid;

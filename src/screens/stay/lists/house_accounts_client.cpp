@@ -34,7 +34,7 @@ FMasterDto createHouseAccountRecord()
 } // namespace
 
 HMasterClient::HMasterClient()
-    : RecordScreen(
+    : ListWithFormScreen(
           {.source = "list_hmaster_f",
            .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
            .filterOrSortRows =
@@ -45,18 +45,19 @@ HMasterClient::HMasterClient()
                    return rows;
                }},
           createHouseAccountFormDefinition())
-    , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
+    , openAndArchivedAccountTabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
-    insertAtTop(tabs);
-    connect(form, &ActionList::statesUpdated, tabs, [this] { tabs->setEnabled(!form->isEditing()); });
-    connect(tabs, &ButtonBar::changed, list, &ListView::updateVisibleRows);
+    insertWidgetAtTop(openAndArchivedAccountTabs);
+    connect(form, &ActionList::statesUpdated, openAndArchivedAccountTabs,
+            [this] { openAndArchivedAccountTabs->setEnabled(!form->isEditing()); });
+    connect(openAndArchivedAccountTabs, &ButtonBar::changed, list, &ListView::refilterLoadedRows);
     connect(list->grid, &Grid::rowActivated, form, [this] { form->run("account"); });
 }
 
 HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
 {
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &input) {
-        return LocalDBUtil::findPayWays(input, allPaymentMethodsFilter);
+        return LocalDBUtil::suggestPayWays(input, allPaymentMethodsFilter);
     });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
     const auto isEndAfterBegin = [=] { return arr->selectedDate() < dep->selectedDate(); };
@@ -89,23 +90,24 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
         .addPermission = "master!!h!a",
         .editPermission = "master!!h!m",
         .canEdit = isOpen,
-        .actions = {{.caption = "account",
-                     .icon = "bill",
-                     .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
-                     .permission = "act!h!billing",
-                     .execute =
-                         [this](const FMasterDto &account, const CompletionHandler &) {
-                             openStay(account.masterBase.id,
-                                      showsArchivedAccounts() ? StayScreenChoice::History : StayScreenChoice::CheckIn);
-                         }},
-                    createReturnHomeAction<FMasterDto>()},
+        .additionalActions = {{.caption = "account",
+                               .icon = "bill",
+                               .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
+                               .permission = "act!h!billing",
+                               .execute =
+                                   [this](const FMasterDto &account, const CompletionHandler &) {
+                                       openStay(account.masterBase.id, showsArchivedAccounts()
+                                                                           ? StayScreenChoice::History
+                                                                           : StayScreenChoice::CheckIn);
+                                   }},
+                              createReturnHomeAction<FMasterDto>()},
         .recordStore = {.find =
                             [this](const FMasterDto &record, const auto &current) {
                                 StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
-                                               showFault(contextWhileOpen()));
+                                               createFaultMessageCallback(contextWhileOpen()));
                             },
                         .add = [this](const FMasterDto &input, const SavedCallback &saved) { save(input, {}, saved); },
-                        .change = [this](const FMasterDto &input, const FMasterDto &current,
+                        .update = [this](const FMasterDto &input, const FMasterDto &current,
                                          const SavedCallback &saved) { save(input, current, saved); },
                         .key = "masterBase.id",
                         .deletedError = "this_exp_acc_not_exist_or_delete"},
@@ -114,7 +116,7 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
 
 void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved)
 {
-    StayDesk::saveStay(account, before, saved, saved);
+    StayDesk::checkInOrSaveStay(account, before, saved, saved);
 }
 
-bool HMasterClient::showsArchivedAccounts() const { return tabs->selectedIndex() == 1; }
+bool HMasterClient::showsArchivedAccounts() const { return openAndArchivedAccountTabs->selectedIndex() == 1; }

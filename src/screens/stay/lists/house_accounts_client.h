@@ -6,7 +6,7 @@
 class ButtonBar;
 
 // Manages house accounts, which don't belong to a room. The user can switch between open and archived ones.
-class HMasterClient : public RecordScreen<FMasterDto>
+class HMasterClient : public ListWithFormScreen<FMasterDto>
 {
     Q_OBJECT
 
@@ -19,5 +19,5 @@ private:
     void save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved);
     bool showsArchivedAccounts() const;
 
-    ButtonBar *const tabs;
+    ButtonBar *const openAndArchivedAccountTabs;
 };

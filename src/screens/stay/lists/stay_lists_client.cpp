@@ -32,7 +32,7 @@ namespace {
 
 constexpr int pageSize = 16;
 
-struct SelectedStays
+struct StayListSelection
 {
     List list;
     QVariantList rows;
@@ -42,7 +42,7 @@ struct SelectedStays
 
 QString stayIdText(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
 
-QStringList roomAndGuestNames(const QVariantList &rows)
+QStringList roomAndGuestLabels(const QVariantList &rows)
 {
     QStringList names;
     for (const auto &row : rows)
@@ -90,7 +90,7 @@ QString arrivalAndHoldTimeText(const QVariant &row)
 constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
 // Returns the columns by the first part of their title's text key. The second part depends on the list.
-const QHash<QByteArray, GridColumn> &columnsByTitleKey()
+const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
 {
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> columnTable{
@@ -107,7 +107,7 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKey()
         {"rowhouse_num", {.field = "rmno", .width = 48, .text = assignedRoomCount}},
         {"house_price", {"realRate", {}, 52}},
         {"res_person", {"rsvMan", {}, 58}},
-        {"contact_way_cmp", {.field = "mobile", .width = 118, .text = contactText}},
+        {"contact_way_cmp", {.field = "mobile", .width = 118, .text = phoneAndCompanyText}},
         {"balance_gridColumn",
          {.field = balanceSqlExpression,
           .width = 80,
@@ -137,7 +137,7 @@ constexpr auto checkedInStayColumnKeys =
 
 const struct
 {
-    const char *caption;
+    const char *tabCaptionKey;
     const char *columns;
     const char *columnTitleKeySuffix; // second part of the column titles' text keys
     const char *rowCountTextKey;      // text key of the row count; null if the summaries contain it
@@ -173,7 +173,7 @@ QList<GridColumn> createStayListColumns(List list)
 {
     QList<GridColumn> columnsOfList;
     for (const auto &name : QByteArray(stayListDefinitions[list].columns).split(' ')) {
-        auto column = columnsByTitleKey()[name];
+        auto column = columnsByTitleKeyPrefix()[name];
         column.title = QString::fromLatin1(name + "_vy_" + stayListDefinitions[list].columnTitleKeySuffix);
         // Groups are a tree, whose texts are already formatted.
         if (list == Groups && name == "balance_gridColumn")
@@ -192,7 +192,7 @@ QList<GridColumn> createStayListColumns(List list)
 
 ListSummary createListSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
 {
-    return {Language::listItems(captions).value(index).toString(), std::move(compute)};
+    return {Language::itemsOfListText(captions).value(index).toString(), std::move(compute)};
 }
 
 QList<ListSummary> createStayListSummaries(List list)
@@ -249,7 +249,7 @@ QList<ListSummary> createStayListSummaries(List list)
 
 const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
 
-QList<Action<SelectedStays>>
+QList<Action<StayListSelection>>
 stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThisRoom)> &openFolio,
                 const std::function<void()> &exportAll)
 {
@@ -258,62 +258,65 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .icon = "key",
          .shortcut = 'R',
          .isShown =
-             [](const SelectedStays &selection) {
+             [](const StayListSelection &selection) {
                  return selection.list == ArrivesToday || selection.list == ArrivesTomorrow;
              },
-         .refusalReason = [](const SelectedStays &selection) -> QString {
-             return std::any_of(selection.rows.begin(), selection.rows.end(), canAssignRooms) ? ""
+         .refusalReason = [](const StayListSelection &selection) -> QString {
+             return std::any_of(selection.rows.begin(), selection.rows.end(), canAssignRoomsToStay) ? ""
                     : selection.rows.isEmpty() ? "choise_need_rowhouse_note"
                                                : "choised_note_no_need_rowhouse_res";
          },
-         .execute = [](const SelectedStays &selection,
+         .execute = [](const StayListSelection &selection,
                        const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .shortcut = 'I',
          .isShown =
-             [](const SelectedStays &selection) {
+             [](const StayListSelection &selection) {
                  return selection.list != History && selection.list != DepartedWithOpenAccount;
              },
          .isEnabled =
-             [](const SelectedStays &selection) { return selection.list != LeavesToday && selection.list != InHouse; },
+             [](const StayListSelection &selection) {
+                 return selection.list != LeavesToday && selection.list != InHouse;
+             },
          .permission = "recept!fit!ci",
-         .refusalReason = [](const SelectedStays &selection) -> QString {
+         .refusalReason = [](const StayListSelection &selection) -> QString {
              if (selection.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
-             return std::ranges::any_of(selection.rows, canCheckIn)                       ? ""
+             return std::ranges::any_of(selection.rows, canCheckInStay)                   ? ""
                     : std::ranges::any_of(selection.rows, isReservationWithAssignedRooms) ? "open_group_to_check_in"
-                    : std::ranges::any_of(selection.rows, canAssignRooms) ? "choised_data_no_rouhouse_need_inlive_note"
-                                                                          : "choised_note_no_res_inlive";
+                    : std::ranges::any_of(selection.rows, canAssignRoomsToStay)
+                        ? "choised_data_no_rouhouse_need_inlive_note"
+                        : "choised_note_no_res_inlive";
          },
-         .question = [](const SelectedStays &selection) -> QString {
-             const auto readyStays = filterRows(selection.rows, canCheckIn),
-                        otherStays = filterRows(selection.rows, std::not_fn(canCheckIn));
+         .question = [](const StayListSelection &selection) -> QString {
+             const auto readyStays = filterRows(selection.rows, canCheckInStay),
+                        otherStays = filterRows(selection.rows, std::not_fn(canCheckInStay));
              // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
              // that.
-             const auto earlyQuestion = FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrivalTime(readyStays).date(),
-                                                                        FrontDesk::CalendarAndBusinessDate::current());
+             const auto earlyQuestion = FrontDesk::checkInBeforeArrivalDateQuestion(
+                 FrontDesk::latestArrivalInRows(readyStays).date(), FrontDesk::CalendarAndBusinessDate::current());
              const auto question = TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"),
-                                                               roomAndGuestNames(readyStays));
+                                                               roomAndGuestLabels(readyStays));
              return !otherStays.isEmpty() ? question + QStringLiteral("\n\n") +
                                                 TheAlert::questionWithNames(Language::text("check_in_not_ready"),
-                                                                            roomAndGuestNames(otherStays))
+                                                                            roomAndGuestLabels(otherStays))
                     : earlyQuestion.isEmpty() ? question
                                               : QString();
          },
          .execute =
-             [](const SelectedStays &selection, const CompletionHandler &done) {
+             [](const StayListSelection &selection, const CompletionHandler &done) {
                  QStringList stays, rooms;
                  QVariantList readyStays;
                  for (const auto &row : selection.rows)
-                     if (canCheckIn(row)) {
+                     if (canCheckInStay(row)) {
                          readyStays << row;
                          stays << stayIdText(row);
                          rooms << value(row, "rmno").toString();
                      }
                  CheckIns::checkInReservedStays(
                      selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
-                     FrontDesk::latestArrivalTime(readyStays),
+                     FrontDesk::latestArrivalInRows(readyStays),
                      {UserManager::sessionContext(),
                       [done](const auto &answer) {
                           done();
@@ -326,27 +329,33 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .icon = "bill",
          .shortcut = 'A',
          .refusalReason =
-             [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
-         .execute = [openFolio](const SelectedStays &selection,
+             [](const StayListSelection &selection) {
+                 return selection.rows.size() == 1 ? QString() : notSingleStayError;
+             },
+         .execute = [openFolio](const StayListSelection &selection,
                                 const CompletionHandler &) { openFolio(selection.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .shortcut = 'O',
          .isEnabled =
-             [](const SelectedStays &selection) { return selection.rows.size() != 1 || selection.status() == u"I"; },
+             [](const StayListSelection &selection) {
+                 return selection.rows.size() != 1 || selection.status() == u"I";
+             },
          .refusalReason =
-             [](const SelectedStays &selection) { return selection.rows.size() == 1 ? QString() : notSingleStayError; },
-         .execute = [openFolio](const SelectedStays &selection,
+             [](const StayListSelection &selection) {
+                 return selection.rows.size() == 1 ? QString() : notSingleStayError;
+             },
+         .execute = [openFolio](const StayListSelection &selection,
                                 const CompletionHandler &) { openFolio(selection.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .shortcut = 'P',
          .refusalReason =
-             [](const SelectedStays &selection) {
+             [](const StayListSelection &selection) {
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
              },
          .execute =
-             [](const SelectedStays &selection, const CompletionHandler &) {
+             [](const StayListSelection &selection, const CompletionHandler &) {
                  FMasterDto guest;
                  guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
                  guest.masterBase.rmno = value(selection.rows[0], "rmno").toString();
@@ -356,18 +365,18 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
         {.caption = "linked_change",
          .icon = "edit",
          .isShown =
-             [](const SelectedStays &selection) { return selection.list != History && selection.list != Groups; },
+             [](const StayListSelection &selection) { return selection.list != History && selection.list != Groups; },
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .execute =
-             [](const SelectedStays &selection, const CompletionHandler &done) {
+             [](const StayListSelection &selection, const CompletionHandler &done) {
                  BatchModifyMasterView::open(batchEditableStays(selection.rows), done);
              }},
         {.caption = "export",
          .icon = "export",
          .shortcut = 'E',
-         .isShown = [](const SelectedStays &selection) { return selection.list != Groups; },
-         .execute = [exportAll](const SelectedStays &, const CompletionHandler &) { exportAll(); }},
+         .isShown = [](const StayListSelection &selection) { return selection.list != Groups; },
+         .execute = [exportAll](const StayListSelection &, const CompletionHandler &) { exportAll(); }},
     };
 }
 
@@ -379,9 +388,9 @@ DetailDataGridClient::DetailDataGridClient()
     setRefreshEnable(true);
     QList<Tabs::Tab> listTabs;
     for (int i = 0; i < listCount; ++i)
-        listTabs.append({stayListDefinitions[i].caption, [this, i] { return createStayListView(List(i)); }});
-    tabs = new Tabs(listTabs);
-    selectedStayActions = new ContextActionList<SelectedStays>(
+        listTabs.append({stayListDefinitions[i].tabCaptionKey, [this, i] { return createStayListView(List(i)); }});
+    stayListTabs = new Tabs(listTabs);
+    actionsForSelectedStays = new ContextActionList<StayListSelection>(
         this,
         stayListActions(
             [this](const QVariant &row, bool showsOnlyThisRoom) {
@@ -389,24 +398,28 @@ DetailDataGridClient::DetailDataGridClient()
             },
             [this] { currentListView()->exportAll(); }),
         [this] {
-            return SelectedStays{List(tabs->currentIndex()),
-                                 currentListView() ? currentListView()->selected() : QVariantList()};
+            return StayListSelection{List(stayListTabs->currentIndex()),
+                                     currentListView() ? currentListView()->selected() : QVariantList()};
         });
-    connect(tabs->buttons, &ButtonBar::changed, this, [](int list) {
-        FrontDesk::homeScreenDailyList = homeScreenListFor(List(list)).value_or(FrontDesk::homeScreenDailyList);
+    connect(stayListTabs->buttons, &ButtonBar::changed, this, [](int list) {
+        FrontDesk::homeScreenDailyList =
+            homeScreenListForSelectedList(List(list)).value_or(FrontDesk::homeScreenDailyList);
     });
-    connect(tabs, &Tabs::opened, this, [this](int list) {
+    connect(stayListTabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
-            if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
-                other->clearSearch();
-        selectedStayActions->refresh();
+            if (auto *other = i == list ? nullptr : stayListTabs->page<ListView>(i))
+                other->resetSearchAndRows();
+        actionsForSelectedStays->refresh();
         updateYesterdayArrivalsButton();
     });
     connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
-            [this] { currentListView()->updateVisibleRows(); });
-    Column{tabs->buttons, new ActionBar(selectedStayActions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(
-        this);
-    setFocusProxy(tabs);
+            [this] { currentListView()->refilterLoadedRows(); });
+    Column{stayListTabs->buttons,
+           new ActionBar(actionsForSelectedStays),
+           Row{noMargin, lastDayTips, stretch},
+           {stayListTabs, 1}}
+        .attachTo(this);
+    setFocusProxy(stayListTabs);
 }
 
 ListView *DetailDataGridClient::createStayListView(List list)
@@ -422,8 +435,8 @@ ListView *DetailDataGridClient::createStayListView(List list)
             searchFields << SearchField{caption, statusFilter};
         }
         arrangeRows = [statusFilters](const QVariantList &rows) {
-            return MivoUtil::filterReservationsByStatus(MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(),
-                                                        statusFilters[1]->currentText());
+            return MivoUtil::filterByReservationAndRoomStatus(
+                MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(), statusFilters[1]->currentText());
         };
     } else {
         searchFields << SearchField{"room_no", new QLineEdit, "rmno"}
@@ -437,7 +450,9 @@ ListView *DetailDataGridClient::createStayListView(List list)
                     : FrontDesk::removeArrivalsExpectedYesterday(rows, FrontDesk::CalendarAndBusinessDate::current()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
-    const auto createDateField = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
+    const auto createDateField = [isFutureList] {
+        return isFutureList ? makeDateFieldWithOptionalYear() : new DateField;
+    };
     searchFields << SearchField{"arr_date", createDateField(), "arr"} << SearchField{"to", createDateField(), "arrEnd"};
     auto *view = new ListView({
         .source =
@@ -470,32 +485,33 @@ ListView *DetailDataGridClient::createStayListView(List list)
                !value(row, "rmno").toString().isEmpty();
     };
     if (list == ArrivesToday || list == Reservations)
-        view->grid->setRowColour([](const QVariant &row, const QColor &normalColour) {
+        view->grid->setRowColourFunction([](const QVariant &row, const QColor &normalColour) {
             return FrontDesk::isArrivalOverdue(row, FrontDesk::CalendarAndBusinessDate::current())
                        ? Theme::colour(Theme::Overdue)
                        : normalColour;
         });
-    selectedStayActions->bindToSelection(view);
+    actionsForSelectedStays->bindToSelection(view);
     connect(view->grid, &Grid::rowActivated, this, [this](const QVariant &row) { openStayOfRow(row); });
     if (list == ArrivesToday)
-        connect(view, &ListView::visibleRowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
+        connect(view, &ListView::displayedRowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
     return view;
 }
 
-ListView *DetailDataGridClient::currentListView() const { return tabs->page<ListView>(); }
+ListView *DetailDataGridClient::currentListView() const { return stayListTabs->page<ListView>(); }
 
 void DetailDataGridClient::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateVisibilityFromArrivals(
-        currentListView() && tabs->currentIndex() == ArrivesToday ? currentListView()->fetchedRows() : QVariantList());
+    lastDayTips->updateVisibilityFromArrivals(currentListView() && stayListTabs->currentIndex() == ArrivesToday
+                                                  ? currentListView()->fetchedRows()
+                                                  : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)
 {
     bool isNumber = false;
     const int number = data.toInt(&isNumber);
-    if (const auto list = isNumber ? listForNumber(number) : std::nullopt)
-        tabs->open(*list);
+    if (const auto list = isNumber ? listForShortcutNumber(number) : std::nullopt)
+        stayListTabs->open(*list);
 }
 
 void DetailDataGridClient::opened() { setFocus(); }
@@ -504,7 +520,7 @@ void DetailDataGridClient::refresh() { currentListView()->reload(); }
 
 void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
 {
-    const int list = tabs->currentIndex();
+    const int list = stayListTabs->currentIndex();
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
@@ -513,7 +529,7 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
                  StaticVar::forceCurrentRoom = showsOnlyThisRoom;
                  // The group itself may be closed although its rooms still owe something. Only the list's row contains
                  // this, so its status is used.
-                 if (list == DepartedWithOpenAccount && stay.isReservation() &&
+                 if (list == DepartedWithOpenAccount && stay.isWholeReservation() &&
                      stay.masterBase.rsvClass == StayClass::GROUP)
                      stay.masterBase.sta = value(row, "sta").toString();
              });

@@ -27,7 +27,7 @@ private:
     void updateYesterdayArrivalsButton();
     void openStayOfRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 
-    Tabs *tabs;
-    ActionList *selectedStayActions;
+    Tabs *stayListTabs;
+    ActionList *actionsForSelectedStays;
     YesterdayArrivalsButton *lastDayTips;
 };

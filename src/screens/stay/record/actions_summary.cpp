@@ -64,9 +64,9 @@ public:
         linkedRoomsLayout->setSpacing(0);
         auto *table = static_cast<QGridLayout *>(content()->layout());
         table->addWidget(openReservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
-        const int row = table->rowCount();
-        table->addWidget(linkRoomsButton, row, 0, 1, 2, Qt::AlignLeft);
-        table->addLayout(linkedRoomsLayout, row + 1, 0, 1, 2);
+        const int linkRoomsRowIndex = table->rowCount();
+        table->addWidget(linkRoomsButton, linkRoomsRowIndex, 0, 1, 2, Qt::AlignLeft);
+        table->addLayout(linkedRoomsLayout, linkRoomsRowIndex + 1, 0, 1, 2);
         connect(&stay, &ShownStay::recordReplaced, this, &ActionsStepSummary::showReservationAndLinkedRooms);
         callNowAndOnLanguageChange(this, [this] { showReservationAndLinkedRooms(); });
     }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int guestSummariesPerRow = 3;
 
-auto createCodeDescriptionGetter(const char *parent, QString MasterBase::*field)
+auto createStayCodeDescriptionGetter(const char *parent, QString MasterBase::*field)
 {
     return [=](const FMasterDto &stay) {
         return descriptionOrCode(stay.masterBase.*field,
@@ -29,7 +29,7 @@ auto createCodeDescriptionGetter(const char *parent, QString MasterBase::*field)
 QList<SummaryLine> rateSummaryLines()
 {
     const QList<SummaryLine> price{
-        {"room_rate_type", createCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
+        {"room_rate_type", createStayCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
     const QList<SummaryLine> sales{
@@ -39,16 +39,16 @@ QList<SummaryLine> rateSummaryLines()
                         ? stay.discountNo
                         : QString();
          }},
-        {"market_colon", createCodeDescriptionGetter("market_code", &MasterBase::market)},
-        {"source_colon", createCodeDescriptionGetter("src_code", &MasterBase::src)},
-        {"mem_channel", createCodeDescriptionGetter("channel", &MasterBase::channel)},
+        {"market_colon", createStayCodeDescriptionGetter("market_code", &MasterBase::market)},
+        {"source_colon", createStayCodeDescriptionGetter("src_code", &MasterBase::src)},
+        {"mem_channel", createStayCodeDescriptionGetter("channel", &MasterBase::channel)},
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
         {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
     };
     return price + ratePartnerSummaryLines() + sales;
 }
 
-QList<SummaryLine> guestSummaryLines()
+QList<SummaryLine> singleGuestSummaryLines()
 {
     const auto text = [](QString MasterGuest::*field) {
         return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
@@ -83,7 +83,7 @@ QString linkedRoomsText(const FMasterDto &stay)
            rooms.join("   ");
 }
 
-QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
+QList<SummaryLine> notesAndLinkedRoomsSummaryLines()
 {
     return QList<SummaryLine>{{"join_house", linkedRoomsText}} + noticeSummaryLines() +
            QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
@@ -91,10 +91,10 @@ QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 
 } // namespace
 
-struct MasterDetailClient::GuestSummary
+struct MasterDetailClient::GuestPanelAndStay
 {
     ShownStay shownStay;
-    StayFieldSummary summaryWidget{shownStay, guestSummaryLines()};
+    StayFieldSummary summaryWidget{shownStay, singleGuestSummaryLines()};
 };
 
 MasterDetailClient::MasterDetailClient()
@@ -103,30 +103,31 @@ MasterDetailClient::MasterDetailClient()
     , btnClose(createPushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
-    const auto addSummary = [this](StaySummary *lines, const char *titleKey) {
-        lines->setTitle(titleKey);
+    const auto registerSummary = [this](StaySummary *lines, const char *titleKey) {
+        lines->setTitleKey(titleKey);
         summaryWidgets << static_cast<StayFieldSummary *>(lines);
         return lines;
     };
     auto *folioPanel = new OCPanel;
-    folioPanel->setTitle("account");
+    folioPanel->setTitleKey("account");
     setStyleClass(folioPanel, "card");
-    auto *amountTable = createSummaryTable(folioPanel->content());
-    amountTable->setColumnStretch(1, 0);
-    amountTable->setColumnStretch(3, 1); // keeps the figures next to their captions
+    auto *folioAmountsLayout = createSummaryTable(folioPanel->content());
+    folioAmountsLayout->setColumnStretch(1, 0);
+    folioAmountsLayout->setColumnStretch(3, 1); // keeps the figures next to their captions
     const auto createCaption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
         setStyleClass(label, "muted");
         return label;
     };
-    amountTable->addWidget(linkedRoomsCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
+    folioAmountsLayout->addWidget(linkedRoomsTotalsCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
     constexpr const char *amountCaptions[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
                                               "balance_with_credit_auth"};
     for (int row = 0; row < 5; ++row) {
-        amountTable->addWidget(createCaption(amountCaptions[row]), row + 1, 0);
+        folioAmountsLayout->addWidget(createCaption(amountCaptions[row]), row + 1, 0);
         for (int column : {0, 1})
-            amountTable->addWidget(folioAmountLabels[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
+            folioAmountsLayout->addWidget(folioAmountLabels[column][row] = new QLabel, row + 1, column + 1,
+                                          Qt::AlignRight);
     }
 
     auto *guestArea = new QWidget;
@@ -138,10 +139,10 @@ MasterDetailClient::MasterDetailClient()
     guestArea->setLayout(guestsLayout);
     Column{title,
            Row{noMargin,
-               {addSummary(createRoomSummary(stay), "cm_master_label"), 1},
-               {addSummary(new StayFieldSummary(stay, rateSummaryLines()), "rate_price_label"), 1},
+               {registerSummary(createRoomSummary(stay), "cm_master_label"), 1},
+               {registerSummary(new StayFieldSummary(stay, rateSummaryLines()), "rate_price_label"), 1},
                {folioPanel, 1}},
-           addSummary(new StayFieldSummary(stay, linkedRoomsNoticesAndRemarkLines()), "other_lable"),
+           registerSummary(new StayFieldSummary(stay, notesAndLinkedRoomsSummaryLines()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
@@ -169,13 +170,13 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     for (auto &answer : latestTotalsRequests)
         answer.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showFolioSummary(0, stay->isNew() ? std::nullopt : detail.ownTotals);
-    showFolioSummary(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
+    showFolioSummaryInColumn(0, stay->isNew() ? std::nullopt : detail.ownTotals);
+    showFolioSummaryInColumn(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
     if (stay->isNew())
         return;
     stay.fetchNotes();
     if (!detail.ownTotals) // the calling screen hasn't loaded the totals
-        fetchFolioSummaries();
+        fetchAndShowFolioSummaries();
 }
 
 void MasterDetailClient::opened() { btnClose->setFocus(); }
@@ -186,9 +187,9 @@ void MasterDetailClient::showGuests()
 {
     const auto count = size_t(stay->masterLiveList.size()) + 1;
     while (guests.size() < count) {
-        guests.push_back(std::make_shared<GuestSummary>());
+        guests.push_back(std::make_shared<GuestPanelAndStay>());
         auto &lines = guests.back()->summaryWidget;
-        lines.setTitle("cms_guest_label");
+        lines.setTitleKey("cms_guest_label");
         const int index = int(guests.size()) - 1;
         guestsLayout->addWidget(&lines, index / guestSummariesPerRow, index % guestSummariesPerRow, Qt::AlignTop);
     }
@@ -201,10 +202,10 @@ void MasterDetailClient::showGuests()
     }
 }
 
-void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioSummary> &sum)
+void MasterDetailClient::showFolioSummaryInColumn(int column, const std::optional<FolioSummary> &sum)
 {
     if (column == 1)
-        linkedRoomsCaption->setVisible(sum.has_value());
+        linkedRoomsTotalsCaption->setVisible(sum.has_value());
     const auto folioSummary = sum.value_or(FolioSummary());
     const Money amounts[] = {folioSummary.consumption, folioSummary.deposit, folioSummary.preAuth, folioSummary.balance,
                              folioSummary.balanceLessPreAuth()};
@@ -212,11 +213,11 @@ void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioS
         folioAmountLabels[column][row]->setText(sum ? amounts[row].toString() : QString());
 }
 
-void MasterDetailClient::fetchFolioSummaries()
+void MasterDetailClient::fetchAndShowFolioSummaries()
 {
     const auto id = stay->masterBase.id;
     const auto showSummary = [this](int column) {
-        return [this, column](const QString &packed) { showFolioSummary(column, FolioSummary::parse(packed)); };
+        return [this, column](const QString &packed) { showFolioSummaryInColumn(column, FolioSummary::parse(packed)); };
     };
     AccountFacadeService::findPreAccountInfo(id, {this, latestTotalsRequests[0](showSummary(0))});
     if (!stay->masterLinkList.isEmpty())

@@ -31,17 +31,17 @@ public:
 private:
     void showTitle();
     void showGuests();
-    void showFolioSummary(int column, const std::optional<FolioSummary> &sum);
-    void fetchFolioSummaries();
+    void showFolioSummaryInColumn(int column, const std::optional<FolioSummary> &sum);
+    void fetchAndShowFolioSummaries();
 
-    struct GuestSummary;
+    struct GuestPanelAndStay;
     QVariant dataToReopenScreen;
     ShownStay stay;
     QLabel *title;
     QList<StayFieldSummary *> summaryWidgets;
-    QLabel *folioAmountLabels[2][5], *linkedRoomsCaption;
+    QLabel *folioAmountLabels[2][5], *linkedRoomsTotalsCaption;
     QGridLayout *guestsLayout;
-    std::vector<std::shared_ptr<GuestSummary>> guests; // widgets that are reused for the next stay
+    std::vector<std::shared_ptr<GuestPanelAndStay>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
     StaleReplyFilter latestTotalsRequests[2];
 };

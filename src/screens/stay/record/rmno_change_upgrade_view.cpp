@@ -23,31 +23,32 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
     };
     auto *freeButton = createPushButton("master_upgrade_free", this, [this] { closeWithResult(true); });
     auto *paidButton = createPushButton("master_upgrade_paid", this, [this] { closeWithResult(false); });
-    for (auto *answer : {freeButton, paidButton})
-        answer->setEnabled(false);
-    const auto oldRate = pricing.priceRelevantFields().realRate;
-    auto *newRate = new QLabel;
-    Column{
-        Form{"log_before", line(before, new QLabel(oldRate.toString())), lineBreak, "log_after", line(after, newRate)},
-        Row{stretch, freeButton, paidButton}}
+    for (auto *answerButton : {freeButton, paidButton})
+        answerButton->setEnabled(false);
+    const auto oldRate = pricing.priceRelevantFieldReferences().realRate;
+    auto *newRateLabel = new QLabel;
+    Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), lineBreak, "log_after",
+                line(after, newRateLabel)},
+           Row{stretch, freeButton, paidButton}}
         .attachTo(content());
-    pricing.fetchPriceOfRoomType(
-        after.rmtype, {this, [=, this](Money rate) {
-                           newRate->setText(rate.isSet() ? rate.toString() : Language::text("house_price_no_define"));
-                           freeButton->setEnabled(true);
-                           paidButton->setEnabled(rate.isSet());
-                           // If the new room costs more, both answers are common, so Enter
-                           // must not choose one of them.
-                           if (rate.isSet() && oldRate.isSet() && rate > oldRate)
-                               return moveFocusToContainer();
-                           // A room that costs no more isn't an upgrade.
-                           const bool isCheaper = rate.isSet() && rate <= oldRate;
-                           if (isCheaper) {
-                               setTitleText(Language::text("change_house_title"));
-                               setText(freeButton, "master_upgrade_keep");
-                           }
-                           auto *defaultAnswer = isCheaper ? paidButton : freeButton;
-                           setDefaultButton(defaultAnswer);
-                           defaultAnswer->setFocus(Qt::OtherFocusReason);
-                       }});
+    pricing.fetchPriceOfRoomType(after.rmtype,
+                                 {this, [=, this](Money rate) {
+                                      newRateLabel->setText(rate.hasValue() ? rate.toString()
+                                                                            : Language::text("house_price_no_define"));
+                                      freeButton->setEnabled(true);
+                                      paidButton->setEnabled(rate.hasValue());
+                                      // If the new room costs more, both answers are common, so Enter
+                                      // must not choose one of them.
+                                      if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
+                                          return moveFocusToContainer();
+                                      // A room that costs no more isn't an upgrade.
+                                      const bool isCheaper = rate.hasValue() && rate <= oldRate;
+                                      if (isCheaper) {
+                                          setTitleText(Language::text("change_house_title"));
+                                          setText(freeButton, "master_upgrade_keep");
+                                      }
+                                      auto *defaultAnswer = isCheaper ? paidButton : freeButton;
+                                      setDefaultButton(defaultAnswer);
+                                      defaultAnswer->setFocus(Qt::OtherFocusReason);
+                                  }});
 }

@@ -45,7 +45,7 @@ void ShownStay::applyServerChange(const std::function<void(FMasterDto &)> &chang
 void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto &)> &change)
 {
     applyServerChange([&](FMasterDto &stay) {
-        if (auto *found = StayDesk::findGuest(stay, guest))
+        if (auto *found = StayDesk::findGuestInStay(stay, guest))
             change(*found);
     });
 }

@@ -87,7 +87,7 @@ Q_SIGNALS:
     void memberCardAssigned(const VipGuestInfoDto &member, bool isSelf);
     void memberCardRemoved();
 
-    void roomSelected();
+    void roomNumberEdited();
     // The server has rejected the stay, possibly because the room was taken meanwhile.
     void saveRejectedByServer();
     // The departure has already passed, and the user wants to correct it.

@@ -31,7 +31,7 @@ const TrayData *findTrayItem(Num id)
 {
     const auto &items = TrayManager::getInstance().trayStack();
     const auto found =
-        std::find_if(items.begin(), items.end(), [id](const TrayData &item) { return id.isSet() && item.id == id; });
+        std::find_if(items.begin(), items.end(), [id](const TrayData &item) { return id.hasValue() && item.id == id; });
     return found == items.end() ? nullptr : &*found;
 }
 
@@ -56,12 +56,12 @@ StayScreen::StayScreen(const ScreenConfiguration &kind)
     , closeBtn(createPushButton("close_label", this, [this] { requestClose(); }))
     , screenConfiguration(kind)
     , title(new QLabel)
-    , statusLabel(new QLabel)
+    , statusMessageLabel(new QLabel)
 {
     setStyleClass(title, "title");
-    setStyleClass(statusLabel, "good");
-    statusLabel->setFont(Theme::font(Theme::Title, true));
-    statusLabel->setIndent(Theme::size(24));
+    setStyleClass(statusMessageLabel, "good");
+    statusMessageLabel->setFont(Theme::font(Theme::Title, true));
+    statusMessageLabel->setIndent(Theme::size(24));
     setRefreshEnable(true);
     saveBtn->setDefault(true);
     showShortcutInToolTip(saveBtn, Qt::ALT | Qt::Key_S);
@@ -73,7 +73,7 @@ StayScreen::StayScreen(const ScreenConfiguration &kind)
     });
 }
 
-void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButton *> &buttons)
+void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList<QPushButton *> &buttons)
 {
     pages = allPages;
     QList<Step *> stepList;
@@ -83,19 +83,20 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
     for (const auto &page : allPages) {
         if (page.step) {
             page.step->stepName = page.name;
-            page.step->setTitle(page.title);
+            page.step->setTitleKey(page.title);
             stepList.append(page.step);
-            bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)), [this, name = page.name] { goToStep(name); });
+            bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)),
+                         [this, name = page.name] { goToStepIfEarlierStepsValid(name); });
         }
         if (page.summary) {
             page.summary->stepName = page.name;
-            page.summary->setTitle(page.title);
+            page.summary->setTitleKey(page.title);
             stepContainer->addSummaryPanel(page.summary);
             summaryColumn->addWidget(page.summary);
         }
     }
     summaryColumn->addStretch();
-    stepContainer->setStepContent(stepList);
+    stepContainer->setSteps(stepList);
 
     auto *buttonBar = new QHBoxLayout;
     buttonBar->addStretch();
@@ -105,7 +106,8 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
     summaryArea->setFixedWidth(Theme::size(270));
     if (summaryColumn->count() == 1) // there are no summaries
         summaryArea->hide();
-    Column{Row{title, statusLabel, stretch}, {Row{{stepContainer, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
+    Column{Row{title, statusMessageLabel, stretch}, {Row{{stepContainer, 1}, summaryArea}, 1}, buttonBar}.attachTo(
+        this);
 
     connect(&stay, &ShownStay::statusMessageRequested, this, &StayScreen::showStatusMessage);
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
@@ -124,20 +126,20 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
         showLoadedRecord();
     });
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
-    connect(stepContainer, &StepContainer::stepSelected, statusLabel, &QLabel::clear);
+    connect(stepContainer, &StepContainer::currentStepChanged, statusMessageLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, summaryArea] {
         for (const auto &page : std::as_const(pages))
             if (page.summary && page.name == stepContainer->selectedStepName())
                 summaryArea->ensureWidgetVisible(page.summary, 0, 0);
     };
-    connect(stepContainer, &StepContainer::stepSelected, summaryArea, showSummary, Qt::QueuedConnection);
+    connect(stepContainer, &StepContainer::currentStepChanged, summaryArea, showSummary, Qt::QueuedConnection);
     // Scrolls again when the server's replies add lines to the summaries above.
     connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, showSummary,
             Qt::QueuedConnection);
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (openFlag()) // another screen may be open by now
-            screenConfiguration.globalCurrentStay = stay.currentRecord();
+            screenConfiguration.globalStayPointer = stay.currentRecord();
         fetchMainGuestName();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
@@ -152,24 +154,24 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
                 page.summary->setPageValues();
     });
     // Queued, because one reply causes several changes.
-    connect(&stay, &ShownStay::recordChanged, this, &StayScreen::updateTrayItemAfterLeaving, Qt::QueuedConnection);
+    connect(&stay, &ShownStay::recordChanged, this, &StayScreen::updateTrayItemIfScreenClosed, Qt::QueuedConnection);
     connect(&stay, &ShownStay::stepRequested, stepContainer, &StepContainer::setSelected);
 }
 
-void StayScreen::updateTrayItemAfterLeaving()
+void StayScreen::updateTrayItemIfScreenClosed()
 {
-    if (!openFlag() && !(*stay == lastTrayRecord) && findOwnTrayItem())
-        saveToTray();
+    if (!openFlag() && !(*stay == lastTrayRecord) && findTrayItemIfUnchanged())
+        saveRecordToTray();
 }
 
-void StayScreen::showStatusMessage(const QString &text) { statusLabel->setText(text); }
+void StayScreen::showStatusMessage(const QString &text) { statusMessageLabel->setText(text); }
 
 void StayScreen::showSaveResult(const QString &text)
 {
     QStringList messages{text};
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            messages << page.step->unsavedInputWarning();
+            messages << page.step->depositNotTakenWarning();
     messages.removeAll(QString());
     showStatusMessage(messages.join(u' '));
 }
@@ -177,14 +179,14 @@ void StayScreen::showSaveResult(const QString &text)
 void StayScreen::saveRecordAndForms()
 {
     showStatusMessage({}); // an old success message must not stay beside a new error
-    const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::Saving);
+    const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::BeforeSaving);
     const auto proceed = [this, hasOpenForm] {
         if (hasOpenForm)
             getStepValues();
         if (!hasOpenForm || stay.hasUnsavedEdits()) // otherwise only the form had to be saved
             save();
     };
-    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::Saving);
+    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::BeforeSaving);
 }
 
 void StayScreen::reloadAfterFailedSave(const Fault &fault)
@@ -196,7 +198,7 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
     stay.fetchAndMerge({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
 }
 
-void StayScreen::setSaveInProgress(bool isOn)
+void StayScreen::setSaveButtonDisabled(bool isOn)
 {
     // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
     // press.
@@ -210,14 +212,14 @@ void StayScreen::showTitle()
     auto text = stay->roomAndGuestName();
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
-    if (balance.isSet() && !stay->isNew() && !stay->isSharer())
+    if (balance.hasValue() && !stay->isNew() && !stay->isSharer())
         // A full-width colon already includes the space.
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
                     .replace(QStringLiteral("： "), QStringLiteral("："));
     // Shows every status except the usual one. Otherwise, a reserved, departed or cancelled stay would look like one
     // in the house.
-    if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
+    if (!stay->isNew() && base.sta != (stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
     if (stay->valueMap.contains("mainGuest"))
         text += "    " + MivoUtil::mainGuestNotice(*stay);
@@ -236,7 +238,7 @@ void StayScreen::fetchMainGuestName()
     StayDesk::loadMainGuestStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
 }
 
-void StayScreen::goToStep(const QString &name)
+void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
 {
     stepContainer->runWhenStepReady([this, name] {
         const auto &allSteps = stepContainer->stepContent();
@@ -283,7 +285,7 @@ void StayScreen::dealWithData(const QVariant &data)
         record.selectedStepName = item.currentStep;
         guestOrBlockIndex = item.shownPart;
         focusPositionToRestore = focusPositionsByTrayId.value(item.id.toString());
-        if (item.id.isSet() && item.id == unsavedRecordTrayId())
+        if (item.id.hasValue() && item.id == unsavedRecordTrayId())
             return;
         const bool hasUnsavedEdits = trayItem && !item.isSaved;
         if (hasUnsavedEdits && item.loaded.isValid())
@@ -302,7 +304,7 @@ void StayScreen::dealWithData(const QVariant &data)
     stay.replaceRecord(record, received);
     // Done before the screen is visible. Otherwise, the step of the previous record would open again.
     showLoadedRecord();
-    showGuestOrBlock(guestOrBlockIndex);
+    showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
 
 int StayScreen::shownGuestOrBlockIndex() const
@@ -313,11 +315,11 @@ int StayScreen::shownGuestOrBlockIndex() const
     return guestOrBlockIndex;
 }
 
-void StayScreen::showGuestOrBlock(int guestOrBlockIndex)
+void StayScreen::showGuestOrBlockAtIndex(int guestOrBlockIndex)
 {
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            page.step->showGuestOrBlock(guestOrBlockIndex);
+            page.step->showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
 
 void StayScreen::showLoadedRecord()
@@ -325,7 +327,7 @@ void StayScreen::showLoadedRecord()
     showStatusMessage({});
     latestBalance.reset();
     showTitle();
-    isClosedUnchanged = false;
+    wasFormClosedWithoutEdits = false;
     setPageStatus();
     enableSteps();
     const auto index = findRequestedStepIndex();
@@ -334,13 +336,13 @@ void StayScreen::showLoadedRecord()
 
 void StayScreen::opened()
 {
-    screenConfiguration.globalCurrentStay = stay.currentRecord();
+    screenConfiguration.globalStayPointer = stay.currentRecord();
     EventLocator::listen(screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
                          contextWhileOpen(), [this](const QString &step) {
                              stepContainer->setSelected(step);
                              refresh();
                          });
-    setSaveInProgress(false);
+    setSaveButtonDisabled(false);
     if (!isAncestorOf(window()->focusWidget()))
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
     restoreFocus(std::exchange(focusPositionToRestore, {}));
@@ -352,7 +354,7 @@ void StayScreen::opened()
         trayItem && !trayItem->isSaved && !stay.hasUnsavedEdits())
         askToRestoreUnsavedEdits(*trayItem);
     else
-        saveToTray();
+        saveRecordToTray();
 }
 
 void StayScreen::restoreFocus(const FocusPosition &position)
@@ -377,7 +379,7 @@ void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
                                                               QVariant::fromValue(trayItem));
                         } else if (pressed == TheAlert::NO) {
                             TrayManager::getInstance().removeTray(trayItem.id);
-                            saveToTray();
+                            saveRecordToTray();
                         } else { // Esc must not discard anything
                             container()->pop();
                         }
@@ -409,12 +411,12 @@ void StayScreen::enableSteps()
 void StayScreen::closed()
 {
     latestStayRequest.discardPending();
-    saveToTray();
+    saveRecordToTray();
     Q_EMIT stay.screenClosed();
-    screenConfiguration.globalCurrentStay = nullptr;
+    screenConfiguration.globalStayPointer = nullptr;
 }
 
-void StayScreen::saveToTray()
+void StayScreen::saveRecordToTray()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
@@ -424,7 +426,7 @@ void StayScreen::saveToTray()
     const auto *trayItem = findTrayItem(trayItemId(*stay));
     if (trayItem && !trayItem->isSaved && !hasChanges && !stay->isNew())
         return;
-    if (isClosedUnchanged && !hasChanges && !stay->isNew()) {
+    if (wasFormClosedWithoutEdits && !hasChanges && !stay->isNew()) {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
         return;
     }
@@ -446,7 +448,7 @@ void StayScreen::saveToTray()
     lastTrayRecord = *stay;
 }
 
-const TrayData *StayScreen::findOwnTrayItem() const
+const TrayData *StayScreen::findTrayItemIfUnchanged() const
 {
     const auto *trayItem = findTrayItem(trayItemId(*stay.currentRecord()));
     return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
@@ -454,13 +456,13 @@ const TrayData *StayScreen::findOwnTrayItem() const
 
 Num StayScreen::unsavedRecordTrayId() const
 {
-    const auto *trayItem = findOwnTrayItem();
+    const auto *trayItem = findTrayItemIfUnchanged();
     return trayItem && !trayItem->isSaved ? trayItem->id : Num();
 }
 
 QVariant StayScreen::returnHistroyData()
 {
-    saveToTray();
+    saveRecordToTray();
     // Returns a read-only stay as a tray item, so that it is reloaded when the user comes back. It may have been
     // restored by then.
     if (StayDesk::isReadOnly(*stay)) {
@@ -487,8 +489,8 @@ QVariant StayScreen::dataForOtherScreen(const QString &step)
 
 void StayScreen::refresh()
 {
-    setSaveInProgress(false);
-    saveToTray();
+    setSaveButtonDisabled(false);
+    saveRecordToTray();
     if (stay->isNew())
         return;
     if (StayDesk::isReadOnly(*stay) || (!stay.hasUnsavedEdits() && findInputError(this).isEmpty()))
@@ -533,7 +535,7 @@ void StayScreen::showRecord(const FMasterDto &record)
     const int guestOrBlockIndex = shownGuestOrBlockIndex();
     stay.replaceRecord(record);
     showLoadedRecord();
-    showGuestOrBlock(guestOrBlockIndex);
+    showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
 
 void StayScreen::getStepValues()
@@ -553,7 +555,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
     if (UnsavedChanges::find(this))
         return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
     for (const auto &page : std::as_const(pages))
-        if (const auto warning = page.step ? page.step->unsavedInputWarning() : QString(); !warning.isEmpty()) {
+        if (const auto warning = page.step ? page.step->depositNotTakenWarning() : QString(); !warning.isEmpty()) {
             stepContainer->setSelected(page.step->stepName);
             TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,
@@ -579,25 +581,25 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
 void StayScreen::requestClose()
 {
     if (StayDesk::isReadOnly(*stay))
-        return leaveScreen();
+        return leaveScreenWithoutAsking();
     getStepValues();
     confirmLeave({contextWhileOpen(), [this] { offerSaveThenLeave(); }});
 }
 
-void StayScreen::leaveScreen() { container()->pop(); }
+void StayScreen::leaveScreenWithoutAsking() { container()->pop(); }
 
 void StayScreen::leaveToRoomBoard()
 {
     if (UserManager::checkAuth("rsv!map") == u"1")
         container()->replaceCurrentScreen(StaticConst::CLIENT_ROOM);
     else
-        StayScreen::leaveScreen();
+        StayScreen::leaveScreenWithoutAsking();
 }
 
 void StayScreen::offerSaveThenLeave()
 {
-    isClosedUnchanged = !stay.hasUnsavedEdits() && findInputError(this).isEmpty();
-    if (isClosedUnchanged)
-        return leaveScreen();
-    askSaveOrDiscard("close_label", [this] { leaveScreen(); });
+    wasFormClosedWithoutEdits = !stay.hasUnsavedEdits() && findInputError(this).isEmpty();
+    if (wasFormClosedWithoutEdits)
+        return leaveScreenWithoutAsking();
+    askSaveOrDiscard("close_label", [this] { leaveScreenWithoutAsking(); });
 }

@@ -25,10 +25,10 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void saveToTray() override;
+    void saveRecordToTray() override;
     Num unsavedRecordTrayId() const override;
     void confirmLeave(const Callback<> &proceed) override;
-    bool isRecordEditor() const override { return true; }
+    bool checksInvalidInputOnLeave() const override { return true; }
     // The keyboard shortcut of this screen opens a new record. Unsaved edits of the current one are kept in the
     // tray.
     bool restartsWhenReopened() const override { return true; }
@@ -36,7 +36,7 @@ public:
     QString memberSearchPurpose() const override;
 
 protected:
-    struct StepPage
+    struct StepPageDefinition
     {
         QLatin1String name; // stored in the record, to reopen it on this step
         const char *title;
@@ -49,20 +49,20 @@ protected:
         QLatin1String key; // name of the screen
         bool isResrv;
         // The variable through which the rest of the program reads the open stay.
-        std::shared_ptr<const FMasterDto> &globalCurrentStay;
+        std::shared_ptr<const FMasterDto> &globalStayPointer;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
 
     explicit StayScreen(const ScreenConfiguration &kind);
     // Call once, in the constructor of the screen.
-    void setPages(const QList<StepPage> &pages, const QList<QPushButton *> &buttons);
+    void setPages(const QList<StepPageDefinition> &pages, const QList<QPushButton *> &buttons);
 
     virtual FMasterDto createDefaultRecord() = 0;
     virtual void save() = 0;
     // Returns the step on which a record opens if no other one is requested.
     virtual QString initialStepName() const = 0;
     // Called when the user closes the record. By default, returns to the previous screen.
-    virtual void leaveScreen();
+    virtual void leaveScreenWithoutAsking();
     // Opens the room board. If the user has no permission to see it, returns to the previous screen.
     void leaveToRoomBoard();
     // Updates buttons and steps after another record was loaded.
@@ -83,7 +83,7 @@ protected:
     // user has answered it.
     bool isQuestionOpen() const { return Popup::isCoveredByModalPopup(this); }
     // Disables the save button until the server has replied.
-    void setSaveInProgress(bool isOn);
+    void setSaveButtonDisabled(bool isOn);
     // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
     // edits. If the user has cancelled the save in favour of a colleague's values, shows those.
     void reloadAfterFailedSave(const Fault &fault);
@@ -103,7 +103,7 @@ private:
     void saveRecordAndForms();
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
-    void goToStep(const QString &step);
+    void goToStepIfEarlierStepsValid(const QString &step);
     void requestClose();
     void offerSaveThenLeave();
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
@@ -113,9 +113,9 @@ private:
     // The tray contains unsaved edits of this stay. Asks whether to continue with them.
     void askToRestoreUnsavedEdits(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
-    void updateTrayItemAfterLeaving();
+    void updateTrayItemIfScreenClosed();
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
-    const TrayData *findOwnTrayItem() const;
+    const TrayData *findTrayItemIfUnchanged() const;
     // Shows the record that was just loaded.
     void showLoadedRecord();
     // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens
@@ -123,7 +123,7 @@ private:
     void enableSteps();
     // Returns the index of the guest or block that the steps show, if there are several.
     int shownGuestOrBlockIndex() const;
-    void showGuestOrBlock(int guestOrBlockIndex);
+    void showGuestOrBlockAtIndex(int guestOrBlockIndex);
     // The field that had the focus when the user left the record, with the position of the cursor.
     struct FocusPosition
     {
@@ -135,15 +135,16 @@ private:
     qsizetype findRequestedStepIndex() const;
 
     ScreenConfiguration screenConfiguration;
-    QLabel *title;       // the guest, the room and the balance
-    QLabel *statusLabel; // the result of the last action
+    QLabel *title;              // the guest, the room and the balance
+    QLabel *statusMessageLabel; // the result of the last action
     // The latest balance from the server; the one in the record may be older.
     std::optional<Money> latestBalance;
     bool needsReload = false;                             // a copy from the tray is shown, which opened() reloads
     QHash<QString, FocusPosition> focusPositionsByTrayId; // keyed by trayItemId()
     FocusPosition focusPositionToRestore;
-    FMasterDto lastTrayRecord;      // the record as last saved to the tray
-    bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray
-    QList<StepPage> pages;
+    FMasterDto lastTrayRecord; // the record as last saved to the tray
+    bool wasFormClosedWithoutEdits =
+        false; // the user has closed the record without changes, so it isn't kept in the tray
+    QList<StepPageDefinition> pages;
     StaleReplyFilter latestStayRequest;
 };

@@ -22,11 +22,11 @@ public:
 
     // Returns the index of the guest or block that the step shows, if there are several.
     virtual int shownGuestOrBlockIndex() const { return 0; }
-    virtual void showGuestOrBlock(int) {}
+    virtual void showGuestOrBlockAtIndex(int) {}
 
     // Returns a warning about input that isn't part of the record, such as a deposit that was entered but not
     // taken.
-    virtual QString unsavedInputWarning() const { return {}; }
+    virtual QString depositNotTakenWarning() const { return {}; }
 
     // Returns what a member is searched for with the keyboard shortcut: "use" assigns the card to the guest,
     // "account" pays with it, "list" only shows the card.

@@ -22,7 +22,7 @@
 #include <QGridLayout>
 #include <QPushButton>
 
-static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
+static QList<const char *> summaryLineCaptions(const QList<SummaryLine> &lines)
 {
     QList<const char *> captions;
     for (const auto &line : lines)
@@ -33,7 +33,7 @@ static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
 StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines)
     : StaySummary(stay)
     , lineDefinitions(lines)
-    , tableRows(content(), captionsOf(lines))
+    , tableRows(content(), summaryLineCaptions(lines))
 {}
 
 void StayFieldSummary::setPageValues()
@@ -179,7 +179,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
              }},
             {"house_price_colon",
              [tonight](const FMasterDto &stay) {
-                 return tonight->isSet() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
+                 return tonight->hasValue() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
              }}} +
             ratePartnerSummaryLines() +
             QList<SummaryLine>{
@@ -225,40 +225,40 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int row = 0; row < RowCount; ++row) {
-        const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
-        auto *caption =
-            opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : createSummaryCaptionLabel(captions[row]);
+        const bool isPreAuthButtonRow = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
+        auto *captionWidget =
+            isPreAuthButtonRow ? static_cast<QWidget *>(makePreAuthButton()) : createSummaryCaptionLabel(captions[row]);
         if (isFlat) // the flat layout shortens neither figures nor captions
-            caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        addRow(caption, amountLabels[0][row]);
+            captionWidget->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
+        addRow(captionWidget, amountLabels[0][row]);
         if (row >= Balance)
-            stayTotalsWidgets << caption << amountLabels[0][row];
+            stayTotalsWidgets << captionWidget << amountLabels[0][row];
     }
-    const auto firstRow = table->rowCount() - RowCount;
+    const auto firstTotalsRow = table->rowCount() - RowCount;
     table->setColumnStretch(2, isFlat);
     linkedTotalsWidgets << createSummaryCaptionLabel("ar_link_colon");
-    isFlat ? table->addWidget(linkedTotalsWidgets[0], firstRow - 1, 1, 1, 2, Qt::AlignRight)
+    isFlat ? table->addWidget(linkedTotalsWidgets[0], firstTotalsRow - 1, 1, 1, 2, Qt::AlignRight)
            : void(addRow(linkedTotalsWidgets[0], nullptr));
     for (int row = 0; row < RowCount; ++row) {
         auto *amountLabel = amountLabels[1][row];
         linkedTotalsWidgets << amountLabel;
-        isFlat ? table->addWidget(amountLabel, firstRow + row, 2)
+        isFlat ? table->addWidget(amountLabel, firstTotalsRow + row, 2)
                : void(linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[row]), amountLabel));
     }
-    for (auto *widget : std::as_const(linkedTotalsWidgets))
-        widget->hide();
-    const auto reload = [this] {
-        if (shownStayId.isSet() && shownStayId == this->stay->masterBase.id)
-            fetchBalances();
+    for (auto *linkedTotalsWidget : std::as_const(linkedTotalsWidgets))
+        linkedTotalsWidget->hide();
+    const auto refetchBalances = [this] {
+        if (shownStayId.hasValue() && shownStayId == this->stay->masterBase.id)
+            fetchAndShowBalances();
     };
-    connect(&stay, &ShownStay::folioChanged, this, reload);
+    connect(&stay, &ShownStay::folioChanged, this, refetchBalances);
     connect(&stay, &ShownStay::depositTaken, this, [this](Money amount, bool isHeld) {
         if (!singleAccount)
             return;
         singleAccount->addPayment(amount, isHeld);
         showAndStoreStayBalance();
     });
-    connect(&stay, &ShownStay::recordReplaced, this, reload);
+    connect(&stay, &ShownStay::recordReplaced, this, refetchBalances);
 }
 
 void StepReciveMoney::opened()
@@ -286,16 +286,16 @@ void StepReciveMoney::setPageValues()
     shownStayId = id;
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
-    showAmounts(0, {});
+    showAmountsInColumn(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedTotalsWidgets))
         widget->hide();
-    if (id.isSet())
-        fetchBalances();
+    if (id.hasValue())
+        fetchAndShowBalances();
 }
 
-void StepReciveMoney::fetchBalances()
+void StepReciveMoney::fetchAndShowBalances()
 {
     const IgnoreFailuresScope backgroundCallScope;
     // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
@@ -318,7 +318,7 @@ void StepReciveMoney::fetchBalances()
         AccountFacadeService::findPreAccountInfoLink(shownStayId,
                                                      {this, latestLinkedTotalsRequest([this](const QString &packed) {
                                                           linkPreAccount = FolioSummary::parse(packed);
-                                                          showAmounts(1, *linkPreAccount);
+                                                          showAmountsInColumn(1, *linkPreAccount);
                                                           for (auto *widget : std::as_const(linkedTotalsWidgets))
                                                               widget->show();
                                                       })},
@@ -327,7 +327,7 @@ void StepReciveMoney::fetchBalances()
 
 void StepReciveMoney::showAndStoreStayBalance()
 {
-    showAmounts(0, *singleAccount);
+    showAmountsInColumn(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
     // Updates the record, because other screens continue with it.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
@@ -336,14 +336,14 @@ void StepReciveMoney::showAndStoreStayBalance()
     });
 }
 
-void StepReciveMoney::showAmounts(int column, const FolioSummary &sum)
+void StepReciveMoney::showAmountsInColumn(int column, const FolioSummary &sum)
 {
     const auto amountWithCount = [](Money amount, int count) {
-        return compactAmountText(amount) + (count ? " (" + QString::number(count) + ')' : QString());
+        return amountTextRoundedIfLarge(amount) + (count ? " (" + QString::number(count) + ')' : QString());
     };
     const QString texts[] = {amountWithCount(sum.deposit, sum.depositCount),
-                             amountWithCount(sum.preAuth, sum.preAuthCount), compactAmountText(sum.balance),
-                             compactAmountText(sum.balanceLessPreAuth())};
+                             amountWithCount(sum.preAuth, sum.preAuthCount), amountTextRoundedIfLarge(sum.balance),
+                             amountTextRoundedIfLarge(sum.balanceLessPreAuth())};
     for (int row = 0; row < RowCount; ++row)
         amountLabels[column][row]->setText(texts[row]);
 }

@@ -60,10 +60,10 @@ protected:
 
 private:
     enum Row { Deposit, PreAuth, Balance, BalanceLessPreAuth, RowCount };
-    void fetchBalances();
+    void fetchAndShowBalances();
     void showAndStoreStayBalance();
     // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
-    void showAmounts(int column, const FolioSummary &sum);
+    void showAmountsInColumn(int column, const FolioSummary &sum);
 
     const bool showsTotalsSideBySide;
     ElidedLabel *amountLabels[2][RowCount];

@@ -60,16 +60,16 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
                                              }});
 }
 
-void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed)
+void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> &proceed)
 {
     const auto question =
-        FrontDesk::earlyCheckInQuestion(arrival.date(), FrontDesk::CalendarAndBusinessDate::current());
+        FrontDesk::checkInBeforeArrivalDateQuestion(arrival.date(), FrontDesk::CalendarAndBusinessDate::current());
     question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
 }
 
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed)
 {
-    const auto question = FrontDesk::changedQuoteQuestion(quoted, current);
+    const auto question = FrontDesk::changedDepartureOrPriceQuestion(quoted, current);
     question.isEmpty() ? proceed() : void(TheAlert::confirm(question, proceed));
 }
 
@@ -86,14 +86,14 @@ static QString describeReservation(const QVariant &stay)
 // by the id of the reservation.
 static QHash<qint64, Num> walkInTrayIdsByReservation;
 
-void discardObsoleteWalkInForm(const FMasterDto &arrived)
+void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
 {
     auto &tray = TrayManager::getInstance();
     for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
         const auto form = walkInTrayIdsByReservation.value(stay.toId());
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
         const bool isSameGuest =
-            !FrontDesk::findMatchingReservations(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
+            !FrontDesk::findReservationsForWalkIn(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
         if (isSameGuest && walkIn.masterLiveList.isEmpty())
             tray.removeTray(form);
     }
@@ -124,8 +124,9 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             beforeOpening();
             MasterIdNoLiving::removeDuplicateIdNoNotice(
                 value(stay, "idNo").toString()); // the notice was about this reservation
-            openStay(id, StayScreenChoice::Automatic, {},
-                     [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNotice(walkIn, stay); });
+            openStay(id, StayScreenChoice::Automatic, {}, [walkIn](const FMasterDto &stay) {
+                UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay);
+            });
             if (!isCheckedIn)
                 walkInTrayIdsByReservation[id.toId()] = walkIn.serialVersionUID;
         };

@@ -13,7 +13,7 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
 void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
                      const Callback<Fault> &failed);
 // Call before a check-in. If the reservation starts on a later day (`arrival`), asks for confirmation.
-void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed);
+void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> &proceed);
 // Call before a walk-in is checked in. If the form was filled in on an earlier day, the dates and the price may
 // differ from what the guest was told (`quoted`). In that case, asks for confirmation.
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
@@ -24,4 +24,4 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
                                      const Callback<> &beforeOpening = {});
 // Call after a check-in. If the user had started a walk-in form for the guest, and then opened the guest's
 // reservation instead, removes that form from the tray.
-void discardObsoleteWalkInForm(const FMasterDto &arrived);
+void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived);

@@ -17,7 +17,7 @@
 
 // Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
 // checked them in since the list was loaded. Then they were already reported to the police.
-static void fetchStillReservedStays(const QStringList &stays, const Callback<QStringList> &found)
+static void fetchStillReservedStayIds(const QStringList &stays, const Callback<QStringList> &found)
 {
     struct Results
     {
@@ -48,12 +48,12 @@ static void fetchStillReservedStays(const QStringList &stays, const Callback<QSt
                      TheAlert::show(message);
                  found(results->reservedStayIds);
              }},
-            showFault(login));
+            createFaultMessageCallback(login));
 }
 
 // Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
 // channel, shows the reason and stops. The lists don't contain the channel, so each stay is loaded.
-static void checkEarlyCheckInAllowed(QStringList stays, const QDateTime &due, const Callback<> &proceed)
+static void checkChannelAllowsEarlierArrivalDay(QStringList stays, const QDateTime &due, const Callback<> &proceed)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return proceed();
@@ -62,7 +62,7 @@ static void checkEarlyCheckInAllowed(QStringList stays, const QDateTime &due, co
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
             TheAlert::show(stay->roomAndGuestName() + ": " + Language::text(reason));
         else
-            checkEarlyCheckInAllowed(stays, due, proceed);
+            checkChannelAllowsEarlierArrivalDay(stays, due, proceed);
     };
     StayDesk::load(id, false, {UserManager::sessionContext(), checkSalesChannel});
 }
@@ -73,7 +73,8 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = stays, .isBatch = stays.size() > 1});
+    const auto followUp =
+        StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = stays, .isBatch = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
@@ -89,7 +90,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                        // not try again.
                                        PendingRequest::isCertainlyNotProcessed(fault)
                                            ? followUp->discardStoredFollowUp()
-                                           : followUp->checkChangesAndFollowUp();
+                                           : followUp->runFollowUpsIfChangesSucceeded();
                                    }});
 }
 
@@ -99,13 +100,17 @@ void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, c
 {
     auto *login = UserManager::sessionContext();
     const auto checkInStillReserved = [=] {
-        fetchStillReservedStays(stays, {login, [=](const QStringList &expected) {
-                                            expected.isEmpty() ? done(std::nullopt)
-                                                               : sendCheckIn(reservation, expected, done, failed);
-                                        }});
+        fetchStillReservedStayIds(stays, {login, [=](const QStringList &expected) {
+                                              expected.isEmpty() ? done(std::nullopt)
+                                                                 : sendCheckIn(reservation, expected, done, failed);
+                                          }});
     };
-    const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, showFault(login)); };
-    checkEarlyCheckInAllowed(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
+    const auto checkRooms = [=] {
+        checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
+    };
+    checkChannelAllowsEarlierArrivalDay(stays, due, {login, [=] {
+                                                         confirmCheckInBeforeReservedDay(due, {login, checkRooms});
+                                                     }});
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
@@ -140,11 +145,11 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         for (const auto &message : std::as_const(results->roomTakenMessages))
             TheAlert::show(message);
         for (const auto &room : std::as_const(checkedIn))
-            results->followUpsByRoomNumber[room.rmno]->checkChangesAndFollowUp();
+            results->followUpsByRoomNumber[room.rmno]->runFollowUpsIfChangesSucceeded();
         if (!missing.isEmpty())
-            PendingRequest::withRetry({login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
+            PendingRequest::createFaultHandlerWithRetry({login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
                 checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
-            })(PendingRequest::mergeFaults(results->faults));
+            })(PendingRequest::mergeFaultsOfRequests(results->faults));
     };
     StayDesk::quickCheckIn(
         stays,
@@ -160,9 +165,9 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
                  results->roomTakenMessages
                      << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
              results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
-                 StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
-                                                    .isBatch = stays.size() > 1,
-                                                    .isConfirmedByServer = true});
+                 StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {checkedInStay.masterBase.id.toString()},
+                                                                 .isBatch = stays.size() > 1,
+                                                                 .isConfirmedByServer = true});
              proceed();
          }},
         {login, [=](const Fault &fault) {
@@ -171,10 +176,10 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
          }});
 }
 
-void CheckIns::removeGuestFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done)
+void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
-    const auto followUp = StayChangeFollowUp::storeFollowUp(
+    const auto followUp = StayChangeFollowUp::storeFollowUpBeforeSending(
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),

@@ -12,6 +12,6 @@ void checkInReservedStays(Num reservation, const QStringList &stays, const QStri
 // message about the others.
 void checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done);
 // Removes a guest from the room. `done` receives the stay of the remaining guests.
-void removeGuestFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done);
+void deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done);
 
 } // namespace CheckIns

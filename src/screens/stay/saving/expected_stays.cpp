@@ -21,8 +21,8 @@ bool isDueOrJustArrived(const MasterBase &base)
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
-// Loads the stays one after the other, and adds those that `isExpected` accepts to `previousRows`.
-void fetchDueOrArrivedStays(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
+// Loads the stays one after the other, and adds those that isDueOrJustArrived() accepts to `previousRows`.
+void fetchExpectedOrArrivedStays(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
 {
     if (stays.isEmpty())
         return found(previousRows);
@@ -34,7 +34,7 @@ void fetchDueOrArrivedStays(StayIds stays, const QVariantList &previousRows, con
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
             rows << row;
         }
-        fetchDueOrArrivedStays(stays, rows, found);
+        fetchExpectedOrArrivedStays(stays, rows, found);
     };
     FMasterFacadeService::findByMasterId({}, id, {found, handleStay},
                                          {found, [handleStay](const Fault &) { handleStay({}); }});
@@ -66,10 +66,10 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
             if (!answers->stayIds.contains(id))
                 answers->stayIds << id;
         const auto filterMatches = [=](const QVariantList &stays) {
-            found(FrontDesk::findMatchingReservations(walkIn, stays));
+            found(FrontDesk::findReservationsForWalkIn(walkIn, stays));
         };
         if (--answers->missingReplies == 0)
-            fetchDueOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
+            fetchExpectedOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
     };
     const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
 
@@ -81,7 +81,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     const auto addMatchingNames = [=](const Container &list) {
         StayIds ids;
         for (const auto &row : list.results)
-            if (!FrontDesk::findMatchingReservations(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
+            if (!FrontDesk::findReservationsForWalkIn(walkIn, {QVariantMap{{"name", value(row, "username")}}})
+                     .isEmpty())
                 ids << value(row, "accnt").toDouble();
         addIds(ids);
     };
@@ -91,7 +92,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
                                                          {found, addMatchingNames}, failed);
     for (const auto &text : searchTexts) {
         // A guest at the desk must not wait for a slow search.
-        const auto handleOnce = withTimeout(4000, Callback<StayIds>(found, addIds));
+        const auto handleOnce = callbackWithTimeout(4000, Callback<StayIds>(found, addIds));
         const auto addSearchResults = [handleOnce](const std::optional<SmartDto> &answer) {
             StayIds ids;
             for (const auto &row : answer ? answer->lm : QVariantList())

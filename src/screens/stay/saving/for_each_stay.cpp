@@ -7,10 +7,10 @@ namespace {
 
 struct PendingStayCalls
 {
-    QStringList waitingIds; // stays whose calls haven't been sent yet
-    std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> callForStay;
+    QStringList unsentStayIds; // stays whose calls haven't been sent yet
+    std::function<void(Num id, const CompletionHandler &, const Callback<Fault> &)> sendCallForStay;
     CompletionHandler done;
-    qsizetype missingReplies = waitingIds.size();
+    qsizetype missingReplies = unsentStayIds.size();
     QStringList faults{};
 };
 
@@ -29,8 +29,8 @@ void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &stays, CallOrder 
             stays->faults.append(text);
         handleReply();
     };
-    stays->callForStay(stays->waitingIds.takeFirst().toDouble(), CompletionHandler(login, handleReply),
-                       {login, handleFault});
+    stays->sendCallForStay(stays->unsentStayIds.takeFirst().toDouble(), CompletionHandler(login, handleReply),
+                           {login, handleFault});
 }
 
 } // namespace
@@ -41,8 +41,8 @@ void callServerForEachStay(const QStringList &ids,
 {
     if (ids.isEmpty())
         return done();
-    const auto stays =
-        std::make_shared<PendingStayCalls>(PendingStayCalls{.waitingIds = ids, .callForStay = call, .done = done});
+    const auto stays = std::make_shared<PendingStayCalls>(
+        PendingStayCalls{.unsentStayIds = ids, .sendCallForStay = call, .done = done});
     for (qsizetype i = order == CallOrder::Sequential ? 1 : ids.size(); i > 0; --i)
         sendNextStayCall(stays, order);
 }

@@ -21,7 +21,7 @@ void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
     QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [room] { room.markDone(); });
 }
 
-void NamelessRooms::showMissingNameNotice(const FMasterDto &stay)
+void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
@@ -30,12 +30,12 @@ void NamelessRooms::showMissingNameNotice(const FMasterDto &stay)
                               NoticeBar::MoneyOrBusinessDay);
 }
 
-void NamelessRooms::resumeMissingNameNotices()
+void NamelessRooms::resumeMissingGuestNameNotices()
 {
     for (const auto &room : PendingTask::all(namelessTaskCategory))
-        room.runWhenUnclaimed([room] {
+        room.runAfterClaiming([room] {
             const auto handleStay = [room](const std::optional<FMasterDto> &current) {
-                showMissingNameNotice(current.value_or(FMasterDto()));
+                showMissingGuestNameNotice(current.value_or(FMasterDto()));
                 room.markDone();
             };
             const IgnoreFailuresScope backgroundCallScope;

@@ -9,8 +9,8 @@ namespace NamelessRooms {
 // after the next login.
 void trackMissingGuestName(const FMasterDto &stay);
 // Shows a notice that the guest's name is missing. Call if the user isn't about to enter it.
-void showMissingNameNotice(const FMasterDto &stay);
+void showMissingGuestNameNotice(const FMasterDto &stay);
 // Call after a login. Shows the notices about rooms whose names weren't entered before the program ended.
-void resumeMissingNameNotices();
+void resumeMissingGuestNameNotices();
 
 } // namespace NamelessRooms

@@ -18,7 +18,7 @@ StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &
     , storedTask(work)
 {}
 
-std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Change &change)
+std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUpBeforeSending(const Change &change)
 {
     const auto *prefix = change.removesGuest ? "out " : change.stayBeforeChange.isNew() ? "in " : "";
     const PendingTask work(followUpTaskCategory, prefix + change.stayIds.value(0));
@@ -32,10 +32,10 @@ std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Chan
 
 void StayChangeFollowUp::loadStaysAndRun()
 {
-    storedTask.release();
+    storedTask.releaseClaim();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storeFollowUp(change)->checkChangesAndFollowUp();
+    storeFollowUpBeforeSending(change)->runFollowUpsIfChangesSucceeded();
 }
 
 void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
@@ -46,21 +46,21 @@ void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
         checkOutcomeLater(id);
 }
 
-void StayChangeFollowUp::checkChangesAndFollowUp()
+void StayChangeFollowUp::runFollowUpsIfChangesSucceeded()
 {
     for (const auto &id : QStringList(change.stayIds))
-        checkChangeAndFollowUp(id);
+        runFollowUpIfChangeSucceeded(id);
 }
 
 // If another process is working on the same task, waits until that is finished.
-void StayChangeFollowUp::checkChangeAndFollowUp(const QString &id)
+void StayChangeFollowUp::runFollowUpIfChangeSucceeded(const QString &id)
 {
-    storedTask.runWhenUnclaimed([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
+    storedTask.runAfterClaiming([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
 }
 
 void StayChangeFollowUp::checkOutcomeLater(const QString &id)
 {
-    PendingTask::retryLater([id, self = shared_from_this()] { self->checkChangeAndFollowUp(id); });
+    PendingTask::retryLater([id, self = shared_from_this()] { self->runFollowUpIfChangeSucceeded(id); });
 }
 
 static QStringList inHouseGuestNames(const FMasterDto &room)
@@ -81,7 +81,7 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
         // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
         if (current && !change.stayBeforeChange.isNew())
             current->masterLiveList.removeIf([before = change.stayBeforeChange](const FMasterDto &sharer) mutable {
-                return !StayDesk::findGuest(before, sharer.masterBase.id);
+                return !StayDesk::findGuestInStay(before, sharer.masterBase.id);
             });
         const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
         const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
@@ -95,10 +95,10 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
         if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
             const auto names = inHouseGuestNames(*current);
             if (names.size() > 1)
-                sharedRoomGuestNames << names.join(", ");
+                guestNamesPerSharedRoom << names.join(", ");
         }
         if (isInHouse)
-            (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingNameNotice
+            (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingGuestNameNotice
                                                                : NamelessRooms::trackMissingGuestName)(*current);
         if (change.removesGuest && isRemoved) {
             reportDepartureToPolice(before);
@@ -120,8 +120,8 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
         if (!change.stayIds.isEmpty())
             return;
         storedTask.markDone();
-        if (!sharedRoomGuestNames.isEmpty())
-            showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), sharedRoomGuestNames));
+        if (!guestNamesPerSharedRoom.isEmpty())
+            showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom));
     };
     const LookupScope background(login);
     StayDesk::load(id.toDouble(), false, {login, handleStay},
@@ -144,6 +144,6 @@ void StayChangeFollowUp::resumeAll()
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<StayChangeFollowUp>(change, work)->checkChangesAndFollowUp();
+            std::make_shared<StayChangeFollowUp>(change, work)->runFollowUpsIfChangesSucceeded();
     }
 }

@@ -7,8 +7,8 @@
 // Runs the tasks that follow a change of stays that the server already has, mainly the reports to the police. They are
 // stored before the change is sent. So they are done even if the server's reply is lost or the program ends.
 //
-//     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
-//     changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
+//     const auto followUp = StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {id}, .stayBeforeChange =
+//     stay}); changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
 //                {login, [=](const Fault &fault) { followUp->checkOutcomeAfterFault(fault); }});
 class StayChangeFollowUp : public std::enable_shared_from_this<StayChangeFollowUp>
 {
@@ -24,7 +24,7 @@ public:
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     // Stores the follow-up. Call before the change is sent.
-    static std::shared_ptr<StayChangeFollowUp> storeFollowUp(const Change &change);
+    static std::shared_ptr<StayChangeFollowUp> storeFollowUpBeforeSending(const Change &change);
     StayChangeFollowUp(const Change &change, const PendingTask &work);
 
     const QStringList &changedStayIds() const { return change.stayIds; }
@@ -35,7 +35,7 @@ public:
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
     void checkOutcomeAfterFault(const Fault &fault);
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
-    void checkChangesAndFollowUp();
+    void runFollowUpsIfChangesSucceeded();
 
     // Reports the departure to the police. Guests who were only reserved were never reported.
     static void reportDepartureToPolice(const FMasterDto &guest);
@@ -43,12 +43,12 @@ public:
     static void resumeAll();
 
 private:
-    void checkChangeAndFollowUp(const QString &id);
+    void runFollowUpIfChangeSucceeded(const QString &id);
     void checkOutcomeLater(const QString &id);
     void fetchStayAndFollowUp(const QString &id);
 
     Change change;
     const PendingTask storedTask;
     QSet<QString> idNosReportedToPolice; // ID numbers of guests in rooms that were already handled
-    QStringList sharedRoomGuestNames;    // guest names of each room with co-guests
+    QStringList guestNamesPerSharedRoom; // guest names of each room with co-guests
 };

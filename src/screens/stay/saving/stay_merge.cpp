@@ -99,7 +99,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     return fieldValues;
 }
 
-QVariantMap editableValuesByName(const FMasterDto &stay)
+QVariantMap editableValuesByRecordAndField(const FMasterDto &stay)
 {
     QVariantMap values;
     for (const auto &entry : editableFieldValues(stay))
@@ -112,8 +112,8 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
 {
     for (const auto &guest : QList<FMasterDto>{edited} + edited.masterLiveList) {
         const auto id = guest.masterBase.id;
-        const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loaded, id),
-                   *currentGuest = StayDesk::findGuest(current, id);
+        const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuestInStay(loaded, id),
+                   *currentGuest = StayDesk::findGuestInStay(current, id);
         if (!loadedGuest || !StayDesk::isGuestEdited(guest, *loadedGuest) ||
             MasterUtil::isDifferentGuest(guest, *loadedGuest))
             continue;
@@ -130,7 +130,7 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
 // Returns the fault for an action that the user has cancelled after reading the reason.
 Fault makeCancelledFault()
 {
-    auto fault = Fault::businessFault({});
+    auto fault = Fault::createLocalBusinessFault({});
     fault.isUserInformed = true;
     return fault;
 }
@@ -139,7 +139,7 @@ Fault makeCancelledFault()
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
-    const auto before = editableValuesByName(loaded);
+    const auto before = editableValuesByRecordAndField(loaded);
     FormEdits changes;
     for (const auto &entry : editableFieldValues(edited))
         if (before.contains(entry.name) && entry.value != before[entry.name])
@@ -157,11 +157,11 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
         if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
-        const auto currentValues = editableValuesByName(current);
+        const auto currentValues = editableValuesByRecordAndField(current);
         auto edits = findEditedFields(editedStay, originalStay);
         edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
-        edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                        {login, [failed] { failed(makeCancelledFault()); }});
+        edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
+                                   {login, [failed] { failed(makeCancelledFault()); }});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
@@ -175,7 +175,8 @@ void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const
         const auto send = [=] {
             beforeSending(stay, current);
             const auto mergeAgain = [=] { mergeAndSaveEdits(stay, current, saved, failed, beforeSending); };
-            StayDesk::saveMergedStay(stay, current, saved, StayDesk::makeConflictRetryHandler(mergeAgain, failed));
+            StayDesk::checkInOrSaveMergedStay(stay, current, saved,
+                                              StayDesk::makeConflictRetryHandler(mergeAgain, failed));
         };
         confirmPastDepartureOrOverbooking(stay, current, {login, send}, failed);
     };
@@ -209,9 +210,9 @@ void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto 
                                                                                     bool isRefused) {
         const auto today = DateUtils::bizDate.value().date();
         if (std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; }))
-            return failed(Fault::businessFault(Language::text("inlive_datetime_not_g_now_datetime")));
+            return failed(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
         if (isRefused)
-            return failed(Fault::businessFault(soldOut));
+            return failed(Fault::createLocalBusinessFault(soldOut));
         confirmOrFail(soldOut.isEmpty() ? soldOut : LanguageUtil::getMessage(Language::text("rooms_sold_out"), soldOut),
                       proceed, failed);
     };

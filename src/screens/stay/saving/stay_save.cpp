@@ -20,7 +20,7 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     , stay(stay)
     , loaded(loaded)
 {
-    connect(PoliceReportQueue::instance(), &PoliceReportQueue::sent, this, [this](const PoliceReport &report) {
+    connect(PoliceReportQueue::instance(), &PoliceReportQueue::reportSent, this, [this](const PoliceReport &report) {
         if (report.flag == MasterUtil::CHECK_IN)
             sentPoliceReports << report;
     });
@@ -73,7 +73,7 @@ void StaySave::checkEarlierAttemptThenSave()
 FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
 {
     for (const auto &report : sentPoliceReports) {
-        auto *guest = StayDesk::findGuest(answer, Num(report.masterId.toDouble()));
+        auto *guest = StayDesk::findGuestInStay(answer, Num(report.masterId.toDouble()));
         if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
             continue;
         guest->masterBase.isSend = 'T';
@@ -95,7 +95,7 @@ void StaySave::sendSaveRequest()
     const auto pendingFollowUp =
         areAllGuestsStored && !followUp.isGuestDataFromPolice &&
                 !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).serverPoliceReports.isEmpty()
-            ? StayChangeFollowUp::storeFollowUp(
+            ? StayChangeFollowUp::storeFollowUpBeforeSending(
                   {.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
             : nullptr;
     sendCustomRequest({this,
@@ -111,7 +111,7 @@ void StaySave::sendSaveRequest()
                            const LookupScope background(UserManager::sessionContext());
                            const auto answer = markGuestsReportedToPolice(received);
                            Q_EMIT saved(answer);
-                           FaceMatch::linkScanToStay(stay, answer.masterBase.id);
+                           FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
                            followUp.run(loaded, answer);
                            if (pendingFollowUp)
                                pendingFollowUp->discardStoredFollowUp();
@@ -144,7 +144,7 @@ void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault
     const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {
         stay = mergedStay;
         loaded = current;
-        followUp.onGuestChangedOnServer(
+        followUp.applyGuestChangeToForm(
             current.masterBase.id,
             [marks = current.masterBase.extraFlag](FMasterDto &guest) { guest.masterBase.extraFlag = marks; });
     };

@@ -38,22 +38,22 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     const auto &base = after.masterBase;
     if (!isGuestDataFromPolice)
         for (const auto &guest : todo.serverPoliceReports)
-            reportToPolice(guest);
+            reportGuestToPolice(guest);
     if (isOptionOn("interface", "send_to_police"))
         for (const auto &guest : todo.guestsForLocalPoliceReport)
             if (!idNosReportedToPolice.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(
                     guest, MasterUtil::CHECK_IN, true,
-                    {UserManager::sessionContext(), [applyToForm = onGuestChangedOnServer, id = guest.masterBase.id] {
+                    {UserManager::sessionContext(), [applyToForm = applyGuestChangeToForm, id = guest.masterBase.id] {
                          applyToForm(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
                      }});
     saveDocumentImage(after);
     if (todo.needsDeposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
     showFollowUpNotices(before, after, todo);
-    UnregisteredGuests::updateNoticesAfterCheckIn(after);
+    UnregisteredGuests::removeNoticesOfCheckedInGuests(after);
     if (todo.hasCheckedIn) {
-        discardObsoleteWalkInForm(after);
+        discardWalkInFormOfArrivedGuest(after);
         for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
             MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
         MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo);
@@ -66,10 +66,10 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
 
 // Reports the guest to the police. First uploads the photo from the scanned document, which is part of the report. If
 // the upload fails, sends the report without the photo.
-void StaySaveFollowUp::reportToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const
+void StaySaveFollowUp::reportGuestToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const
 {
     const auto id = report.guest.masterBase.id;
-    const auto sendReport = PoliceReporting::storeReportForServer(report.eventCode, id);
+    const auto sendReport = PoliceReporting::storeReportAndReturnSender(report.eventCode, id);
     const auto photo = scannedGuestsByIdNo.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
         return sendReport();
@@ -86,7 +86,7 @@ void StaySaveFollowUp::reportToPolice(const StayDesk::FollowUpTasks::GuestReport
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
         {.done = {login,
-                  [=, applyToForm = onGuestChangedOnServer](Num photo) {
+                  [=, applyToForm = applyGuestChangeToForm](Num photo) {
                       applyToForm(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
                       const LookupScope background(UserManager::sessionContext());
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
@@ -147,7 +147,7 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
                             LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
              }});
     }
-    OutdatedCards::checkCardsAfterStayChange(before, after);
+    OutdatedCards::updateNoticesAfterStayChange(before, after);
     if (!todo.hasCheckedIn || isPartOfBatch)
         return;
     if (isOptionOn("reserve", "master_check_in_alert_returned"))
@@ -166,7 +166,7 @@ static bool isEnteringDeposit()
     const auto *widget = QApplication::focusWidget();
     while (widget && !qobject_cast<const StayStep *>(widget))
         widget = widget->parentWidget();
-    return widget && !static_cast<const StayStep *>(widget)->unsavedInputWarning().isEmpty();
+    return widget && !static_cast<const StayStep *>(widget)->depositNotTakenWarning().isEmpty();
 }
 
 // Asks whether to make a door card. The question is delayed, so that queued key presses are processed first.

@@ -18,13 +18,13 @@ struct StaySaveFollowUp
     QSet<QString> idNosReportedToPolice{};
     // Called with a guest's id and a function when the follow-up has changed this guest on the server. The form must
     // apply the function to its copy of the guest. Otherwise, its next save would undo the change.
-    Callback<Num, std::function<void(FMasterDto &guest)>> onGuestChangedOnServer{};
+    Callback<Num, std::function<void(FMasterDto &guest)>> applyGuestChangeToForm{};
 
     // Starts the follow-up. `before` and `after` are the server's versions of the stay before and after the save.
     void run(const FMasterDto &before, const FMasterDto &after) const;
 
 private:
-    void reportToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const;
+    void reportGuestToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const;
     void saveDocumentImage(const FMasterDto &after) const;
     void showFollowUpNotices(const FMasterDto &before, const FMasterDto &after,
                              const StayDesk::FollowUpTasks &todo) const;

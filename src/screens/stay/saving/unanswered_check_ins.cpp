@@ -27,7 +27,10 @@ static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
     return serverStay && serverStay->masterBase.sta != StaySta::RESERVED;
 }
-static bool isExpired(const PendingRequest &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
+static bool isRequestExpired(const PendingRequest &sent)
+{
+    return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
+}
 
 // Asks the server whether the check-in has succeeded. If so, runs the tasks that follow. If not, checks again until the
 // request can't arrive any more, and then shows a notice.
@@ -52,10 +55,10 @@ static void scheduleOutcomeCheck(const Fault &fault)
 
 // If the program has ended since the check-in was sent, puts its form back into the tray, so that the user can try
 // again. The check-in of a reserved room has no form of its own: it begins with the list of registered guests.
-static void restoreFormInTray(const PendingRequest &sent)
+static void putFormBackIntoTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
-    if (StayDesk::findBookerName(stay))
+    if (StayDesk::findBookerNameInPendingCheckIn(stay))
         return;
     stay.isTray = true;
     auto &tray = TrayManager::getInstance();
@@ -69,10 +72,10 @@ static void restoreFormInTray(const PendingRequest &sent)
 }
 
 // If the guest has taken a reserved room, replaces the data of the person who has booked it, and then calls `proceed`.
-static void saveGuestOfReservedRoom(const FMasterDto &guest, const FMasterDto &serverStay,
-                                    const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
+static void replaceBookerWithGuest(const FMasterDto &guest, const FMasterDto &serverStay,
+                                   const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
-    const auto booker = StayDesk::findBookerName(guest);
+    const auto booker = StayDesk::findBookerNameInPendingCheckIn(guest);
     if (!booker)
         return proceed(serverStay);
     const auto handleFault = [=](const Fault &fault) {
@@ -100,14 +103,14 @@ static void checkCheckInOutcome(const PendingRequest &sent)
     auto *login = UserManager::sessionContext();
     const auto stay = toRecord<FMasterDto>(sent.what);
     const auto runFollowUp = [=](const FMasterDto &serverStay) {
-        NamelessRooms::showMissingNameNotice(serverStay);
+        NamelessRooms::showMissingGuestNameNotice(serverStay);
         auto before = stay;
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
         if (isWholeRoom)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
         // Guests who were only reserved weren't reported to the police yet.
         const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
-        FaceMatch::linkScanToStay(stay, serverStay.masterBase.id);
+        FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
         StaySaveFollowUp{.omitsMinorNotices = true, .isGuestDataFromPolice = stay.valueMap.contains("pglIdStr")}.run(
             wasNotInHouse ? FMasterDto() : before, serverStay);
         sent.markDoneWithoutReply();
@@ -120,10 +123,10 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         if (!isCheckedIn(serverStay) && sent.mayBeInTransit())
             return checkAgain();
         if (!isCheckedIn(serverStay)) {
-            restoreFormInTray(sent);
+            putFormBackIntoTray(sent);
             return UnansweredRequests::showNotice(sent);
         }
-        saveGuestOfReservedRoom(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
+        replaceBookerWithGuest(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };
     const IgnoreFailuresScope backgroundCallScope;
     StayDesk::fetchStayAfterLostReply(sent, {login, handleStay},
@@ -167,7 +170,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
         // Check-ins that were sent since this login are already being checked.
         if (isCheckInRequest(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             checkCheckInOutcome(sent);
-        else if (isExpired(sent) && (sent.isDone || sent.wasFoundOnServer()))
-            sent.discard();
+        else if (isRequestExpired(sent) && (sent.isDone || sent.wasFoundOnServer()))
+            sent.deleteFromStore();
     }
 }

@@ -9,15 +9,15 @@
 
 namespace {
 
-struct UnregisteredGuest
+struct CompanionWithoutStay
 {
     MasterGuest person;
-    Num stayId; // stay of the companion; before the check-in, the reservation
+    Num relatedStayId; // stay of the companion; before the check-in, the reservation
 };
 // People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
-QHash<QString, UnregisteredGuest> unregisteredGuests;
+QHash<QString, CompanionWithoutStay> companionsWithoutStayByNotice;
 
-QString guestNoticeName(const QString &idNoOrName) { return "unread" + idNoOrName; }
+QString noticeIdForGuest(const QString &idNoOrName) { return "unread" + idNoOrName; }
 
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
@@ -28,7 +28,7 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
     return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
 }
 
-void showUnregisteredNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
+void showCompanionWithoutStayNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
     const auto text = rmno.isEmpty() ? LanguageUtil::getMessage(Language::text("document_not_reserved"), person.name,
                                                                 Language::text("quick_reg_model"))
@@ -39,50 +39,53 @@ void showUnregisteredNotice(const QString &notice, const MasterGuest &person, co
 
 } // namespace
 
-void UnregisteredGuests::showNotice(const ScannedGuest &document)
+void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document)
 {
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
-            return removeNotice(document.idNo);
-        NoticeBar::showNotice(guestNoticeName(document.idNo),
+            return removeGuestWithoutStayNotice(document.idNo);
+        NoticeBar::showNotice(noticeIdForGuest(document.idNo),
                               LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                               NoticeBar::WaitingGuest);
     };
     MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
 }
 
-void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
+void UnregisteredGuests::showGuestWithoutStayNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
 {
     const auto reservedGuests = QList<FMasterDto>{reserved} + reserved.masterLiveList;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
         const auto &person = guest.masterGuest;
         if (isGuestInList(reservedGuests, person))
             continue;
-        const auto notice = guestNoticeName(person.idNo.isEmpty() ? person.name : person.idNo);
-        unregisteredGuests[notice] = {person, reserved.masterBase.id};
-        showUnregisteredNotice(notice, person, reserved.masterBase.rmno);
+        const auto notice = noticeIdForGuest(person.idNo.isEmpty() ? person.name : person.idNo);
+        companionsWithoutStayByNotice[notice] = {person, reserved.masterBase.id};
+        showCompanionWithoutStayNotice(notice, person, reserved.masterBase.rmno);
     }
 }
 
-void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(guestNoticeName(idNo)); }
+void UnregisteredGuests::removeGuestWithoutStayNotice(const QString &idNo)
+{
+    NoticeBar::removeNotice(noticeIdForGuest(idNo));
+}
 
-void UnregisteredGuests::updateNoticesAfterCheckIn(const FMasterDto &stay)
+void UnregisteredGuests::removeNoticesOfCheckedInGuests(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto guests = QList<FMasterDto>{stay} + stay.masterLiveList;
     if (base.sta != StaySta::IN_HOUSE)
         return;
     for (const auto &guest : guests)
-        removeNotice(guest.masterGuest.idNo);
-    for (const auto &notice : unregisteredGuests.keys()) {
-        auto &[person, stayId] = unregisteredGuests[notice];
+        removeGuestWithoutStayNotice(guest.masterGuest.idNo);
+    for (const auto &notice : companionsWithoutStayByNotice.keys()) {
+        auto &[person, stayId] = companionsWithoutStayByNotice[notice];
         if (isGuestInList(guests, person))
             NoticeBar::removeNotice(notice);
         if (!NoticeBar::hasNotice(notice)) {
-            unregisteredGuests.remove(notice);
+            companionsWithoutStayByNotice.remove(notice);
         } else if (stayId == base.id || stayId == base.rsvId) {
             stayId = base.id;
-            showUnregisteredNotice(notice, person, base.rmno);
+            showCompanionWithoutStayNotice(notice, person, base.rmno);
         }
     }
 }

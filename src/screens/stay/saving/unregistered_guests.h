@@ -9,13 +9,13 @@ struct ScannedGuest;
 namespace UnregisteredGuests {
 
 // Shows a notice about a person whose document was scanned, but who isn't registered in any room.
-void showNotice(const ScannedGuest &document);
+void showGuestWithoutStayNotice(const ScannedGuest &document);
 // Call if the user has opened a reservation instead of checking in a walk-in. Shows a notice for each guest on the
 // walk-in form who isn't part of this reservation.
-void showNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
-void removeNotice(const QString &idNo);
+void showGuestWithoutStayNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
+void removeGuestWithoutStayNotice(const QString &idNo);
 // Call after a check-in. Removes the notices about the guests who are registered now. If companions of these guests
 // aren't registered yet, their notices now name the room.
-void updateNoticesAfterCheckIn(const FMasterDto &stay);
+void removeNoticesOfCheckedInGuests(const FMasterDto &stay);
 
 } // namespace UnregisteredGuests

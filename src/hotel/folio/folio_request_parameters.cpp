@@ -1,0 +1,36 @@
+#include "hotel/folio/folio_request_parameters.h"
+
+QString FolioRequestParameters::joinIds(const QList<Num> &ids)
+{
+    QStringList texts;
+    for (const auto id : ids)
+        texts.append(id.toString());
+    return texts.join(u',');
+}
+
+QList<Num> FolioRequestParameters::parseIds(const QString &listed)
+{
+    QList<Num> ids;
+    for (const auto &text : listed.split(u',', Qt::SkipEmptyParts))
+        ids.append(text.toDouble());
+    return ids;
+}
+
+AccountDto FolioRequestParameters::toDto() const
+{
+    AccountDto dto;
+    dto.accnt = joinIds(accounts);
+    dto.partString = joinIds(lineIds);
+    dto.closeId = closeId.toString();
+    dto.account = lineToSplit;
+    dto.account->balance = splitAmount;
+    return dto;
+}
+
+FolioRequestParameters FolioRequestParameters::fromDto(const AccountDto &dto)
+{
+    FolioRequestParameters request{parseIds(dto.accnt), parseIds(dto.partString), dto.closeId.toDouble(),
+                                   dto.account.value_or(Account())};
+    request.splitAmount = request.lineToSplit.balance;
+    return request;
+}

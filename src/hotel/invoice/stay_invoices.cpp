@@ -1,0 +1,198 @@
+#include "hotel/invoice/stay_invoices.h"
+
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/invoice/receipt.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+
+namespace {
+
+Money invoiceAmount(const QVariant &row) { return value(row, "amount").toDouble(); }
+
+Money amountUnlessVoided(const QVariant &row)
+{
+    const bool isInvalid = value(row, "receipt_type").toString() == u"3";
+    return isInvalid ? Money(0) : invoiceAmount(row);
+}
+
+Num idFromField(const QVariantMap &entry, const char *field)
+{
+    const Num id = entry[field].toDouble();
+    return id > 0 ? id : Num();
+}
+
+QString invoiceFieldText(const QVariantMap &entry, const char *field)
+{
+    return StringUtils::nullToEmpty(entry[field].toString());
+}
+
+Receipt invoiceToReceipt(Num accnt, const QVariantMap &entry)
+{
+    const auto fieldText = [&](const char *field) { return invoiceFieldText(entry, field); };
+    Receipt receipt;
+    receipt.id = idFromField(entry, "recepitId");
+    receipt.accntType = "FO";
+    receipt.accnt = accnt.toString();
+    receipt.companyName = fieldText("company_name");
+    receipt.sta = fieldText("receipt_type");
+    receipt.flag = "1";
+    receipt.closeId = fieldText("close_id");
+    receipt.amount = invoiceAmount(entry).toString();
+    receipt.orgAmount = Money(entry["org_amount"].toDouble()).toString();
+    receipt.pcId = fieldText("pc_id");
+    receipt.remark = fieldText("remark");
+    return receipt;
+}
+
+ReceiptDto invoiceToReceiptLine(const QVariantMap &entry)
+{
+    ReceiptDto line;
+    const auto id = idFromField(entry, "recepitDetailId");
+    line.id = id.hasValue() ? id.toString() : "-1";
+    line.receiptNo = invoiceFieldText(entry, "receipt_no");
+    line.amount = invoiceAmount(entry).toString();
+    line.remark = invoiceFieldText(entry, "remark");
+    return line;
+}
+
+QVariantList invoicesWithNumber(const StayInvoices &invoices, const QString &number)
+{
+    return filterRows(copyFieldToIdOfRows(invoices.invoicesOfStay(), "recepitDetailId"),
+                      [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
+}
+
+std::optional<QVariantMap> findInvoiceCreatedByRequest(const PendingRequest &sent, const StayInvoices &current)
+{
+    const auto newInvoices = sent.rowsCreatedSinceSending(invoicesWithNumber(current, sent.what.toString()));
+    return newInvoices.isEmpty() ? std::nullopt : std::optional(newInvoices.first().toMap());
+}
+
+// Adds the ids of the existing invoice to `entry`, so that saving it replaces that invoice.
+QVariantMap copyInvoiceIds(const QVariantMap &existing, QVariantMap entry)
+{
+    for (const auto *id : {"recepitId", "recepitDetailId"})
+        entry[id] = existing[id];
+    return entry;
+}
+
+using InvoiceCallback = Callback<QVariantMap>;
+
+void updateInvoice(Num accnt, const QVariantMap &entry, const InvoiceCallback &done, const Callback<Fault> &failed)
+{
+    FAccountSubFacadeService::updateReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)}, "",
+                                            {UserManager::sessionContext(), [=] { done(entry); }}, failed);
+}
+
+SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoices &current, const QVariantMap &entry,
+                                         const QDateTime &startedAt)
+{
+    const auto accnt = stay.masterBase.id;
+    PendingRequest request;
+    const auto number = entry["receipt_no"].toString();
+    request.text = LanguageUtil::getMessage(Language::text("invoice_of"), number);
+    request.subject = "invoice " + accnt.toString() + ' ' + number;
+    request.what = number;
+    request.begun = startedAt;
+    const auto sendRequest = [=](const InvoiceCallback &done, const Callback<Fault> &failed) {
+        FAccountSubFacadeService::saveReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)},
+                                              {UserManager::sessionContext(), [=] { done(entry); }}, failed);
+    };
+    const auto findOnServer = [stay](const PendingRequest &sent, const Callback<std::optional<QVariantMap>> &found,
+                                     const Callback<Fault> &failed) {
+        const auto findIssued = [=](const StayInvoices &current) { found(findInvoiceCreatedByRequest(sent, current)); };
+        StayInvoices::load(stay, {UserManager::sessionContext(), findIssued}, failed);
+    };
+    const auto replaceArrivedInvoice = [=](const QVariantMap &arrived, const InvoiceCallback &done,
+                                           const Callback<Fault> &failed) {
+        updateInvoice(accnt, copyInvoiceIds(arrived, entry), done, failed);
+    };
+    return {.request = request.copyWithHighestRowId(invoicesWithNumber(current, number)),
+            .send = sendRequest,
+            .findResultOnServer = findOnServer,
+            .updateExistingRecord = replaceArrivedInvoice};
+}
+
+} // namespace
+
+void StayInvoices::load(const FMasterDto &stay, const Callback<StayInvoices> &loaded, const Callback<Fault> &failed)
+{
+    QList<Num> accounts{stay.masterBase.id};
+    for (const auto &linked : stay.masterLinkList)
+        if (!accounts.contains(linked.masterBase.id))
+            accounts.append(linked.masterBase.id);
+    QVariantList ids;
+    for (const auto account : accounts)
+        ids.append(account.toId());
+    const auto condition = bindSqlValues(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
+    const Callback<double> summed{
+        UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "invoice_list_f", condition,
+                {UserManager::sessionContext(),
+                 [=](const QVariantList &rows) {
+                     loaded({.accnt = accnt, .invoicesOfStayAndLinked = rows, .maxSumOfInvoices = sum});
+                 }},
+                failed);
+        }};
+    FMasterFacadeService::findInvoiceSumCharge({}, stay.masterBase.id, summed, failed);
+}
+
+void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
+                        const Callback<> &saved, const Callback<Fault> &failed)
+{
+    const InvoiceCallback written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
+    // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
+    // meanwhile.
+    const auto sendUnlessIssued = [=](const StayInvoices &current) {
+        const bool isNew = !idFromField(entry, "recepitId").hasValue();
+        const auto sendInvoiceOnce = makeInvoiceRequest(stay, current, entry, startedAt);
+        const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
+        const auto existing =
+            isNew && sent && !sent->isDone ? findInvoiceCreatedByRequest(*sent, current) : std::nullopt;
+        if (current.isTotalWithinLimit(existing ? copyInvoiceIds(*existing, entry) : entry))
+            return isNew ? sendInvoiceOnce(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
+        failed(Fault::createLocalBusinessFault(Language::text("dax_invoice_amount_notallowed")));
+    };
+    load(stay, {UserManager::sessionContext(), sendUnlessIssued}, failed);
+}
+
+QVariantList StayInvoices::invoicesOfStay() const
+{
+    auto invoices = invoicesOfStayAndLinked;
+    invoices.removeIf([this](const QVariant &row) { return value(row, "accnt").toDouble() != accnt.toDouble(); });
+    return invoices;
+}
+
+Money StayInvoices::invoicedAmount(const QVariantMap &excluded) const
+{
+    const auto excludedId = idFromField(excluded, "recepitDetailId");
+    Money sum = 0;
+    for (const auto &row : invoicesOfStayAndLinked)
+        if (!excludedId.hasValue() || value(row, "recepitDetailId").toDouble() != excludedId.toDouble())
+            sum += amountUnlessVoided(row);
+    return sum;
+}
+
+Money StayInvoices::remainingAmount() const { return std::max(Money(0), maxSumOfInvoices - invoicedAmount()); }
+
+bool StayInvoices::isTotalWithinLimit(const QVariantMap &entry) const
+{
+    return optionValue("account", "invoice_limit") != u"F" ||
+           invoicedAmount(entry) + amountUnlessVoided(entry) <= maxSumOfInvoices;
+}
+
+QVariantList StayInvoices::invoiceTypes()
+{
+    auto types = Language::itemsOfListText("desc_acc_code_2271_arr");
+    if (types.isEmpty())
+        types = {QVariantMap{{"code", "1"}, {"descript", "结账"}, {"descriptEn", "Checkout"}},
+                 QVariantMap{{"code", "2"}, {"descript", "预开"}, {"descriptEn", "Pre Open"}},
+                 QVariantMap{{"code", "3"}, {"descript", "作废"}, {"descriptEn", "Invalid"}}};
+    return types;
+}

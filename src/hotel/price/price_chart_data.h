@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QStringList>
+#include <QVariant>
+
+// The data of a line chart with a value for each day. Each row is a map with its `date` and a value for each series,
+// whose key is the name of the series. The same key with the suffix "Rem" contains a second value, which is only shown
+// in the tooltip.
+struct PriceChartData
+{
+    QVariantList rows; // sorted by date
+    QStringList seriesNames;
+
+    static PriceChartData fromRows(QVariantList rows);
+    static QString tooltip(const QVariant &row, const QString &series);
+};

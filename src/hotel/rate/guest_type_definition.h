@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QStringList>
+
+struct FMasterDto;
+
+// The type of guest who takes a room. Single-page forms ask for it instead of the rate category: several categories may
+// be suitable, and the selected rate code determines which one is used.
+struct GuestTypeDefinition
+{
+    // The user can select any type but Group, which follows from the class of the reservation.
+    enum Type { Individual, Member, Company, Agent, Group };
+    static QStringList selectableCaptions();
+
+    Type type;
+    const char *caption;
+    const char *payerCaption;         // caption of the field for the payer
+    const char *payerMissingText;     // error text if the payer is missing
+    char categoryFlag;                // flag of the default rate category
+    const char *offeredCategoryFlags; // flags of all suitable rate categories
+
+    static const GuestTypeDefinition &forTypeOrStay(Type guestType);
+    static const GuestTypeDefinition &forTypeOrStay(const FMasterDto &stay);
+};

@@ -1,0 +1,62 @@
+#include "hotel/rate/selected_ratecode_prices.h"
+
+#include "base/date_utils.h"
+#include "hotel/room/room_service.h"
+#include "local/language_util.h"
+#include "remote/call_context.h"
+
+void SelectedRatecodePrices::selectRatecode(const QString &ratecode)
+{
+    if (currentRatecode && currentRatecode->code == ratecode)
+        return;
+    currentRatecode.reset();
+    selectedCode = ratecode;
+    Q_EMIT ratecodeChanged();
+    const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
+    FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
+                                                      {this, latestRatecodeRequest([this](const auto &found) {
+                                                           currentRatecode = found;
+                                                           Q_EMIT ratecodeChanged();
+                                                       })});
+}
+
+void SelectedRatecodePrices::selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay)
+{
+    selectedRoomType = roomType;
+    currentPrices.clear();
+    selectRatecode(ratecode);
+    Q_EMIT pricesChanged();
+    const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
+    FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
+        {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
+        {this, latestPriceRequest([this](const QVariantList &days) {
+             for (const auto &day : days)
+                 currentPrices += {value(day, "date").toDateTime(), Num(value(day, "rate1").toDouble()).toString(),
+                                   false, value(day, "rateColor").toString()};
+             Q_EMIT pricesChanged();
+         })});
+}
+
+void SelectedRatecodePrices::clear()
+{
+    latestRatecodeRequest.discardPending();
+    latestPriceRequest.discardPending();
+    currentRatecode.reset();
+    currentPrices.clear();
+    selectedCode.clear();
+    Q_EMIT ratecodeChanged();
+    Q_EMIT pricesChanged();
+}
+
+QString SelectedRatecodePrices::ratecodeTitle(bool withRoomType) const
+{
+    if (!currentRatecode)
+        return {};
+    const QLatin1String blank(LanguageUtil::isChinese() ? "" : " ");
+    auto titleText = currentRatecode->code + blank +
+                     LanguageUtil::localizedName(currentRatecode->descript, currentRatecode->descriptEn);
+    if (withRoomType)
+        titleText += QLatin1String("--") + selectedRoomType.roomType + blank +
+                     LanguageUtil::localizedName(selectedRoomType.roomDesc, selectedRoomType.roomDescEn);
+    return u'【' + titleText + u'】';
+}

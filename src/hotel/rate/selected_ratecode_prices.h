@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/callback.h"
+#include "hotel/price/price_setting.h"
+#include "hotel/rate/room_prices.h"
+#include "remote/fault.h"
+
+// The selected rate code and room type, with their data from the server. When the selection changes, the old data is
+// removed at once and pending replies are ignored. So the user can't edit the prices of the wrong rate code.
+class SelectedRatecodePrices : public QObject
+{
+    Q_OBJECT
+
+public:
+    // Selects another rate code, and keeps the room type.
+    void selectRatecode(const QString &ratecode);
+    // Selects a rate code and a room type, and fetches the prices from today to `lastDay`.
+    void selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
+    void clear();
+
+    // Empty until the reply from the server has arrived.
+    const std::optional<CodeRatecode> &ratecode() const { return currentRatecode; }
+    const QString &code() const { return selectedCode; }
+    const QString &roomType() const { return selectedRoomType.roomType; }
+    const QList<RPVo> &prices() const { return currentPrices; }
+    // Returns a title such as "【RACK Rack Rate--SK Standard King】".
+    QString ratecodeTitle(bool withRoomType = true) const;
+
+    // Whether the user can edit the prices. Some rate codes derive their prices from another one.
+    bool canChangePrices() const { return currentRatecode && currentRatecode->parentCode.isEmpty(); }
+    bool isByHour() const { return currentRatecode && currentRatecode->isDayuse == u'T'; }
+
+Q_SIGNALS:
+    void ratecodeChanged();
+    void pricesChanged();
+    void queryFailed(const Fault &fault);
+
+private:
+    std::optional<CodeRatecode> currentRatecode;
+    QString selectedCode;
+    RoomPriceVO selectedRoomType;
+    QList<RPVo> currentPrices;
+    StaleReplyFilter latestRatecodeRequest, latestPriceRequest;
+};

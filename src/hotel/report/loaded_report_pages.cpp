@@ -1,0 +1,122 @@
+#include "hotel/report/loaded_report_pages.h"
+
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+
+#include "moc_loaded_report_pages.cpp"
+
+RECORDS(PageItem)
+
+namespace {
+
+// The names of the XML elements, in the order of PageItem::Kind.
+constexpr QLatin1String itemElementNames[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
+constexpr const char *landscapeOrientation = "Landscape";
+
+PageItem readItem(QXmlStreamReader &xml, int kind)
+{
+    PageItem item;
+    item.kind = PageItem::Kind(kind);
+    for (const auto &field : RecordType::of<PageItem>().fields)
+        if (const auto attribute = QLatin1String(field.name); xml.attributes().hasAttribute(attribute))
+            field.setValue(&item, xml.attributes().value(attribute).toString());
+    while (xml.readNextStartElement()) {
+        const auto name = xml.attributes().value(QLatin1String("name")).toString();
+        const bool isContent = xml.name() == QLatin1String("content");
+        const auto text = xml.readElementText(QXmlStreamReader::SkipChildElements);
+        if (isContent)
+            item.content = text;
+        else if (!name.isEmpty())
+            item.parameters[name] = text;
+    }
+    return item;
+}
+
+void writeItem(QXmlStreamWriter &xml, const PageItem &item)
+{
+    static const PageItem defaults;
+    xml.writeStartElement(itemElementNames[item.kind]);
+    for (const auto &field : RecordType::of<PageItem>().fields)
+        if (const auto value = field.value(&item); value != field.value(&defaults))
+            xml.writeAttribute(QLatin1String(field.name), value.toString());
+    for (auto i = item.parameters.begin(); i != item.parameters.end(); ++i) {
+        xml.writeStartElement(QLatin1String("hyperlinkParameter"));
+        xml.writeAttribute(QLatin1String("name"), i.key());
+        xml.writeCDATA(i.value().toString());
+        xml.writeEndElement();
+    }
+    if (!item.content.isEmpty()) {
+        xml.writeStartElement(QLatin1String("content"));
+        xml.writeCDATA(item.content);
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+}
+
+} // namespace
+
+std::optional<LoadedReportPages> LoadedReportPages::fromXml(const QString &text)
+{
+    QXmlStreamReader xml(text);
+    if (!xml.readNextStartElement() || xml.name() != QLatin1String("report"))
+        return {};
+    LoadedReportPages report;
+    const auto header = xml.attributes();
+    const auto headerNumber = [&header](const char *name) { return header.value(QLatin1String(name)).toDouble(); };
+    report.pageWidth = headerNumber("pageWidth");
+    report.pageHeight = headerNumber("pageHeight");
+    report.isLandscape = header.value(QLatin1String("orientation")) == QLatin1String(landscapeOrientation);
+    report.pageCount = int(headerNumber("pageCount"));
+    int page = int(headerNumber("firstPage"));
+    while (xml.readNextStartElement()) {
+        auto &items = report.pages[page++];
+        while (xml.readNextStartElement()) {
+            const auto kind = std::find(std::begin(itemElementNames), std::end(itemElementNames), xml.name());
+            if (kind == std::end(itemElementNames))
+                xml.skipCurrentElement();
+            else
+                items += readItem(xml, int(kind - std::begin(itemElementNames)));
+        }
+    }
+    if (xml.hasError() || report.pageWidth <= 0 || report.pageHeight <= 0)
+        return {};
+    return report;
+}
+
+QString LoadedReportPages::toXml() const
+{
+    QString text;
+    QXmlStreamWriter xml(&text);
+    xml.writeStartElement(QLatin1String("report"));
+    const std::pair<const char *, QString> header[] = {
+        {"pageWidth", QString::number(pageWidth)},
+        {"pageHeight", QString::number(pageHeight)},
+        {"orientation", isLandscape ? QLatin1String(landscapeOrientation) : QLatin1String("Portrait")},
+        {"pageCount", QString::number(pageCount)},
+        {"firstPage", QString::number(pages.isEmpty() ? 0 : pages.firstKey())}};
+    for (const auto &[name, value] : header)
+        xml.writeAttribute(QLatin1String(name), value);
+    for (const auto &items : pages) {
+        xml.writeStartElement(QLatin1String("page"));
+        for (const auto &item : items)
+            writeItem(xml, item);
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+    return text;
+}
+
+std::optional<LoadedReportPages::PageRange> LoadedReportPages::missingPageAndNeighbours(int page) const
+{
+    if (pages.contains(page) || page < 0 || page >= pageCount)
+        return {};
+    return PageRange{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
+}
+
+void LoadedReportPages::addPages(const LoadedReportPages &more)
+{
+    auto mergedPages = pages;
+    mergedPages.insert(more.pages);
+    *this = more;
+    pages = std::move(mergedPages);
+}

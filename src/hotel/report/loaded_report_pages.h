@@ -1,0 +1,53 @@
+#pragma once
+
+#include "local/codes/fields.h"
+
+#include <QMap>
+
+// A text, line or picture on a page. Positions are in points from the upper left corner of the page. The server sends
+// each item as an XML element, whose attributes are these fields:
+//     <text x="40" y="60" width="200" height="14" hyperlinkAnchor="GUEST_SIGN">
+//         <hyperlinkParameter name="serviceId"><![CDATA[10001]]></hyperlinkParameter>
+//         <content><![CDATA[Signature]]></content>
+//     </text>
+struct PageItem : Record
+{
+    Q_GADGET
+    FIELDS(double, 0, x, y, width, height)
+    FIELD(double, size, 10) // font size
+    FIELD(bool, bold, false)
+    FIELD(QString, align, QStringLiteral("left")) // also "center" or "right"
+    FIELD(QString, hyperlinkAnchor)               // only set if the item can be clicked
+
+public:
+    enum Kind { Text, Line, Picture } kind = Text;
+    QString content{};        // the text, or the file of the picture in Base64
+    QVariantMap parameters{}; // parameters of the hyperlink, by name
+
+    bool operator==(const PageItem &) const = default;
+};
+using PageItems = QList<PageItem>;
+
+// The finished pages of a bill, form or report. They are loaded from the server when they are needed, so `pages` may
+// not contain all of them. The first page is 0.
+struct LoadedReportPages
+{
+    double pageWidth = 595, pageHeight = 842;
+    bool isLandscape = false;
+    int pageCount = 0;
+    QMap<int, PageItems> pages{};
+
+    // Returns nothing if the XML contains no report.
+    static std::optional<LoadedReportPages> fromXml(const QString &xml);
+    QString toXml() const;
+
+    struct PageRange
+    {
+        int first, last; // if `last` is 0, all remaining pages are included
+        bool operator==(const PageRange &) const = default;
+    };
+    // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is
+    // already loaded or doesn't exist.
+    std::optional<PageRange> missingPageAndNeighbours(int page) const;
+    void addPages(const LoadedReportPages &more);
+};

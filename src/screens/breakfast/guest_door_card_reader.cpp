@@ -1,0 +1,113 @@
+#include "screens/breakfast/guest_door_card_reader.h"
+
+#include "base/text/language.h"
+#include "device/commands.h"
+#include "hotel/doorcard/door_card.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "local/options.h"
+#include "remote/call_context.h"
+
+using namespace DoorcardFacadeService;
+
+namespace {
+
+constexpr std::chrono::seconds readTimeout{10};
+
+QString unknownDoorCardText() { return Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"); }
+
+} // namespace
+
+GuestDoorCardReader::GuestDoorCardReader(QObject *parent, std::function<bool()> isBusy)
+    : QObject(parent)
+{
+    connect(&readTimer, &QTimer::timeout, this, [this, isBusy = std::move(isBusy)] {
+        if (!isBusy() && replyDeadline.hasExpired())
+            readCard();
+    });
+}
+
+void GuestDoorCardReader::connectEncoder(QObject *newOwner)
+{
+    callbackOwner = newOwner;
+    encoder = new DeviceChannel(
+        IntSocketUtil::DOORCARD, callbackOwner, [this](const DeviceReply &reply) { handleCardReply(reply); },
+        [this](const QString &error) {
+            replyDeadline = {};
+            Q_EMIT statusChanged(error);
+            if (!isReadingContinuously())
+                Q_EMIT cardRejected(error);
+        });
+}
+
+void GuestDoorCardReader::readCard()
+{
+    isReplyExpected = true;
+    replyDeadline.setRemainingTime(readTimeout);
+    encoder->send(IntSocketUtil::doorCard("20"));
+}
+
+void GuestDoorCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * oneSecond); }
+
+void GuestDoorCardReader::stopReading()
+{
+    readTimer.stop();
+    isReplyExpected = false; // otherwise a late reply about a card on the encoder would count as another guest
+    Q_EMIT statusChanged({});
+}
+
+void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
+{
+    replyDeadline = {};
+    if (!std::exchange(isReplyExpected, false))
+        return;
+    if (reply.isSuccess()) {
+        Q_EMIT statusChanged({});
+        if (cardChangeDetector.isNew(reply.text) || !isReadingContinuously())
+            fetchRoomOfCard(reply);
+        return;
+    }
+    cardChangeDetector.reset();
+    if (!isReadingContinuously())
+        return cardRejected(Language::text("read_doorcard_failed"));
+    Q_EMIT statusChanged(Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1));
+    Q_EMIT noCardFound();
+}
+
+void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
+{
+    const Callback<Fault> rejectCard{callbackOwner,
+                                     [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
+    const IgnoreFailuresScope backgroundCallScope;
+    const auto cardKind = reply.field(2), cardOrLockNumber = reply.field(3);
+    if (cardKind == u"20" || cardKind == u"21" || cardKind == u"22")
+        readDoorcardMapbyLockNo(cardOrLockNumber,
+                                {callbackOwner,
+                                 [this](const std::optional<DoorcardMap> &lock) {
+                                     reportIdentifiedGuest(lock ? lock->rmno : QString(), {});
+                                     const int pauseSeconds =
+                                         optionValue("package", "auto_read_card_delay_set").toInt();
+                                     if (lock && pauseSeconds > 0 && isReadingContinuously())
+                                         readTimer.setInterval(pauseSeconds * oneSecond);
+                                 }},
+                                rejectCard);
+    else if (cardKind == u"23")
+        fingLastDoorCardLogByCardno(cardOrLockNumber, {},
+                                    {callbackOwner,
+                                     [this](const std::optional<DoorcardLog> &card) {
+                                         const auto lastCardLog = card.value_or(DoorcardLog());
+                                         reportIdentifiedGuest(lastCardLog.rmno, lastCardLog.accnt);
+                                     }},
+                                    rejectCard);
+    else
+        Q_EMIT cardRejected(Language::text(cardKind.isEmpty() ? "interface_no_data" : "instruct_error"));
+}
+
+void GuestDoorCardReader::reportIdentifiedGuest(const QString &rmno, const QString &accnt)
+{
+    if (rmno.isEmpty())
+        return cardRejected(unknownDoorCardText());
+    // In some hotels, a second card of the same room counts as the same guest.
+    const bool isNewRoom = cardChangeDetector.isNewRoom(rmno);
+    if (isNewRoom || !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1")
+        Q_EMIT guestIdentified(rmno, accnt);
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "device/device_channel.h"
+#include "hotel/housekeeping/meal_check.h"
+
+#include <QDeadlineTimer>
+#include <QTimer>
+
+// Reads guests' door cards and finds their rooms, once per click or continuously. If a card stays on the encoder, it
+// counts as only one guest.
+class GuestDoorCardReader : public QObject
+{
+    Q_OBJECT
+
+public:
+    // Doesn't read the next card while `isBusy` returns true.
+    GuestDoorCardReader(QObject *parent, std::function<bool()> isBusy);
+
+    void connectEncoder(QObject *callbackOwner);
+    void readCard();
+    void startContinuousReading(int seconds);
+    void stopReading();
+    bool isReadingContinuously() const { return readTimer.isActive(); }
+
+    // The duration of one second in startContinuousReading(). Tests shorten it.
+    static inline std::chrono::milliseconds oneSecond{1000};
+
+Q_SIGNALS:
+    // `accnt` is the guest's stay. It is empty for cards that only identify the lock of a room.
+    void guestIdentified(const QString &rmno, const QString &accnt);
+    // Emitted if a card is unreadable or opens no room of this hotel.
+    void cardRejected(const QString &text);
+    // Emitted in continuous mode if there is no readable card on the encoder.
+    void noCardFound();
+    void statusChanged(const QString &text);
+
+private:
+    void handleCardReply(const DeviceReply &reply);
+    void fetchRoomOfCard(const DeviceReply &reply);
+    void reportIdentifiedGuest(const QString &rmno, const QString &accnt);
+
+    QPointer<QObject> callbackOwner;
+    DeviceChannel *encoder = nullptr; // deleted together with the owner
+    CardChangeDetector cardChangeDetector;
+    QTimer readTimer;
+    QDeadlineTimer replyDeadline; // the next card is read only after a reply or this deadline
+    bool isReplyExpected = false;
+};

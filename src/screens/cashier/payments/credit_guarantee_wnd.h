@@ -1,6 +1,0 @@
-#pragma once
-
-struct FMasterDto;
-
-// Shows the online marketplace's credit guarantee for a stay. The user can extend, settle or cancel it.
-void openCreditGuaranteeWindow(const FMasterDto &stay);

@@ -1,0 +1,6 @@
+#pragma once
+
+struct FMasterDto;
+
+// Shows the online marketplace's credit guarantee for a stay. The user can extend, settle or cancel it.
+void openMarketplaceGuaranteeWindow(const FMasterDto &stay);

@@ -1,0 +1,150 @@
+#include "screens/cashier/receivables/receivable_account_summary_panel.h"
+
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/receivable/receivable_service.h"
+#include "local/codes/code_texts.h"
+#include "remote/call_context.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+QString formatDay(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
+
+struct SummaryField
+{
+    const char *caption;
+    QString (*text)(const ShownReceivable &);
+};
+QString creditLimitWarning(const ShownReceivable &view)
+{
+    const auto excessAmount = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
+    return excessAmount > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), excessAmount.toString())
+                                   : QString();
+}
+// The fields of the summary, arranged in four columns, each from top to bottom.
+constexpr SummaryField summaryFields[] = {
+    {"ar_owed", [](const ShownReceivable &view) { return view.account.amountOwed().toString(); }},
+    {"credit_label", [](const ShownReceivable &view) { return Money(view.account.credit.toDouble()).toString(); }},
+    {"ar_owed_since", [](const ShownReceivable &view) { return view.oldestDebtDate().toString("yyyy-MM-dd"); }},
+    {"ar_client_type",
+     [](const ShownReceivable &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_category", view.account.arCategory);
+     }},
+    {"ar_level",
+     [](const ShownReceivable &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_limit_type", view.account.limitType);
+     }},
+    {"ar_cycle",
+     [](const ShownReceivable &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_cycle_type", view.account.arCycle);
+     }},
+    {"ar_client_date_end",
+     [](const ShownReceivable &view) {
+         return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : formatDay(view.account.dep);
+     }},
+    {"ar_client_bianhao", [](const ShownReceivable &view) { return view.account.manualNo; }},
+    {"link_man", [](const ShownReceivable &view) { return view.account.linkman; }},
+    {"phone_no", [](const ShownReceivable &view) { return view.account.phone; }},
+    {"email", [](const ShownReceivable &view) { return view.account.email; }},
+    {"address", [](const ShownReceivable &view) { return view.account.addess; }},
+    {"sales_man",
+     [](const ShownReceivable &view) {
+         return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman);
+     }},
+    {"remark", [](const ShownReceivable &view) { return view.account.remark; }}};
+constexpr int rowsPerColumn = 4;
+
+struct LinkedAccountDialog : DialogWithResult<QString>
+{
+    LinkedAccountDialog(const QVariantList &accounts, const QVariant &selectedAccount)
+        : DialogWithResult("ar_link")
+    {
+        arrowStyle = "top";
+        auto *list = new Grid({{"id", "account_id_gridColumn_vy_ar_manage", 70},
+                               {"name", "descript_name_gridColumn_vy_ar_manage", 280},
+                               createAmountColumn("balance", "balance_gridColumn_vy_ar_manage", 100)});
+        list->setFixedSize(Theme::size(480), Theme::size(200));
+        list->setRows(accounts);
+        list->select(selectedAccount);
+        connect(list, &Grid::rowActivated, this,
+                [this](const QVariant &account) { closeWithResult(value(account, "id").toString()); });
+        Column{list}.attachTo(content());
+    }
+};
+
+} // namespace
+
+ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
+    : name(new ElidedLabel)
+    , state(new ElidedLabel)
+    , linkedAccountsButton(new QPushButton)
+{
+    setStyleClass(this, "card");
+    setStyleClass(name, "title");
+    auto *grid = new QGridLayout;
+    grid->setHorizontalSpacing(Theme::size(Theme::Gap));
+    grid->setVerticalSpacing(Theme::size(2));
+    for (const auto &field : summaryFields) {
+        auto *captionLabel = new ElidedLabel;
+        setText(captionLabel, field.caption);
+        setStyleClass(captionLabel, "muted");
+        const int index = int(valueLabels.size());
+        valueLabels << new ElidedLabel;
+        grid->addWidget(captionLabel, index % rowsPerColumn, index / rowsPerColumn * 2);
+        grid->addWidget(valueLabels.last(), index % rowsPerColumn, index / rowsPerColumn * 2 + 1);
+        grid->setColumnStretch(index / rowsPerColumn * 2 + 1, 1);
+    }
+    setStyleClass(valueLabels[0], "title");
+    setStyleClass(linkedAccountsButton, "link");
+    linkedAccountsButton->hide();
+    callNowAndOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
+    connect(linkedAccountsButton, &QPushButton::clicked, this, [this] {
+        (new LinkedAccountDialog(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
+            ->open(linkedAccountsButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
+    });
+    auto *btnClose = createPushButton("close_label", this, [this] { Q_EMIT closePressed(); });
+    Column{Row{noMargin, name, state, stretch, linkedAccountsButton, btnClose}, grid}.attachTo(this);
+}
+
+void ReceivableAccountSummaryPanel::showAccount(const ShownReceivable &view)
+{
+    name->setText(view.account.id + u' ' + view.account.name);
+    const auto stoppedNote = view.account.isStopped() ? Language::text("stop_use") : QString();
+    state->setText((stoppedNote + u' ' + creditLimitWarning(view)).trimmed());
+    setStyleClass(state, "error");
+    for (int i = 0; i < valueLabels.size(); ++i)
+        valueLabels[i]->setText(summaryFields[i].text(view));
+}
+
+void ReceivableAccountSummaryPanel::fetchLinkedAccounts(const ArAccountDto &account)
+{
+    latestLinkedAccountsRequest.discardPending();
+    setLinkedAccounts({});
+    if (!account.hasLinkedAccounts())
+        return;
+    shownAccountId = account.id;
+    const IgnoreFailuresScope backgroundCallScope;
+    ArAccountFacade::findArByArid("0", account.linkId,
+                                  {this, latestLinkedAccountsRequest([this](const QList<ArAccountDto> &accounts) {
+                                       setLinkedAccounts(accounts);
+                                   })});
+}
+
+void ReceivableAccountSummaryPanel::setLinkedAccounts(QList<ArAccountDto> accounts)
+{
+    accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
+    linkedAccounts = toVariantRows(accounts);
+    showLinkedAccountCount();
+    linkedAccountsButton->setVisible(linkedAccounts.size() > 1);
+}
+
+void ReceivableAccountSummaryPanel::showLinkedAccountCount()
+{
+    linkedAccountsButton->setText(Language::text("ar_link_xing") + QString::number(linkedAccounts.size()));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/callback.h"
+#include "hotel/receivable/shown_receivable.h"
+
+#include <QFrame>
+
+class ElidedLabel;
+class QPushButton;
+
+// Shows the most important data of a receivable account, such as the amount due, above the account's entries.
+class ReceivableAccountSummaryPanel : public QFrame
+{
+    Q_OBJECT
+
+public:
+    ReceivableAccountSummaryPanel();
+    void showAccount(const ShownReceivable &account);
+    void fetchLinkedAccounts(const ArAccountDto &account);
+
+Q_SIGNALS:
+    void linkedAccountSelected(const QString &id);
+    void closePressed();
+
+private:
+    void setLinkedAccounts(QList<ArAccountDto> accounts);
+    void showLinkedAccountCount();
+
+    ElidedLabel *name, *state;
+    QList<ElidedLabel *> valueLabels;
+    QPushButton *linkedAccountsButton;
+    QVariantList linkedAccounts;
+    QString shownAccountId;
+    StaleReplyFilter latestLinkedAccountsRequest;
+};

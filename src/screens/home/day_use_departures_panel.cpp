@@ -1,0 +1,66 @@
+#include "screens/home/day_use_departures_panel.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/stay/day_use.h"
+#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
+
+namespace {
+
+QString timeUntilDepartureText(const QVariant &row)
+{
+    if (!value(row, "dep").toDateTime().isValid())
+        return {};
+    const int minutes = DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime());
+    return (minutes < 0 ? Language::text("already_timeout") : QString()) + QString::number(std::abs(minutes)) +
+           Language::text("minute");
+}
+
+} // namespace
+
+DayUseDeparturesPanel::DayUseDeparturesPanel(QWidget *owner)
+    : CalloutPanel("note_hourroom_coming", owner)
+    , emptyListLabel(new QLabel)
+{
+    guestGrid =
+        new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
+                  {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
+                  {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                  {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                  createAmountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
+                  {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeUntilDepartureText}});
+    arrowStyle = "top";
+    showTopCloseButton(true);
+    guestGrid->setRowIdentity("masterId");
+    guestGrid->setFixedSize(Theme::size(560), Theme::size(200));
+    guestGrid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
+        return DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale)
+                                                                                   : plain;
+    });
+    setText(emptyListLabel, "list_nothing_found");
+    setStyleClass(emptyListLabel, "muted");
+    Column{guestGrid, emptyListLabel}.attachTo(content());
+    connect(guestGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
+        openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
+                 [panel = QPointer(this)](FMasterDto &) {
+                     if (panel)
+                         panel->close(false);
+                 });
+    });
+    connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, &DayUseDeparturesPanel::showGuests);
+}
+
+void DayUseDeparturesPanel::opened()
+{
+    showGuests();
+    DayUseShow::getInstance().getDayUseRoomList();
+}
+
+void DayUseDeparturesPanel::showGuests()
+{
+    const auto rows = DayUseShow::getInstance().dueDayUses();
+    guestGrid->setRows(rows);
+    emptyListLabel->setVisible(rows.isEmpty());
+}

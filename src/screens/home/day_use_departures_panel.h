@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ui/panels/callout_panel.h"
+
+class Grid;
+
+// Lists the day-use guests who have to leave soon. A click on a guest opens the stay.
+class DayUseDeparturesPanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit DayUseDeparturesPanel(QWidget *owner = nullptr);
+    void opened() override;
+
+private:
+    void showGuests();
+
+    Grid *guestGrid;
+    QLabel *emptyListLabel;
+};

@@ -1,0 +1,57 @@
+#include "screens/prices/codes/single_day_price_model.h"
+
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
+#include "local/language_util.h"
+
+void SingleDayPriceModel::setRoomTypePrices(const QList<RoomPriceVO> &newLines)
+{
+    beginResetModel();
+    roomTypePrices = newLines;
+    rateCodeColumns = createRateCodeColumns(roomTypePrices);
+    endResetModel();
+}
+
+QStringList SingleDayPriceModel::roomTypes() const
+{
+    QStringList types;
+    for (const auto &line : roomTypePrices)
+        types += line.roomType;
+    return types;
+}
+
+QModelIndex SingleDayPriceModel::findCell(const QString &ratecode, const QString &roomType) const
+{
+    const auto rateCodeColumn = std::ranges::find(rateCodeColumns, ratecode, &RatecodePriceColumn::code);
+    const int row = std::max(0, int(roomTypes().indexOf(roomType)));
+    return index(row, roomTypeColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
+}
+
+QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
+{
+    const auto &line = roomTypePrices[index.row()];
+    const auto price = line.pricesByRatecode.value(ratecode(index.column()));
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
+        return index.column() == 0   ? line.roomType
+               : index.column() == 1 ? LanguageUtil::localizedName(line.roomDesc, line.roomDescEn)
+                                     : price.price();
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignVCenter | (index.column() >= roomTypeColumnCount   ? Qt::AlignRight
+                                       : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
+                                                                               : Qt::AlignLeft));
+    if (role == Qt::ForegroundRole && index.column() >= roomTypeColumnCount)
+        if (const auto rgb = StringUtils::parseColour(price.priceColor()))
+            return QColor::fromRgb(*rgb);
+    return {};
+}
+
+QVariant SingleDayPriceModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal)
+        return {};
+    if (role == Qt::DisplayRole)
+        return section == 0 ? QStringLiteral("+") : ratecode(section);
+    if (role == Qt::ToolTipRole)
+        return section == 0 ? Language::text("add_rate_code") : ratecode(section);
+    return {};
+}

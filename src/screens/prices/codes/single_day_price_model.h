@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hotel/rate/room_prices.h"
+
+#include <QAbstractTableModel>
+
+// The prices of one day. Each row is a room type. The first two columns describe it, and each of the others is a rate
+// code.
+class SingleDayPriceModel : public QAbstractTableModel
+{
+    Q_OBJECT
+
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    static constexpr int roomTypeColumnCount = 2;
+    void setRoomTypePrices(const QList<RoomPriceVO> &lines);
+    const RoomPriceVO &line(int row) const { return roomTypePrices[row]; }
+    QStringList roomTypes() const;
+    QString ratecode(int column) const { return rateCodeColumns.value(column - roomTypeColumnCount).code; }
+    // Returns the cell of a price. If the room type isn't listed, returns the first row. If the rate code isn't
+    // listed, returns an invalid index.
+    QModelIndex findCell(const QString &ratecode, const QString &roomType) const;
+
+    int rowCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : int(roomTypePrices.size());
+    }
+    int columnCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() || roomTypePrices.isEmpty() ? 0 : roomTypeColumnCount + int(rateCodeColumns.size());
+    }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+
+private:
+    QList<RoomPriceVO> roomTypePrices;
+    QList<RatecodePriceColumn> rateCodeColumns;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "ui/fields/inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/oc_container.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+// Base class for the bars above the room board. Such a bar is displayed while the user selects rooms for an action. It
+// contains the numbers of the selected rooms and the action's other fields.
+class SelectedRoomsPanel : public OCGroup
+{
+    Q_OBJECT
+
+public:
+    SelectedRoomsPanel()
+    {
+        setStyleClass(this, "band");
+        setStyleClass(captionLabel, "title");
+        setPlaceholder(roomNumbersInput, "board_press_rooms");
+        setDefaultButton(ok);
+    }
+    virtual void submitSelection() = 0;
+    // Called when the user presses Enter on the room board.
+    void clickOk() { ok->click(); }
+
+Q_SIGNALS:
+    void cancelled();
+
+protected:
+    void setRoomNumbersText(const QStringList &numbers)
+    {
+        roomNumbersInput->setText(numbers.join(u','));
+        clearFieldError(roomNumbersInput);
+    }
+
+    QLabel *const captionLabel = new QLabel;
+    QLineEdit *const roomNumbersInput = new QLineEdit;
+    QPushButton *const ok = createPushButton("okLabel", this, [this] {
+        FieldTable::submit(this, {this, [this] { submitSelection(); }});
+    });
+    QPushButton *const cancel = createPushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
+};

@@ -1,0 +1,112 @@
+#include "screens/rooms/doorcard/door_card_holder_picker.h"
+
+#include "app/open_stay.h"
+#include "base/rows.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+
+using namespace DoorcardFacadeService;
+
+DoorCardHolderPicker::DoorCardHolderPicker(const QString &title, const QString &text,
+                                           const QList<GuestAction> &guestActions)
+    : AbstractWnd(QString())
+    , noGuestLabel(new QLabel)
+    , guestGrid(new Grid({{"rmno", "room_no", 80},
+                          {"name", "guest_name", 150},
+                          {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                          {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                          {"cardNum", "door_card_made", 60}}))
+{
+    setTitleText(title);
+    showTitleBar(true);
+    auto *note = new QLabel(text);
+    if (text.isEmpty())
+        note->hide();
+    Row actions{stretch};
+    for (const auto &action : guestActions) {
+        auto *button = createPushButton(action.caption, this, [this, action] { runGuestAction(action); });
+        button->setEnabled(false);
+        actions->addWidget(button);
+        guestActionButtons.append(button);
+    }
+    actions->addWidget(createPushButton("close_label", this, [this] { close(false); }));
+    setStyleClass(guestActionButtons[0], "primary");
+    setDefaultButton(guestActionButtons[0]);
+    connect(guestGrid, &Grid::rowActivated, this, [this, first = guestActions[0]] { runGuestAction(first); });
+    guestGrid->setFixedSize(Theme::size(600), Theme::size(130));
+    setText(noGuestLabel, "door_card_nobody");
+    noGuestLabel->hide();
+    Column{note, guestGrid, noGuestLabel, actions}.attachTo(content());
+}
+
+void DoorCardHolderPicker::show(const QVariantList &guests)
+{
+    guestGrid->setRows(guests);
+    for (auto *button : guestActionButtons)
+        button->setEnabled(!guests.isEmpty());
+    noGuestLabel->setVisible(guests.isEmpty());
+    if (guests.isEmpty())
+        return;
+    guestGrid->selectRow(0);
+    guestGrid->setFocus();
+}
+
+void DoorCardHolderPicker::runGuestAction(const GuestAction &action)
+{
+    const auto guest = guestGrid->selectedItem();
+    if (!guest.isValid())
+        return;
+    const auto runAction = action.handleGuest;
+    action.keepsOpen ? setInitialFocus() : close(false);
+    runAction(toRecord<DoorcardReadMasterDto>(guest));
+}
+
+void DoorCardHolderPicker::setInitialFocus() { guestGrid->setFocus(Qt::PopupFocusReason); }
+
+void showDoorCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
+{
+    const auto openStayAndCloseReader = [reader = QPointer(reader)](const QLatin1String &step) {
+        return [=](const DoorcardReadMasterDto &guest) {
+            if (reader)
+                reader->close(false);
+            openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
+        };
+    };
+    auto *ownerWindow = new DoorCardHolderPicker(
+        Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
+        {{"account_handle", openStayAndCloseReader(StaticConst::MASTER_STEP6)},
+         {"door_card_open_stay", openStayAndCloseReader(StaticConst::MASTER_STEP5)},
+         {"door_card_check_room",
+          [](const DoorcardReadMasterDto &guest) {
+              RoomCheckReportFacadeService::addRoomCheck(
+                  {RoomCheck::forDeparture(guest.rmno, guest.id.toDouble())},
+                  {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
+          },
+          true}});
+    ownerWindow->open();
+    if (owner.stayId.toLongLong() > 0)
+        getCardReadMasterByAccnt({}, owner.stayId,
+                                 {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
+                                      ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)}
+                                                              : QVariantList());
+                                  }});
+    else if (DoorCardManager::instance()->encoder.link() == EncoderLink::WithoutGateway)
+        getCardReadMasterByRmno({}, owner.rmno,
+                                {ownerWindow, [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {
+                                     ownerWindow->show(toVariantRows(guests));
+                                 }});
+    else
+        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, [=](QVariantList stays) {
+                                                                    for (auto &stay : stays) {
+                                                                        setValue(stay, "id", value(stay, "masterId"));
+                                                                        setValue(stay, "rmno", owner.rmno);
+                                                                    }
+                                                                    ownerWindow->show(stays);
+                                                                }});
+}

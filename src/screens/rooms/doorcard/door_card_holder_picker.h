@@ -1,0 +1,35 @@
+#pragma once
+
+#include "hotel/doorcard/door_card_manager.h"
+#include "ui/panels/dialog.h"
+
+class Grid;
+class QLabel;
+
+// Lists the guests to whom a door card may belong, with buttons for the selected guest. Enter runs the first action.
+class DoorCardHolderPicker : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    struct GuestAction
+    {
+        const char *caption;
+        std::function<void(const DoorcardReadMasterDto &guest)> handleGuest;
+        bool keepsOpen = false; // keeps the window open, for several actions with the same guest
+    };
+    DoorCardHolderPicker(const QString &title, const QString &text, const QList<GuestAction> &guestActions);
+
+    void show(const QVariantList &guests);
+
+private:
+    void runGuestAction(const GuestAction &action);
+    void setInitialFocus() override;
+
+    QLabel *noGuestLabel;
+    Grid *guestGrid;
+    QList<QPushButton *> guestActionButtons;
+};
+
+// Shows the guest to whom the card belongs. If the user opens the stay from there, the window `reader` closes, too.
+void showDoorCardOwner(const DoorCardHolder &owner, AbstractWnd *reader);
