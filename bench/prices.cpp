@@ -46,7 +46,7 @@ int main(int argc, char **argv)
                     QList<CodeRatecodeDetail> read;
                     amf::Reader(answer).read(QMetaType::fromType<QList<CodeRatecodeDetail>>(), &read);
                     sheet.load(read);
-                    priceModel.setSheet(sheet);
+                    priceModel.setPriceData(sheet);
                     table.show();
                     table.repaint();
                 }));
@@ -64,5 +64,5 @@ int main(int argc, char **argv)
     std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", total / steps, slowest);
     table.setCurrentIndex(priceModel.index(0, 0));
     table.selectColumn(0);
-    std::printf("copy down a year    %6.1f ms\n", measureMilliseconds([&] { table.copyFirstRowDown(); }));
+    std::printf("copy down a year    %6.1f ms\n", measureMilliseconds([&] { table.copyFirstSelectedRowDown(); }));
 }

@@ -1,7 +1,7 @@
 // Measures how long a search for the first letters of a name takes among 200,000 guests, and the next page of results.
 #include "benchmark_window.h"
 
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/lists/list_view.h"
 
 #include <QPushButton>

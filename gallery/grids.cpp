@@ -50,7 +50,7 @@ Grid *makeCheckBoxGrid()
     auto *grid = new Grid({{{}, {}, 40, GridColumn::SelectionCheckBox},
                            {"rmno", "rmno_gridColumn_vy_now_inlive", 80},
                            {"vip", "VIP", 50, GridColumn::CheckBox},
-                           {"names", "guest_name", 160, GridColumn::NameList}});
+                           {"names", "guest_name", 160, GridColumn::OneNamePerLine}});
     auto rows = guests;
     for (auto &row : rows)
         setValue(row, "names", value(row, "name").toString() + (value(row, "vip").isValid() ? ";Kim Min-jun" : ""));

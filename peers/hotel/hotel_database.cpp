@@ -294,7 +294,7 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
         const auto column = fieldToColumnName(field.name);
         if (existingColumns.contains(column) || column == "id" || !isColumn(field))
             continue;
-        const bool isText = field.kind == RecordField::Text || field.kind == RecordField::Date;
+        const bool isText = field.kind == RecordField::Text || field.kind == RecordField::DateTime;
         missingColumns << QStringLiteral("`%1` %2 default %3")
                               .arg(column, isText ? "text" : "numeric",
                                    queryValue("select quote(?)", {field.value(defaults.constData())}).toString());
@@ -320,7 +320,7 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
         fields.append(
             type.field(columnToFieldName(QString::fromUtf8(sqlite3_column_name(statement.get(), i))).toLatin1()));
 
-    QVariant list(type.listType);
+    QVariant list(type.recordListMetaType);
     auto view = list.view<QSequentialIterable>();
     while (stepToNextRow(statement.get())) {
         QVariant row(type.type);

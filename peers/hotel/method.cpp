@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-void Method::rejectNullArgument(const Call &call, size_t index)
+void Method::rejectNullArgument(const StayActionFunction &call, size_t index)
 {
     if (index < size_t(call.arguments.size()) && call.arguments[qsizetype(index)].isNull())
         throw std::runtime_error("Argument " + std::to_string(index + 1) + " is null");
@@ -24,13 +24,13 @@ void Method::rejectNullFields(const QVariant &value)
             throw std::runtime_error((type->name + '.' + field.name + " is null").toStdString());
         if (field.kind == RecordField::Nested || field.kind == RecordField::OptionalRecord)
             rejectNullFields(fieldValue);
-        else if (field.kind == RecordField::List && field.recordType())
+        else if (field.kind == RecordField::List && field.nestedRecordType())
             rejectNullFields(fieldValue.value<QVariantList>());
     }
 }
 
 // Throws an exception if an argument is null, but used outside coalesce(). Returns the statement.
-static QString rejectNullSqlArguments(const Call &call, const QString &sql)
+static QString rejectNullSqlArguments(const StayActionFunction &call, const QString &sql)
 {
     for (int i = 0; i < call.arguments.size(); ++i) {
         const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
@@ -42,28 +42,28 @@ static QString rejectNullSqlArguments(const Call &call, const QString &sql)
 
 Method rows(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](Call &call) {
+    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
         return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
 Method row(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](Call &call) {
+    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
         return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
     };
 }
 
 Method cell(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](Call &call) {
+    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
         return call.database.queryValue(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
 Method change(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](Call &call) {
+    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
         call.database.run(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }

@@ -19,7 +19,7 @@ struct Session
 
 class PracticeHotel;
 
-struct Call
+struct StayActionFunction
 {
     PracticeHotel &hotel;
     HotelDatabase &database;
@@ -45,16 +45,16 @@ public:
     Method(F function)
         : Method(std::function(std::move(function)))
     {}
-    QVariant operator()(Call &call) const { return handler(call); }
+    QVariant operator()(StayActionFunction &call) const { return handler(call); }
     // Both functions throw an exception if a text is null. The first one checks the argument with this index. The
     // second one checks the fields of a record that are empty, but not null, in a new record.
-    static void rejectNullArgument(const Call &call, size_t index);
+    static void rejectNullArgument(const StayActionFunction &call, size_t index);
     static void rejectNullFields(const QVariant &record);
 
 private:
     template <class Result, class... Arguments>
-    Method(std::function<Result(Call &, Arguments...)> function)
-        : handler([function = std::move(function)](Call &call) {
+    Method(std::function<Result(StayActionFunction &, Arguments...)> function)
+        : handler([function = std::move(function)](StayActionFunction &call) {
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>)
@@ -67,7 +67,7 @@ private:
     {}
 
     template <class T>
-    static T convertArgument(const Call &call, size_t index)
+    static T convertArgument(const StayActionFunction &call, size_t index)
     {
         const auto value = call.arguments.value(qsizetype(index));
         rejectNullFields(value);
@@ -95,7 +95,7 @@ private:
         return value ? QVariant::fromValue(*value) : QVariant();
     }
 
-    std::function<QVariant(Call &)> handler;
+    std::function<QVariant(StayActionFunction &)> handler;
 };
 
 // Create methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be

@@ -197,8 +197,9 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {packet.error.toUtf8(), 400};
     HttpResponse answer;
     answer.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
-    Call call{*this, database, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
-              request.cookie("JSESSIONID")};
+    StayActionFunction call{*this, database,
+                            value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
+                            request.cookie("JSESSIONID")};
     if (call.sessionId.isEmpty()) {
         call.sessionId = randomToken();
         answer.cookie = "JSESSIONID=" + call.sessionId;
@@ -219,7 +220,7 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
 }
 
 // Runs a call. Returns its result, or an ErrorMessage.
-QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QString &failure)
+QVariant PracticeHotel::executeCall(StayActionFunction &call, const QByteArray &name, const QString &failure)
 {
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;

@@ -63,7 +63,7 @@ QString ApplicationWindow::initializeServices()
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
     auto error = LoadConfig::load();
     FullScreenMask::start();
-    ExceptUtil::startHandlingFaults();
+    ExceptUtil::startHandlingRemoteFaults();
     DeskDevices::installInvalidCommandHandler();
     PoliceReporting::start();
     UnansweredRequests::start();
@@ -130,12 +130,12 @@ void ApplicationWindow::closeEvent(QCloseEvent *event)
     if (UserManager::getUserCode().isEmpty())
         return;
     event->ignore();
-    requestProgramExit();
+    exitProgramAfterConfirmation();
 }
 
 bool ApplicationWindow::focusNextPrevChild(bool next)
 {
-    focusNextField(this, next);
+    focusNextWidget(this, next);
     return true;
 }
 

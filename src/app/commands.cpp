@@ -17,7 +17,7 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openPosInvoiceWindow() { mainWindowHooks.openInvoice({"POS", "0", {}}); }
+static void openPosInvoiceWindow() { mainWindowHooks.openInvoiceRequestForm({"POS", "0", {}}); }
 
 const QList<Command> &commands()
 {
@@ -134,7 +134,7 @@ bool Command::run(const QVariant &data) const
     return true;
 }
 
-bool openScreen(QLatin1String screen, const QVariant &data)
+bool openScreenIfPermitted(QLatin1String screen, const QVariant &data)
 {
     for (const auto &command : commands())
         if (command.target.screen == screen)

@@ -45,7 +45,7 @@ struct Command
 };
 
 // Opens a screen in the same way as the menu does. Returns false if the user lacks a right for it.
-bool openScreen(QLatin1String screen, const QVariant &data = {});
+bool openScreenIfPermitted(QLatin1String screen, const QVariant &data = {});
 
 // All commands in the order of the menu.
 const QList<Command> &commands();

@@ -97,7 +97,7 @@ DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::Reply
 
 void installInvalidCommandHandler()
 {
-    EventLocator::listen(IntSocketUtil::INVALID_COMMAND_DETECTED, qApp, showDeviceError);
+    EventLocator::listen(IntSocketUtil::INVALID_COMMAND_EVENT, qApp, showDeviceError);
 }
 
 WorkstationAndUser currentWorkstationAndUser()
@@ -129,7 +129,7 @@ void showProgramOnGuestScreen()
     guestScreenChannel->send(IntSocketUtil::helper("10"));
 }
 
-void requestTabletSignature(const DocumentRequest &bill)
+void requestTabletSignature(const BillOrReportRequest &bill)
 {
     static QPointer<DeviceChannel> tabletChannel;
     if (!tabletChannel)

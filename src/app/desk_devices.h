@@ -17,7 +17,7 @@ void print(const DeviceCommand &command, const QString &document = {});
 // Shows this program's window on the second screen, which faces the guest.
 void showProgramOnGuestScreen();
 
-void requestTabletSignature(const DocumentRequest &bill);
+void requestTabletSignature(const BillOrReportRequest &bill);
 // Emitted when the tablet has replied. The payload is true if the guest has signed.
 inline constexpr CommonEvent<bool> SIGNATURE_TABLET_REPLIED{"IpadSigntureEvent", true};
 

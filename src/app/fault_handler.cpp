@@ -52,7 +52,7 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
                                 Language::infoAlert(), text.faultString, text.faultDetail);
 }
 
-void startHandlingFaults()
+void startHandlingRemoteFaults()
 {
     static const auto once = QObject::connect(Service::dispatcher(), &Service::remoteCallFailed, Service::dispatcher(),
                                               &errorMessageHandler);

@@ -6,7 +6,7 @@
 // locks the program until the user enters the password.
 namespace ExceptUtil {
 
-void startHandlingFaults();
+void startHandlingRemoteFaults();
 void errorMessageHandler(const Fault &fault, bool showAlert = false);
 
 struct ErrorText

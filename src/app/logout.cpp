@@ -55,7 +55,7 @@ void confirmScreenLeave(const Callback<> &leave)
 }
 
 // Returns whether the tray contains unsaved work.
-bool collectUnsavedWork()
+bool storeAndCheckUnsavedWork()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
         runCatchingErrors([&] { area->currentClient()->saveRecordToTray(); });
@@ -87,7 +87,7 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
 {
     if (refuseLogoutWhileWritingCard())
         return;
-    if (!collectUnsavedWork())
+    if (!storeAndCheckUnsavedWork())
         return finishLogout(hotelCode);
     // If the user presses Esc instead of a button, nothing happens, and they stay logged in.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
@@ -96,8 +96,8 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
                     [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             finishLogout(hotelCode);
-                        else if (pressed == TheAlert::OK && mainWindowHooks.openTray)
-                            mainWindowHooks.openTray(button);
+                        else if (pressed == TheAlert::OK && mainWindowHooks.openUnfinishedRecords)
+                            mainWindowHooks.openUnfinishedRecords(button);
                     }},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }
@@ -114,7 +114,7 @@ static void confirmAndExit()
     if (question || refuseLogoutWhileWritingCard())
         return;
     auto text = Language::text("system_not_check_out_program");
-    if (collectUnsavedWork())
+    if (storeAndCheckUnsavedWork())
         text += u'\n' + Language::text("tray_kept");
     const auto exitProgram = [] {
         WorkStationStatusFacadeService::exitWorkStation();
@@ -124,4 +124,4 @@ static void confirmAndExit()
     question = TheAlert::confirm(text, {UserManager::sessionContext(), exitProgram});
 }
 
-void requestProgramExit() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }
+void exitProgramAfterConfirmation() { confirmScreenLeave({UserManager::sessionContext(), confirmAndExit}); }

@@ -10,4 +10,4 @@ class QWidget;
 void logout(QWidget *trayButton = nullptr, const QString &nextHotelCode = {});
 
 // Ends the program after the user has confirmed it. Unsaved records stay in the tray until the next login.
-void requestProgramExit();
+void exitProgramAfterConfirmation();

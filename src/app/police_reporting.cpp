@@ -33,16 +33,16 @@ void removePoliceReportNotice(const QString &name) { NoticeBar::removeNotice("po
 // name may be corrected later.
 QString policeReportNoticeKey(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
 
-const char *const serverReportTaskCategory = "police/server";
+const char *const policeReportSendTaskCategory = "police/server";
 
-PendingTask pendingServerReportTask(const QString &eventCode, Num stay)
+PendingTask policeReportSendTask(const QString &eventCode, Num stay)
 {
-    return {serverReportTaskCategory, eventCode + stay.toString()};
+    return {policeReportSendTaskCategory, eventCode + stay.toString()};
 }
 
 void sendPoliceReportToServer(const QString &eventCode, Num stay)
 {
-    const auto task = pendingServerReportTask(eventCode, stay);
+    const auto task = policeReportSendTask(eventCode, stay);
     const auto done = [=] {
         task.markDone();
         sendPoliceReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
@@ -59,7 +59,8 @@ void sendPoliceReportToServer(const QString &eventCode, Num stay)
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
         if (fault.kind != Fault::NoSession && !std::exchange(wasReportFailureShown, true))
             showPoliceReportNotice(
-                "waiting", (reason + pendingReportsText(PendingTask::all(serverReportTaskCategory).size())).trimmed());
+                "waiting",
+                (reason + pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size())).trimmed());
         PendingTask::retryLater([=] { sendPoliceReportToServer(eventCode, stay); });
     };
     task.runAfterClaiming([=] {
@@ -104,7 +105,7 @@ void PoliceReporting::start()
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         wasReportFailureShown = false;
         MasterUtil::resumePoliceReports();
-        for (const auto &task : PendingTask::all(serverReportTaskCategory)) {
+        for (const auto &task : PendingTask::all(policeReportSendTaskCategory)) {
             const auto data = task.data();
             sendPoliceReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
         }
@@ -113,6 +114,6 @@ void PoliceReporting::start()
 
 std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stay)
 {
-    pendingServerReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
+    policeReportSendTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
     return [=] { sendPoliceReportToServer(eventCode, stay); };
 }

@@ -81,7 +81,7 @@ void checkRequestOutcome(const PendingRequest &lostRequest)
         if (current->mayBeInTransit())
             return checkRequestOutcomeLater(lostRequest);
         fetchAccountName(*current, {session, [current](const QString &accountName) {
-                                        UnansweredRequests::showNotice(*current, accountName);
+                                        UnansweredRequests::showLostRequestNotice(*current, accountName);
                                     }});
     };
     const auto *kind = LostRequestHandler::find(lostRequest);
@@ -112,7 +112,7 @@ void refreshOpenLists()
 
 } // namespace
 
-void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QString &accountName)
+void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest, const QString &accountName)
 {
     if (!lostRequest.isStillPending())
         return;
@@ -141,14 +141,14 @@ void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QSt
                                        MivoUtil::showFaultMessage(fault);
                                        if (!PendingRequest::find(lostRequest.subject)) {
                                            current->save();
-                                           showNotice(*current, accountName);
+                                           showLostRequestNotice(*current, accountName);
                                        }
                                    };
                                    kind->resend(*current, {session, sent}, {session, failed});
                                }};
     QList<NoticeBar::Answer> answers;
     if (kind && lostRequest.hasRepeatableCall())
-        for (const auto &[label, action] : MivoUtil::resendOrDiscardActions(lostRequest, sendAgain, discard))
+        for (const auto &[label, action] : MivoUtil::recoveryActionsForLostRequest(lostRequest, sendAgain, discard))
             answers << NoticeBar::Answer{label, action};
     else
         answers << NoticeBar::Answer{lostRequest.onPhone ? "underway_unpaid" : "okLabel", discard};

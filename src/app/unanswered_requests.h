@@ -10,6 +10,6 @@ namespace UnansweredRequests {
 // Call once when the program starts.
 void start();
 // Shows the notice for a lost request until the user sends it again or discards it.
-void showNotice(const PendingRequest &lostRequest, const QString &accountName = {});
+void showLostRequestNotice(const PendingRequest &lostRequest, const QString &accountName = {});
 
 } // namespace UnansweredRequests

@@ -25,7 +25,7 @@ struct MainWindowHooks
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelAt openTray, dayUse, openPhoneLinkPanel, openUserInfo, openPasswordChange;
+    OpenPanelAt openUnfinishedRecords, dayUse, openPhoneActionsPanel, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;
     std::function<QWidget *()>
@@ -40,7 +40,7 @@ struct MainWindowHooks
     std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> openMemberSearch;
     std::function<Popup *(bool choose)> openReportRebuild; // if `choose` is true, the user selects the reports
 
-    std::function<void(const AccountToInvoice &account)> openInvoice;
+    std::function<void(const AccountToInvoice &account)> openInvoiceRequestForm;
 };
 
 extern MainWindowHooks mainWindowHooks;

@@ -13,7 +13,7 @@ void AutoFill::apply(const QByteArray &source, const Values &values)
 void AutoFill::revertFieldsFilledBy(const QByteArray &source)
 {
     for (const auto &field : fields)
-        if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySourceField.contains(source))
+        if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySourceFieldName.contains(source))
             applySourceValue(field, source, {});
 }
 
@@ -27,7 +27,7 @@ void AutoFill::useCurrentValuesForRevert(const QList<QByteArray> &names)
 
 void AutoFill::applySourceValue(const Field &field, const QByteArray &source, const QVariant &value)
 {
-    const auto current = readField(field.name);
+    const auto current = readFormField(field.name);
     if (const auto found = fieldStates.constFind(field.name);
         found != fieldStates.cend() && found->displayedValue != current)
         fieldStates.erase(found); // the user has edited the field since
@@ -38,18 +38,18 @@ void AutoFill::applySourceValue(const Field &field, const QByteArray &source, co
     }
     auto &state = fieldStates[field.name];
     if (value.isValid())
-        state.valuesBySourceField.insert(source, value);
+        state.valuesBySourceFieldName.insert(source, value);
     else
-        state.valuesBySourceField.remove(source);
+        state.valuesBySourceFieldName.remove(source);
     const auto highestPrioritySource =
         std::find_if(field.sourceFields.begin(), field.sourceFields.end(),
-                     [&](const QByteArray &name) { return state.valuesBySourceField.contains(name); });
+                     [&](const QByteArray &name) { return state.valuesBySourceFieldName.contains(name); });
     const auto newValue = highestPrioritySource == field.sourceFields.end()
                               ? state.valueBeforeAutoFill
-                              : state.valuesBySourceField.value(*highestPrioritySource);
+                              : state.valuesBySourceFieldName.value(*highestPrioritySource);
     if (!field.ignoresEmptyValues || !newValue.toString().isEmpty())
-        writeField(field.name, newValue);
-    state.displayedValue = readField(field.name);
-    if (state.valuesBySourceField.isEmpty())
+        writeFormField(field.name, newValue);
+    state.displayedValue = readFormField(field.name);
+    if (state.valuesBySourceFieldName.isEmpty())
         fieldStates.remove(field.name);
 }

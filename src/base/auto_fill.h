@@ -24,8 +24,8 @@ public:
     AutoFill(const QList<Field> &fields, std::function<QVariant(const QByteArray &field)> read,
              std::function<void(const QByteArray &field, const QVariant &value)> write)
         : fields(fields)
-        , readField(std::move(read))
-        , writeField(std::move(write))
+        , readFormField(std::move(read))
+        , writeFormField(std::move(write))
     {}
 
     void apply(const QByteArray &source, const Values &values);
@@ -40,12 +40,12 @@ private:
     struct FieldState
     {
         QVariant valueBeforeAutoFill, displayedValue;
-        QHash<QByteArray, QVariant> valuesBySourceField;
+        QHash<QByteArray, QVariant> valuesBySourceFieldName;
     };
     void applySourceValue(const Field &field, const QByteArray &source, const QVariant &value);
 
     const QList<Field> fields;
-    const std::function<QVariant(const QByteArray &)> readField;
-    const std::function<void(const QByteArray &, const QVariant &)> writeField;
+    const std::function<QVariant(const QByteArray &)> readFormField;
+    const std::function<void(const QByteArray &, const QVariant &)> writeFormField;
     QHash<QByteArray, FieldState> fieldStates;
 };

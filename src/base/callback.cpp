@@ -40,14 +40,14 @@ static void catchErrors(const F &handler)
 
 void runCatchingErrors(const std::function<void()> &handler) { catchErrors(handler); }
 
-void AnyCallback::call(const void *const *arguments) const
+void CallbackBase::call(const void *const *arguments) const
 {
     if (!*this)
         return;
     // The function may destroy this callback while it runs. This copy of the pointer keeps the function alive.
     const auto keptFunction = function;
     std::optional<UserActionScope> scope;
-    if (originUserAction.isNewerThan(UserAction::current()))
+    if (originUserAction.isNewerThan(UserActionId::current()))
         scope.emplace(originUserAction);
     catchErrors([&] { keptFunction->call(arguments); });
 }

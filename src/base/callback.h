@@ -14,10 +14,10 @@ void setUncaughtErrorHandler(std::function<void(const QString &)> handler);
 
 // The part of a Callback that doesn't depend on its argument types. The arguments are passed as void pointers, so less
 // code is generated for each type.
-class AnyCallback
+class CallbackBase
 {
 public:
-    AnyCallback() = default;
+    CallbackBase() = default;
     explicit operator bool() const { return function && ownerPointer; }
     const QObject *owner() const { return ownerPointer; }
     void call(const void *const *arguments) const;
@@ -28,7 +28,7 @@ protected:
         virtual ~Function() = default;
         virtual void call(const void *const *arguments) = 0;
     };
-    AnyCallback(const QObject *owner, Function *function)
+    CallbackBase(const QObject *owner, Function *function)
         : ownerPointer(owner)
         , function(function)
     {}
@@ -36,7 +36,7 @@ protected:
 private:
     QPointer<const QObject> ownerPointer;
     QExplicitlySharedDataPointer<Function> function;
-    UserAction originUserAction = UserAction::current();
+    UserActionId originUserAction = UserActionId::current();
 };
 
 // A callback with an owner: {this, [this](const Reply &reply) { ... }}. It isn't called once the owner is destroyed. A
@@ -47,14 +47,14 @@ private:
 // The callback belongs to the user action in which it was created (see user_action.h), unless its caller belongs to a
 // newer one.
 template <class... A>
-class Callback : public AnyCallback
+class Callback : public CallbackBase
 {
 public:
     Callback() = default;
     Callback(std::nullptr_t) {}
     template <class F>
     requires std::is_invocable_v<F &, const A &...> Callback(const QObject *owner, F function)
-        : AnyCallback(owner, storeFunction(std::move(function), std::index_sequence_for<A...>()))
+        : CallbackBase(owner, storeFunction(std::move(function), std::index_sequence_for<A...>()))
     {}
 
     template <class Outer, class F>

@@ -46,7 +46,7 @@ void setServerTimestamp(qint64 milliseconds)
     serverClockOffset = milliseconds - localTime().toMSecsSinceEpoch();
 }
 
-QDateTime toServerTime(const QDateTime &moment) { return moment.addMSecs(serverClockOffset); }
+QDateTime toServerClockTime(const QDateTime &moment) { return moment.addMSecs(serverClockOffset); }
 
 QDateTime localTime() { return QDateTime::currentDateTime(); }
 QDateTime today() { return cutDateTime(localTime()); }

@@ -28,7 +28,7 @@ inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 QDateTime serverTime();
 void setServerTimestamp(qint64 milliseconds);
 // Converts a time of this workstation's clock to the time that the server's clock showed then.
-QDateTime toServerTime(const QDateTime &moment);
+QDateTime toServerClockTime(const QDateTime &moment);
 QDateTime localTime();
 QDateTime today();
 QString currDateTimeString();

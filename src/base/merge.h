@@ -6,15 +6,15 @@
 bool hasSameValue(const RecordField &field, const void *a, const void *b);
 
 // Which value wins if both the user and a colleague have changed a field.
-enum class Prefer { Mine, Theirs };
+enum class MergePreference { Mine, Theirs };
 
 // Three-way merge: a field that the user hasn't edited since `loaded` takes the server's current value.
 template <IsRecord T>
-void merge(T &edited, const T &loaded, const T &current, Prefer prefer = Prefer::Mine)
+void merge(T &edited, const T &loaded, const T &current, MergePreference prefer = MergePreference::Mine)
 {
     for (const auto &field : RecordType::of<T>().fields)
         if (hasSameValue(field, &edited, &loaded) ||
-            (prefer == Prefer::Theirs && !hasSameValue(field, &current, &loaded)))
+            (prefer == MergePreference::Theirs && !hasSameValue(field, &current, &loaded)))
             field.setValue(&edited, field.value(&current));
 }
 

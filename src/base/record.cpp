@@ -43,10 +43,10 @@ struct ScopedMetaTypeValue
 RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
     static const QHash<int, RecordField::Kind> kindsOfPlainTypes{
-        {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Number},
-        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<DecimalQuantity>(), RecordField::QuantityValue},
+        {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::NullableNumber},
+        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<DecimalQuantity>(), RecordField::DecimalNumber},
         {QMetaType::Double, RecordField::Double},    {QMetaType::Int, RecordField::Integer},
-        {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::Date},
+        {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::DateTime},
         {QMetaType::QByteArray, RecordField::Bytes}, {QMetaType::QVariantList, RecordField::Any}};
     if (const auto known = kindsOfPlainTypes.constFind(type.id()); known != kindsOfPlainTypes.constEnd())
         return *known;
@@ -57,7 +57,7 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
     return QByteArrayView(type.name()).startsWith("QList<") ? RecordField::List : RecordField::Any;
 }
 
-void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
+void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, RecordListAccess list,
                               OptionalAccess part)
 {
     registerValueConverters();
@@ -69,7 +69,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     auto *entry = new RecordType;
     entry->name = meta.className();
     entry->type = type;
-    entry->listType = listType;
+    entry->recordListMetaType = listType;
     entry->list = list;
     entry->optionalAccess = part;
     entry->metaObject = &meta;
@@ -139,9 +139,9 @@ QList<RecordField> RecordType::fieldsInQtClassInfo(const char *key) const
     return listed;
 }
 
-const RecordType *RecordField::recordType() const { return RecordType::of(type); }
+const RecordType *RecordField::nestedRecordType() const { return RecordType::of(type); }
 
-void RecordField::writeTextPreservingNull(void *row, const QString &text) const
+void RecordField::writeTextDistinguishingNull(void *row, const QString &text) const
 {
     // The setter that moc generates ignores a value that equals the current one, and a null QString equals an empty
     // one. Writing another text first forces the change.
@@ -165,7 +165,7 @@ QVariant RecordField::value(const void *row) const
     }
     const ScopedMetaTypeValue part(type);
     readRawValue(row, part.data);
-    const auto *partType = recordType();
+    const auto *partType = nestedRecordType();
     const auto *partRecord = partType->optionalAccess.get(part.data);
     return partRecord ? QVariant(partType->type, partRecord) : QVariant();
 }
@@ -250,8 +250,8 @@ void copyMatchingFields(const RecordType &fromType, const void *from, const Reco
 void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
-        const bool isNumeric = field.kind == RecordField::Number || field.kind == RecordField::Amount ||
-                               field.kind == RecordField::QuantityValue;
+        const bool isNumeric = field.kind == RecordField::NullableNumber || field.kind == RecordField::Amount ||
+                               field.kind == RecordField::DecimalNumber;
         field.setValue(row, isNumeric ? QVariant(0) : QVariant());
     }
 }
@@ -278,20 +278,20 @@ QString toJson(const RecordType &type, const void *row)
             text = u'"' + text.replace(u'\r', QLatin1String("\\r")) + u'"';
             break;
         }
-        case RecordField::Date:
+        case RecordField::DateTime:
             if (!value.toDateTime().isValid())
                 continue;
             text = value.toDateTime().toOffsetFromUtc(8 * 3600).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""));
             break;
         case RecordField::Nested:
         case RecordField::OptionalRecord:
-            if (!value.isValid() || !field.recordType())
+            if (!value.isValid() || !field.nestedRecordType())
                 continue;
-            text = toJson(*field.recordType(), value.constData());
+            text = toJson(*field.nestedRecordType(), value.constData());
             break;
-        case RecordField::Number:
+        case RecordField::NullableNumber:
         case RecordField::Amount:
-        case RecordField::QuantityValue:
+        case RecordField::DecimalNumber:
         case RecordField::Double:
         case RecordField::Integer:
             text = Num(value.toDouble()).toString();
@@ -330,7 +330,7 @@ bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
         auto part = value(row, name.first(dot));
         const auto *missing = part.isValid() ? nullptr : findRecordField(row, name.first(dot));
         if (missing && missing->kind == RecordField::OptionalRecord)
-            part = QVariant(missing->recordType()->type);
+            part = QVariant(missing->nestedRecordType()->type);
         if (!part.isValid() || !setValue(part, name.sliced(dot + 1), newValue))
             return false;
         return (missing && valueToText(newValue).isEmpty()) || setValue(row, name.first(dot), part);

@@ -42,13 +42,13 @@ struct RecordField
 {
     enum Kind : quint8 {
         Text,           // QString
-        Number,         // Num
+        NullableNumber, // Num
         Amount,         // Money
-        QuantityValue,  // DecimalQuantity
+        DecimalNumber,  // DecimalQuantity
         Double,         // double
         Integer,        // int
         Flag,           // bool
-        Date,           // QDateTime
+        DateTime,       // QDateTime
         Bytes,          // QByteArray
         Nested,         // a record by value
         OptionalRecord, // std::optional of a record
@@ -60,7 +60,7 @@ struct RecordField
     QMetaType type;
     Kind kind = Any;
     // The record type of a Nested, OptionalRecord or List field; nullptr for a list of plain values.
-    const RecordType *recordType() const;
+    const RecordType *nestedRecordType() const;
 
     static Kind kindOf(const QMetaType &type);
 
@@ -68,11 +68,11 @@ struct RecordField
     void writeRawValue(void *row, const void *value) const
     {
         if (kind == Text)
-            writeTextPreservingNull(row, *static_cast<const QString *>(value));
+            writeTextDistinguishingNull(row, *static_cast<const QString *>(value));
         else
             accessProperty(row, value, QMetaObject::WriteProperty);
     }
-    void writeTextPreservingNull(void *row, const QString &text) const;
+    void writeTextDistinguishingNull(void *row, const QString &text) const;
     // Returns the value of the field. For an OptionalRecord, returns the record, or an invalid QVariant if it is unset.
     QVariant value(const void *row) const;
     // Converts the value if necessary. Returns whether that succeeded.
@@ -97,11 +97,11 @@ public:
     QByteArray name;     // "User"
     QByteArray wireName; // "com.ostrel.entity.User"
     QMetaType type;
-    QMetaType listType; // QList of the record
+    QMetaType recordListMetaType; // QList of the record
     const QMetaObject *metaObject = nullptr;
     QList<RecordField> fields;
     // Functions for a QList of this record type, for code that only knows the type at runtime.
-    struct ListAccess
+    struct RecordListAccess
     {
         struct RowSpan
         {
@@ -147,7 +147,7 @@ public:
         (registerType(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
                       {[](const void *list) {
                            const auto &rows = *static_cast<const QList<T> *>(list);
-                           return ListAccess::RowSpan{rows.constData(), rows.size()};
+                           return RecordListAccess::RowSpan{rows.constData(), rows.size()};
                        },
                        [](void *list, qsizetype size) -> void * {
                            auto &rows = *static_cast<QList<T> *>(list);
@@ -165,7 +165,7 @@ public:
     }
 
 private:
-    static void registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
+    static void registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, RecordListAccess list,
                              OptionalAccess part);
     QHash<QByteArray, qsizetype> fieldIndexByName;
 };
@@ -188,7 +188,7 @@ struct MetaTypeOf
 template <IsRecord T>
 struct MetaTypeOf<QList<T>>
 {
-    static QMetaType get() { return RecordType::of<T>().listType; }
+    static QMetaType get() { return RecordType::of<T>().recordListMetaType; }
 };
 template <IsRecord T>
 struct MetaTypeOf<std::optional<T>>

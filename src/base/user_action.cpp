@@ -4,19 +4,19 @@
 
 static struct
 {
-    UserAction currentAction;
+    UserActionId currentActionId;
     int latestActionNumber = 0;
     bool isHandlingInput = false;
 } state;
 
 // Ends the current action as soon as the event loop is idle.
-static void endActionWhenIdle()
+static void endActionWhenEventLoopIdle()
 {
     static auto *idleTimer = [] {
         auto *timer = new QTimer; // lives as long as the program
         timer->setSingleShot(true);
         QObject::connect(timer, &QTimer::timeout, [] {
-            state.currentAction = {};
+            state.currentActionId = {};
             state.isHandlingInput = false;
         });
         return timer;
@@ -24,33 +24,33 @@ static void endActionWhenIdle()
     idleTimer->start(0);
 }
 
-void UserAction::begin()
+void UserActionId::begin()
 {
     ++state.latestActionNumber;
-    resumeOnKeyOrMouseRelease();
+    restoreActionOnKeyOrMouseRelease();
 }
 
-void UserAction::resumeOnKeyOrMouseRelease()
+void UserActionId::restoreActionOnKeyOrMouseRelease()
 {
-    state.currentAction.number = state.latestActionNumber;
+    state.currentActionId.number = state.latestActionNumber;
     state.isHandlingInput = true;
-    endActionWhenIdle();
+    endActionWhenEventLoopIdle();
 }
 
-UserAction UserAction::current() { return state.currentAction; }
+UserActionId UserActionId::current() { return state.currentActionId; }
 
-UserAction UserAction::latest()
+UserActionId UserActionId::latest()
 {
-    UserAction latestAction;
+    UserActionId latestAction;
     latestAction.number = state.latestActionNumber;
     return latestAction;
 }
 
-bool UserAction::isHandlingInput() { return state.isHandlingInput; }
-bool UserAction::isLatest() const { return number == state.latestActionNumber; }
+bool UserActionId::isHandlingInput() { return state.isHandlingInput; }
+bool UserActionId::isLatest() const { return number == state.latestActionNumber; }
 
-UserActionScope::UserActionScope(const UserAction &action)
-    : previousAction(std::exchange(state.currentAction, action))
+UserActionScope::UserActionScope(const UserActionId &action)
+    : previousAction(std::exchange(state.currentActionId, action))
     , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
@@ -59,8 +59,8 @@ UserActionScope::UserActionScope(const UserAction &action)
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInputBefore;
-    if (previousAction.isNewerThan(state.currentAction))
-        state.currentAction = previousAction;
+    if (previousAction.isNewerThan(state.currentActionId))
+        state.currentActionId = previousAction;
     else
-        endActionWhenIdle();
+        endActionWhenEventLoopIdle();
 }

@@ -2,7 +2,7 @@
 
 // Identifies the key press or click that has caused the running code to run, directly or through asynchronous replies.
 // Code that was started by a timer or an incoming message has no user action.
-class UserAction
+class UserActionId
 {
 public:
     // Must be called when the user presses a key or mouse button. All code that runs until the event loop is idle
@@ -10,16 +10,16 @@ public:
     static void begin();
     // Must be called when the user releases the key or mouse button. Buttons only react then, and that code belongs to
     // the same action.
-    static void resumeOnKeyOrMouseRelease();
-    static UserAction current();
+    static void restoreActionOnKeyOrMouseRelease();
+    static UserActionId current();
     // Returns the latest action, even if the event loop has been idle since.
-    static UserAction latest();
+    static UserActionId latest();
     // Whether the running code handles the key press or click itself, and not a later reply.
     static bool isHandlingInput();
 
     // Returns false if the user has pressed a key or clicked since this action.
     bool isLatest() const;
-    bool isNewerThan(const UserAction &other) const { return number > other.number; }
+    bool isNewerThan(const UserActionId &other) const { return number > other.number; }
 
 private:
     friend class UserActionScope;
@@ -27,16 +27,16 @@ private:
 };
 
 // Assigns the code in its scope to an earlier action, for example in a timer's handler:
-//     [action = UserAction::current()] { const UserActionScope scope(action); ... }
+//     [action = UserActionId::current()] { const UserActionScope scope(action); ... }
 class UserActionScope
 {
 public:
-    explicit UserActionScope(const UserAction &action);
+    explicit UserActionScope(const UserActionId &action);
     ~UserActionScope();
     UserActionScope(const UserActionScope &) = delete;
     UserActionScope &operator=(const UserActionScope &) = delete;
 
 private:
-    const UserAction previousAction;
+    const UserActionId previousAction;
     const bool wasHandlingInputBefore;
 };

@@ -36,7 +36,7 @@ HostAndPort gatewayAddress(const QString &channel)
     for (const auto &row : channels) {
         if (row.channel != channel)
             continue;
-        const auto setting = SysOptionUtil::deviceInterfaceSetting(row.addressSettingKey, row.defaultAddress);
+        const auto setting = SysOptionUtil::workstationOrHotelDeviceSetting(row.addressSettingKey, row.defaultAddress);
         const auto parts = (setting == row.localhostSettingValue ? localhost : setting).split(u':');
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
         return port ? HostAndPort{parts[0], port} : HostAndPort{parts[0]};

@@ -49,7 +49,7 @@ QString parametersToJson(QVariantMap parameters)
 
 } // namespace
 
-DeviceCommand printReport(const WorkstationAndUser &origin, const DocumentRequest &report)
+DeviceCommand printReport(const WorkstationAndUser &origin, const BillOrReportRequest &report)
 {
     return {PRINT,
             {"1", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
@@ -57,7 +57,7 @@ DeviceCommand printReport(const WorkstationAndUser &origin, const DocumentReques
              RemoteConn::endpoint()}};
 }
 
-DeviceCommand printBill(const WorkstationAndUser &origin, const DocumentRequest &bill, int copies)
+DeviceCommand printBill(const WorkstationAndUser &origin, const BillOrReportRequest &bill, int copies)
 {
     return {PRINT,
             {"2", origin.hotelGroupId.toString(), origin.hotelId.toString(), origin.workStationId.toString(),
@@ -90,7 +90,7 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
     if (operation == u"5")
         return {MEMCARD, {operation, data, text}};
     // Serial port, baud rate, block on the card, and its key.
-    const auto key = SysOptionUtil::deviceInterfaceSetting("membercard_key", "A37C05D9E2B4");
+    const auto key = SysOptionUtil::workstationOrHotelDeviceSetting("membercard_key", "A37C05D9E2B4");
     QStringList fields{operation, "1", "115200", "4", key};
     if (!data.isEmpty())
         fields += data;
@@ -124,9 +124,11 @@ DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardDat
     return command;
 }
 
-DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const DocumentRequest &bill)
+DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill)
 {
-    const auto setting = [](const char *item) { return SysOptionUtil::deviceInterfaceSetting(item, "config"); };
+    const auto setting = [](const char *item) {
+        return SysOptionUtil::workstationOrHotelDeviceSetting(item, "config");
+    };
     return {PADSIGN,
             {origin.userCode, bill.printedRecordId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
              bill.filterSql, bill.language, parametersToJson(bill.parameters), RemoteConn::endpoint(),

@@ -13,7 +13,7 @@ struct WorkstationAndUser
 };
 
 // A bill or report. The server creates the document from this data.
-struct DocumentRequest
+struct BillOrReportRequest
 {
     QString code;
     QString printedRecordId{}; // the id of the record that the document shows
@@ -47,8 +47,8 @@ struct PoliceReport
 
 namespace IntSocketUtil {
 
-DeviceCommand printReport(const WorkstationAndUser &origin, const DocumentRequest &report);
-DeviceCommand printBill(const WorkstationAndUser &origin, const DocumentRequest &bill, int copies = 1);
+DeviceCommand printReport(const WorkstationAndUser &origin, const BillOrReportRequest &report);
+DeviceCommand printBill(const WorkstationAndUser &origin, const BillOrReportRequest &bill, int copies = 1);
 DeviceCommand printFile(const QByteArray &file);
 DeviceCommand printFile2(const QString &text, int number, const QByteArray &file);
 
@@ -66,7 +66,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
 // also name the room and the lock whose card is cancelled.
 DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardData &card = {});
 
-DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const DocumentRequest &bill);
+DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill);
 // Operations: "10" captures a signature, "20" shows the signed document, "30" closes it. `path` is the document, in a
 // folder that the signature pad can read.
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path = {});

@@ -30,7 +30,7 @@ bool IntSocketUtil::checkOrders(const QStringList &fields)
 {
     const bool isValid = fields.filter(QStringLiteral("|")).isEmpty();
     if (!isValid)
-        EventLocator::dispatchEvent(INVALID_COMMAND_DETECTED, Language::text("kestrin_order_check"));
+        EventLocator::dispatchEvent(INVALID_COMMAND_EVENT, Language::text("kestrin_order_check"));
     return isValid;
 }
 
@@ -40,7 +40,7 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
     , channel(channel)
     , replyHandler(std::move(answered))
     , errorHandler(std::move(failed))
-    , fixedAddress(fixedAddress)
+    , directDeviceAddress(fixedAddress)
 {
     openChannels += this;
     sendTimer.setSingleShot(true);
@@ -66,7 +66,7 @@ void DeviceChannel::disconnectFromGateway()
         return;
     auto *closing = std::exchange(socket, nullptr);
     closing->disconnect(this);
-    if (fixedAddress || closing->state() != QTcpSocket::ConnectedState)
+    if (directDeviceAddress || closing->state() != QTcpSocket::ConnectedState)
         return closing->deleteLater();
     closing->write(encodeFrame(QStringLiteral("close")));
     closing->flush();
@@ -85,7 +85,7 @@ bool DeviceChannel::send(const DeviceCommand &command, std::function<void()> sen
     if (!IntSocketUtil::checkOrders(command.fields))
         return false;
     queue.enqueue({command, std::move(sent)});
-    lastSendingUserAction = UserAction::current();
+    lastSendingUserAction = UserActionId::current();
     scheduleNextCommand();
     return true;
 }
@@ -108,8 +108,8 @@ void DeviceChannel::sendNextCommand()
     if (socket && connectedAddress != targetAddress()) {
         auto unsentCommands = std::exchange(queue, {});
         disconnectFromGateway();
-        if (pendingReplies > 0)
-            reportFailure(Language::text("intsocket_closed"));
+        if (pendingReplyCount > 0)
+            dropCommandsAndReportError(Language::text("intsocket_closed"));
         unsentCommands.append(queue);
         queue = unsentCommands;
     }
@@ -129,7 +129,7 @@ void DeviceChannel::sendNextCommand()
     socket->write(encodeFrame(text));
     socket->flush();
     connectAttempts = 0;
-    pendingReplies += command.expectsReply;
+    pendingReplyCount += command.expectsReply;
     // Logs only the operation, which has at most two characters. The rest may be secret.
     log(QStringLiteral("sent %1, length %2").arg(command.fields.value(0).left(2)).arg(text.size()));
     scheduleNextCommand();
@@ -141,7 +141,7 @@ void DeviceChannel::connectToGateway()
 {
     connectedAddress = targetAddress();
     if (connectedAddress.host.isEmpty()) {
-        reportFailure(Language::text("device_no_address"));
+        dropCommandsAndReportError(Language::text("device_no_address"));
         return;
     }
     gatewayHostAndChannel = connectedAddress.host + u':' + channel;
@@ -173,10 +173,10 @@ void DeviceChannel::readReplies()
                 .arg(text.size()));
         if (reply.field(0) != channel)
             continue;
-        const UserActionScope actionScope(pendingReplies > 0 ? lastSendingUserAction : UserAction());
+        const UserActionScope actionScope(pendingReplyCount > 0 ? lastSendingUserAction : UserActionId());
         auto *receiver = this;
-        if (pendingReplies > 0)
-            --pendingReplies;
+        if (pendingReplyCount > 0)
+            --pendingReplyCount;
         else if (openChannels.contains(this))
             for (auto *other : std::as_const(openChannels))
                 if (other->channel == channel)
@@ -199,15 +199,15 @@ void DeviceChannel::handleConnectionLoss(const QString &error)
     socket = nullptr;
     connectTimeoutTimer.stop();
     sendTimer.stop();
-    if (pendingReplies > 0 || (!queue.isEmpty() && ++connectAttempts == 3))
-        reportFailure(error);
+    if (pendingReplyCount > 0 || (!queue.isEmpty() && ++connectAttempts == 3))
+        dropCommandsAndReportError(error);
     else if (!queue.isEmpty())
         sendTimer.start(commandInterval);
 }
 
-void DeviceChannel::reportFailure(const QString &error)
+void DeviceChannel::dropCommandsAndReportError(const QString &error)
 {
-    connectAttempts = pendingReplies = 0;
+    connectAttempts = pendingReplyCount = 0;
     queue.clear();
     if (const auto failed = this->errorHandler)
         runCatchingErrors([&] { failed(error); });

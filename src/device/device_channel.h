@@ -20,7 +20,7 @@ struct DeviceCommand
 
 namespace IntSocketUtil {
 // Emitted when a command is rejected, with an error text for the user.
-inline constexpr CommonEvent<QString> INVALID_COMMAND_DETECTED{"kestrin_order_check"};
+inline constexpr CommonEvent<QString> INVALID_COMMAND_EVENT{"kestrin_order_check"};
 // If a field contains "|", informs the user and returns false.
 bool checkOrders(const QStringList &fields);
 } // namespace IntSocketUtil
@@ -79,27 +79,27 @@ private:
     void sendNextCommand();
     IntSocketUtil::HostAndPort targetAddress() const
     {
-        return fixedAddress ? *fixedAddress : IntSocketUtil::gatewayAddress(channel);
+        return directDeviceAddress ? *directDeviceAddress : IntSocketUtil::gatewayAddress(channel);
     }
     void connectToGateway();
     void disconnectFromGateway();
     void readReplies();
     void handleConnectionLoss(const QString &error);
-    void reportFailure(const QString &error);
+    void dropCommandsAndReportError(const QString &error);
     void log(const QString &line) const;
 
     const QString channel;
     const ReplyHandler replyHandler;
     const ErrorHandler errorHandler;
-    const std::optional<IntSocketUtil::HostAndPort> fixedAddress;
+    const std::optional<IntSocketUtil::HostAndPort> directDeviceAddress;
     QQueue<QueuedCommand> queue;
     QTcpSocket *socket = nullptr;
     IntSocketUtil::HostAndPort connectedAddress;
     FrameReader frameReader;
-    UserAction lastSendingUserAction; // the user action that sent the last command
-    QTimer sendTimer;                 // until the next command or connection attempt
-    QTimer connectTimeoutTimer;       // while connecting
-    QString gatewayHostAndChannel;    // for error messages
+    UserActionId lastSendingUserAction; // the user action that sent the last command
+    QTimer sendTimer;                   // until the next command or connection attempt
+    QTimer connectTimeoutTimer;         // while connecting
+    QString gatewayHostAndChannel;      // for error messages
     int connectAttempts = 0;
-    int pendingReplies = 0;
+    int pendingReplyCount = 0;
 };

@@ -22,7 +22,7 @@ bool DeviceRequest::send(QObject *owner) const
             else if (failed)
                 failed(error);
         },
-        fixedAddress);
+        directDeviceAddress);
     channel->stopReceivingUnsolicitedReplies();
     const auto sent = [=, delay = timeout, timedOut = timeoutHandler] {
         *isSent = true;

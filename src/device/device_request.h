@@ -17,7 +17,7 @@ struct DeviceRequest
     std::function<void()> timeoutHandler{};
     // Called if the connection breaks after sending. If not set, errorHandler is called.
     std::function<void()> connectionLossHandler{};
-    std::optional<IntSocketUtil::HostAndPort> fixedAddress{};
+    std::optional<IntSocketUtil::HostAndPort> directDeviceAddress{};
 
     // The request is cancelled if its owner is destroyed. Returns false if the command is rejected.
     bool send(QObject *owner) const;

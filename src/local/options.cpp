@@ -49,7 +49,7 @@ QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
     return findCodeRowsByCondition<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
 }
 
-QString deviceInterfaceSetting(const QString &item, const QString &fallback)
+QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback)
 {
     for (const auto &setting : {EncryptedLocalStoreUtil::getItem(item),
                                 LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item)})

@@ -21,7 +21,7 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
 // takes precedence over the hotel's. If neither is set, or both are "config", returns the fallback.
-QString deviceInterfaceSetting(const QString &item, const QString &fallback = {});
+QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 
 // These functions ignore disabled ("halted") options, and return an empty text for a missing one.

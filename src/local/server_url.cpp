@@ -13,7 +13,7 @@ static Database &registeredHotelsDatabase()
     return database;
 }
 
-static std::optional<server_url> selectedServerUrl(const QString &code)
+static std::optional<server_url> findSelectedOrFirstServerUrl(const QString &code)
 {
     const auto lines =
         Database::of<server_url>().select<server_url>("WHERE code = ? ORDER BY isSelected = 'T' DESC, id", {code});
@@ -59,7 +59,7 @@ void setServerItem(const QString &code, const QString &url, Num speed)
 {
     if (code.isNull())
         return;
-    auto serverLine = selectedServerUrl(code).value_or(server_url{{}, {}, code});
+    auto serverLine = findSelectedOrFirstServerUrl(code).value_or(server_url{{}, {}, code});
     serverLine.url = url;
     serverLine.speed = speed;
     serverLine.isSys = serverLine.isSelected = QStringLiteral("T");
@@ -72,7 +72,7 @@ void setServerItem(const QString &code, const QString &url, Num speed)
 
 QString getServerItem(const QString &code)
 {
-    const auto serverLine = selectedServerUrl(code);
+    const auto serverLine = findSelectedOrFirstServerUrl(code);
     return serverLine ? serverLine->url : QStringLiteral("");
 }
 

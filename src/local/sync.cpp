@@ -137,7 +137,7 @@ void runInBackground(const std::function<QString()> &work, const std::function<v
     // instance() must be called here, in the main thread, so that the cache object belongs to it. `then` is called in
     // the thread of this object.
     QThreadPool::globalInstance()->start(
-        [work, then, cache = CodeTableCache::instance(), action = UserAction::current()] {
+        [work, then, cache = CodeTableCache::instance(), action = UserActionId::current()] {
             const QString error = work();
             QMetaObject::invokeMethod(cache, [error, then, action] {
                 const UserActionScope actionScope(action);

@@ -27,8 +27,8 @@ struct CppTypeInfo
 class Writer
 {
 public:
-    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. ArraysWithNullAsEmptyText
-    // sends arrays, too, but replaces null by an empty text in fields whose default is an empty text.
+    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. ArraysWithNullAsEmptyText sends
+    // arrays, too, but replaces null by an empty text in fields whose default is an empty text.
     enum ListFormat { Arrays, ArraysWithNullAsEmptyText, Collections };
     explicit Writer(ListFormat lists = Arrays)
         : listFormat(lists)
@@ -99,7 +99,7 @@ private:
         std::vector<QString> fields;
         const RecordType *recordType = nullptr;
         std::vector<std::unique_ptr<RecordMapping>> recordMappings;
-        std::vector<int> fieldOrderByName; // indexes of the fields in the order of their names
+        std::vector<int> fieldIndexesSortedByName; // indexes of the fields in the order of their names
     };
     // How many texts, classes and objects precede a position in the data. If one of them is repeated, AMF only sends
     // its index.
@@ -117,25 +117,25 @@ private:
     struct CachedValue
     {
         QVariant value;
-        qint64 memorySize = 0; // counts repeated objects each time
+        qint64 expandedSize = 0; // counts repeated objects each time
     };
     class ObjectReadingScope;
 
     // The `header` of a value contains its size, or the flags of an object. Later references identify an object by its
     // `index`.
-    bool readInto(const CppTypeInfo &valueType, void *target);
+    bool readValueInto(const CppTypeInfo &valueType, void *target);
     bool readComposite(int marker, const uchar *start, const CppTypeInfo &valueType, void *target);
     bool readCompositeContent(int marker, quint32 header, quint32 index, const CppTypeInfo &valueType, void *target);
     bool readReference(quint32 index, const CppTypeInfo &valueType, void *target);
     bool readArray(quint32 size, const CppTypeInfo &valueType, void *target);
     bool readVector(int marker, quint32 size, const CppTypeInfo &valueType, void *target);
     bool readObject(quint32 header, const CppTypeInfo &valueType, void *target);
-    bool storeNumber(double number, const CppTypeInfo &valueType, void *target);
+    bool convertAndStoreNumber(double number, const CppTypeInfo &valueType, void *target);
     void readField(const FieldMapping &mapping, void *row);
     void readFields(ClassTraits &traits, const RecordType &type, void *row);
     QVariantMap readMap(ClassTraits &traits);
     ClassTraits *readTraits(quint32 header);
-    const RecordMapping &findOrCreateMapping(ClassTraits &traits, const RecordType &type);
+    const RecordMapping &findOrCreateRecordMapping(ClassTraits &traits, const RecordType &type);
 
     bool stopWithError(const char *reason);
     bool hasEnoughBytesOrSetError(quint64 size) { return size <= quint64(end - cursor) || stopWithError("cut off"); }
@@ -153,8 +153,8 @@ private:
     int nestingDepth = 0;
     int skippedObjectDepth = 0;            // greater than 0 while an object is parsed only to skip it
     quint32 skippedSelfReferenceCount = 0; // references from an object to itself, directly or through others
-    qint64 bytesReadFromCache = 0;         // bytes that weren't decoded again, because their value was cached
-    qint64 referencedMemory = 0;           // total size of all objects read by reference
+    qint64 bytesNotDecodedAgain = 0;       // bytes that weren't decoded again, because their value was cached
+    qint64 expandedReferencesSize = 0;     // total size of all objects read by reference
     QString errorText;
     ReferenceTableSizes currentReferenceTableSizes;
     std::vector<QString> texts;

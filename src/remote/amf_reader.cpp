@@ -13,7 +13,7 @@ constexpr int maxNestingDepth = 100;
 constexpr int dateCacheSizeExponent = 10; // for 2^10 entries
 // Limits the size of the result, counting repeated objects each time. They are stored only once, but code that reads
 // the whole result visits them at every reference.
-constexpr qint64 maxReferencedMemory = 1 << 30;
+constexpr qint64 maxExpandedReferencesSize = 1 << 30;
 
 // Whether objects of this class only wrap a single value, such as a list.
 bool isCollectionWrapper(const QString &name)
@@ -56,7 +56,7 @@ QString decodeText(QByteArrayView bytes)
     return decodedLength ? text + decodeUtf8(bytes.sliced(decodedLength)) : decodeUtf8(bytes);
 }
 
-const CppTypeInfo &variantTypeInfo()
+const CppTypeInfo &typeInfoForAnyValue()
 {
     static const CppTypeInfo valueType(QMetaType::fromType<QVariant>());
     return valueType;
@@ -74,9 +74,9 @@ public:
         , index(reader.currentReferenceTableSizes.objects++)
     {
         if (index == reader.objects.size()) {
-            auto before = reader.currentReferenceTableSizes;
-            --before.objects;
-            reader.objects.push_back({start, before, false});
+            auto referenceTableSizesBeforeObject = reader.currentReferenceTableSizes;
+            --referenceTableSizesBeforeObject.objects;
+            reader.objects.push_back({start, referenceTableSizesBeforeObject, false});
         }
         wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
         reader.skippedObjectDepth += wasBeingRead;
@@ -112,13 +112,13 @@ Reader::Reader(QByteArrayView bytes)
 QVariant Reader::read()
 {
     QVariant value;
-    readInto(variantTypeInfo(), &value);
+    readValueInto(typeInfoForAnyValue(), &value);
     return value;
 }
 
 bool Reader::read(const QMetaType &type, void *value)
 {
-    return readInto(CppTypeInfo(type), value) && errorText.isEmpty();
+    return readValueInto(CppTypeInfo(type), value) && errorText.isEmpty();
 }
 
 bool Reader::stopWithError(const char *reason)
@@ -195,12 +195,12 @@ static bool storeValue(const CppTypeInfo &valueType, void *target, QVariant valu
     return true;
 }
 
-bool Reader::readInto(const CppTypeInfo &valueType, void *target)
+bool Reader::readValueInto(const CppTypeInfo &valueType, void *target)
 {
     if (valueType.isVariant) {
         auto &variant = *static_cast<QVariant *>(target);
         if (variant.isValid()) {
-            const bool isConverted = readInto(CppTypeInfo(variant.metaType()), variant.data());
+            const bool isConverted = readValueInto(CppTypeInfo(variant.metaType()), variant.data());
             if (!isConverted)
                 variant.clear();
             return isConverted;
@@ -222,10 +222,10 @@ bool Reader::readInto(const CppTypeInfo &valueType, void *target)
         const int value = int(readVariableLengthInt() << 3) >> 3;
         if (valueType.kind == RecordField::Any)
             return storeValue(valueType, target, value);
-        return storeNumber(value, valueType, target);
+        return convertAndStoreNumber(value, valueType, target);
     }
     case Double:
-        return storeNumber(readDouble(), valueType, target);
+        return convertAndStoreNumber(readDouble(), valueType, target);
     case String: {
         const auto &value = readText();
         if (valueType.kind == RecordField::Text) {
@@ -234,23 +234,23 @@ bool Reader::readInto(const CppTypeInfo &valueType, void *target)
         }
         bool isNumber = false;
         const double converted = valueType.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
-        return isNumber ? storeNumber(converted, valueType, target) : storeValue(valueType, target, value);
+        return isNumber ? convertAndStoreNumber(converted, valueType, target) : storeValue(valueType, target, value);
     }
     default:
         return readComposite(marker, start, valueType, target);
     }
 }
 
-bool Reader::storeNumber(double number, const CppTypeInfo &valueType, void *target)
+bool Reader::convertAndStoreNumber(double number, const CppTypeInfo &valueType, void *target)
 {
     switch (valueType.kind) {
-    case RecordField::Number:
+    case RecordField::NullableNumber:
         *static_cast<Num *>(target) = number;
         return true;
     case RecordField::Amount:
         *static_cast<Money *>(target) = number;
         return true;
-    case RecordField::QuantityValue:
+    case RecordField::DecimalNumber:
         *static_cast<DecimalQuantity *>(target) = number;
         return true;
     case RecordField::Double:
@@ -286,7 +286,7 @@ bool Reader::readComposite(int marker, const uchar *start, const CppTypeInfo &va
     if (!scope.wasBeingRead)
         return readCompositeContent(marker, header, scope.index, valueType, target);
     QVariant discarded;
-    readCompositeContent(marker, header, scope.index, variantTypeInfo(), &discarded);
+    readCompositeContent(marker, header, scope.index, typeInfoForAnyValue(), &discarded);
     ++skippedSelfReferenceCount;
     return false;
 }
@@ -296,7 +296,7 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
     switch (marker) {
     case Date: {
         const auto &date = this->readDate();
-        if (valueType.kind != RecordField::Date)
+        if (valueType.kind != RecordField::DateTime)
             return storeValue(valueType, target, date);
         *static_cast<QDateTime *>(target) = date;
         return true;
@@ -308,7 +308,7 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
             return false;
         auto &cachedValue = cachedValues[index].value;
         if (cachedValue.isValid()) {
-            bytesReadFromCache += header;
+            bytesNotDecodedAgain += header;
         } else {
             if (!tryConsumeMemoryBudget(header))
                 return false;
@@ -338,27 +338,27 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
         return false;
     }
     if (valueType.isVariant && cachedValues[index].value.isValid()) {
-        referencedMemory += cachedValues[index].memorySize;
-        return (referencedMemory < maxReferencedMemory || stopWithError("takes too much memory")) &&
+        expandedReferencesSize += cachedValues[index].expandedSize;
+        return (expandedReferencesSize < maxExpandedReferencesSize || stopWithError("takes too much memory")) &&
                tryConsumeMemoryBudget(64) && storeValue(valueType, target, cachedValues[index].value);
     }
     const auto savedCursor = cursor;
     const auto savedCounts = currentReferenceTableSizes;
-    const auto sharedBefore = bytesReadFromCache;
+    const auto sharedBefore = bytesNotDecodedAgain;
     const auto skippedBefore = skippedSelfReferenceCount;
-    const auto memoryBefore = referencedMemory;
+    const auto memoryBefore = expandedReferencesSize;
     cursor = objects[index].start;
     currentReferenceTableSizes = objects[index].tableSizesBeforeObject;
-    const bool isConverted = readInto(valueType, target);
-    const auto length = 64 + (cursor - objects[index].start) - (bytesReadFromCache - sharedBefore);
+    const bool isConverted = readValueInto(valueType, target);
+    const auto length = 64 + (cursor - objects[index].start) - (bytesNotDecodedAgain - sharedBefore);
     if (tryConsumeMemoryBudget(length) && errorText.isEmpty()) {
         cursor = savedCursor;
         currentReferenceTableSizes = savedCounts;
         // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
         // the object may be able to follow them.
-        referencedMemory += length;
+        expandedReferencesSize += length;
         if (valueType.isVariant && skippedSelfReferenceCount == skippedBefore)
-            cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - memoryBefore};
+            cachedValues[index] = {*static_cast<const QVariant *>(target), expandedReferencesSize - memoryBefore};
     }
     return isConverted;
 }
@@ -367,7 +367,7 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
 {
     QVariantMap valuesByName;
     for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(128); name = readText())
-        readInto(variantTypeInfo(), &valuesByName[name]);
+        readValueInto(typeInfoForAnyValue(), &valuesByName[name]);
     if (!hasEnoughBytesOrSetError(size)) // each value takes at least one byte
         return false;
 
@@ -382,13 +382,13 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
         auto *rows = static_cast<char *>(valueType.record->list.resize(target, size));
         bool isConverted = true;
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i)
-            isConverted &= readInto(row, rows + i * rowSize);
+            isConverted &= readValueInto(row, rows + i * rowSize);
         return isConverted;
     }
     if (!valuesByName.isEmpty()) {
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
-            readInto(variantTypeInfo(), &value);
+            readValueInto(typeInfoForAnyValue(), &value);
             if (value.isValid() && tryConsumeMemoryBudget(128))
                 valuesByName.insert(QString::number(i), value);
         }
@@ -396,7 +396,7 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
     }
     QVariantList list;
     for (quint32 i = 0; i < size && tryConsumeMemoryBudget(sizeof(QVariant)); ++i)
-        readInto(variantTypeInfo(), &list.emplaceBack());
+        readValueInto(typeInfoForAnyValue(), &list.emplaceBack());
     return storeValue(valueType, target, list);
 }
 
@@ -411,7 +411,7 @@ bool Reader::readVector(int marker, quint32 size, const CppTypeInfo &valueType, 
     QVariantList list;
     for (quint32 i = 0; i < size && tryConsumeMemoryBudget(sizeof(QVariant)); ++i) {
         if (marker == ObjectVector) {
-            readInto(variantTypeInfo(), &list.emplaceBack());
+            readValueInto(typeInfoForAnyValue(), &list.emplaceBack());
         } else if (marker == DoubleVector) {
             list.append(readDouble());
         } else {
@@ -454,7 +454,7 @@ bool Reader::readObject(quint32 header, const CppTypeInfo &valueType, void *targ
     if (!traits || !errorText.isEmpty())
         return false;
     if (traits->hasCustomFormat)
-        return isCollectionWrapper(traits->name) ? readInto(valueType, target)
+        return isCollectionWrapper(traits->name) ? readValueInto(valueType, target)
                                                  : stopWithError("a class with a format of its own");
     if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::OptionalRecord) {
         readFields(*traits, *valueType.record,
@@ -476,14 +476,14 @@ bool Reader::readObject(quint32 header, const CppTypeInfo &valueType, void *targ
 QVariantMap Reader::readMap(ClassTraits &traits)
 {
     std::vector<std::pair<QString, QVariant>> entries;
-    entries.reserve(std::max(traits.fields.size(), traits.fieldOrderByName.size()));
+    entries.reserve(std::max(traits.fields.size(), traits.fieldIndexesSortedByName.size()));
     for (const auto &name : traits.fields)
         if (tryConsumeMemoryBudget(128))
-            readInto(variantTypeInfo(), &entries.emplace_back(name, QVariant()).second);
+            readValueInto(typeInfoForAnyValue(), &entries.emplace_back(name, QVariant()).second);
     if (traits.mayHaveExtraFields)
         for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(128); name = readText())
-            readInto(variantTypeInfo(), &entries.emplace_back(name, QVariant()).second);
-    auto &sorted = traits.fieldOrderByName;
+            readValueInto(typeInfoForAnyValue(), &entries.emplace_back(name, QVariant()).second);
+    auto &sorted = traits.fieldIndexesSortedByName;
     if (sorted.size() != entries.size()) {
         sorted.resize(entries.size());
         std::iota(sorted.begin(), sorted.end(), 0);
@@ -496,7 +496,7 @@ QVariantMap Reader::readMap(ClassTraits &traits)
     return map;
 }
 
-const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, const RecordType &type)
+const Reader::RecordMapping &Reader::findOrCreateRecordMapping(ClassTraits &traits, const RecordType &type)
 {
     for (const auto &mapping : traits.recordMappings)
         if (mapping->type == &type)
@@ -505,7 +505,7 @@ const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, co
     mapping->type = &type;
     for (const auto &name : traits.fields) {
         const auto *field = type.field(name.toLatin1());
-        mapping->fields.push_back({field, field ? CppTypeInfo(field->type) : variantTypeInfo()});
+        mapping->fields.push_back({field, field ? CppTypeInfo(field->type) : typeInfoForAnyValue()});
     }
     traits.recordMappings.push_back(std::move(mapping));
     return *traits.recordMappings.back();
@@ -513,19 +513,19 @@ const Reader::RecordMapping &Reader::findOrCreateMapping(ClassTraits &traits, co
 
 void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 {
-    for (const auto &mapping : findOrCreateMapping(traits, type).fields)
+    for (const auto &mapping : findOrCreateRecordMapping(traits, type).fields)
         readField(mapping, row);
     if (traits.mayHaveExtraFields)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *field = type.field(name.toLatin1());
-            readField({field, field ? CppTypeInfo(field->type) : variantTypeInfo()}, row);
+            readField({field, field ? CppTypeInfo(field->type) : typeInfoForAnyValue()}, row);
         }
 }
 
 void Reader::readField(const FieldMapping &mapping, void *row)
 {
     const auto readAndWrite = [&](auto value) {
-        readInto(mapping.valueType, &value);
+        readValueInto(mapping.valueType, &value);
         mapping.field->writeRawValue(row, &value);
     };
     if (!mapping.field) {
@@ -537,10 +537,10 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     case RecordField::Text:
         if (marker == String) {
             ++cursor;
-            return mapping.field->writeTextPreservingNull(row, readText());
+            return mapping.field->writeTextDistinguishingNull(row, readText());
         }
         return readAndWrite(QString());
-    case RecordField::Number:
+    case RecordField::NullableNumber:
         if (marker == Double) {
             ++cursor;
             const Num number = readDouble();
@@ -549,7 +549,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return readAndWrite(Num());
     case RecordField::Amount:
         return readAndWrite(Money());
-    case RecordField::QuantityValue:
+    case RecordField::DecimalNumber:
         return readAndWrite(DecimalQuantity());
     case RecordField::Double:
         return readAndWrite(0.0);
@@ -557,7 +557,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return readAndWrite(0);
     case RecordField::Flag:
         return readAndWrite(false);
-    case RecordField::Date:
+    case RecordField::DateTime:
         return readAndWrite(QDateTime());
     default:
         break;
@@ -569,7 +569,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         mapping.field->readRawValue(row, value);
     // Some servers send an empty text instead of a missing list.
     const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
-    if (!readInto(mapping.valueType, value) && isText && mapping.valueType.kind == RecordField::List)
+    if (!readValueInto(mapping.valueType, value) && isText && mapping.valueType.kind == RecordField::List)
         stopWithError("a text in place of a list");
     mapping.field->writeRawValue(row, value);
     mapping.valueType.type.destroy(value);

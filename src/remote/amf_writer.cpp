@@ -167,11 +167,11 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
         writeByte(String);
         return writeText(string);
     }
-    case RecordField::Number:
+    case RecordField::NullableNumber:
         return writeDoubleWithMarker(static_cast<const Num *>(value)->toDouble());
     case RecordField::Amount:
         return writeDoubleWithMarker(static_cast<const Money *>(value)->toDouble());
-    case RecordField::QuantityValue:
+    case RecordField::DecimalNumber:
         return writeDoubleWithMarker(static_cast<const DecimalQuantity *>(value)->toDouble());
     case RecordField::Double:
         return writeDoubleWithMarker(*static_cast<const double *>(value));
@@ -179,7 +179,7 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
         return writeInteger(*static_cast<const int *>(value));
     case RecordField::Flag:
         return writeByte(*static_cast<const bool *>(value) ? True : False);
-    case RecordField::Date: {
+    case RecordField::DateTime: {
         const auto &date = *static_cast<const QDateTime *>(value);
         if (!date.isValid())
             return writeByte(Null);

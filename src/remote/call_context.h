@@ -44,7 +44,7 @@ public:
     struct Action
     {
         Callback<Fault> failureCallback{};
-        std::shared_ptr<void> pendingCallsToken{}; // destroyed when no call of the action is pending any more
+        std::shared_ptr<void> tokenHeldByPendingCalls{}; // destroyed when no call of the action is pending any more
         std::shared_ptr<bool> hasSentChange =
             std::make_shared<bool>(false); // set when a call that changes data is sent
     };

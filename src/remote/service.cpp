@@ -38,7 +38,7 @@ struct PendingCall
     Http::RunningRequest transfer;
     bool hasFailureCallback;
     ActionCallScope::Action action;
-    UserAction userAction = UserAction::current();
+    UserActionId userAction = UserActionId::current();
     bool isSentAfterWrite = isHandlingWriteReply;
     bool isRetried = false;
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
@@ -60,7 +60,7 @@ QHash<QString, std::shared_ptr<PendingCall>> pendingCalls; // by message id
 // Cancelled calls that the server may still execute, with the callbacks that run when their connections are closed.
 QHash<QString, QList<Callback<>>> abandonedCalls;
 // Calls that are queued until the user has restored the session.
-QList<std::shared_ptr<PendingCall>> callsForNextSession;
+QList<std::shared_ptr<PendingCall>> callsQueuedUntilSessionRestored;
 bool isSessionLost = false;
 
 void runLaterInEventLoop(std::function<void()> function)
@@ -114,7 +114,7 @@ void failCallWithoutSession(const RemoteCall &call)
     runLaterInEventLoop([fault = noSessionFault(call), failure = call.failureCallback] { failure(fault); });
 }
 
-bool tryQueueForNextSession(const std::shared_ptr<PendingCall> &pending)
+bool tryQueueUntilSessionRestored(const std::shared_ptr<PendingCall> &pending)
 {
     if (!isSessionLost || !pending->isReadOnly() || (pending->call.options & WithoutSession))
         return false;
@@ -124,12 +124,13 @@ bool tryQueueForNextSession(const std::shared_ptr<PendingCall> &pending)
         return other->call.successCallback.owner() == pending->call.successCallback.owner() &&
                other->call.operation == pending->call.operation && other->call.arguments == pending->call.arguments;
     };
-    const auto queuedCall = std::find_if(callsForNextSession.begin(), callsForNextSession.end(), isSameRequest);
-    if (queuedCall != callsForNextSession.end()) {
+    const auto queuedCall =
+        std::find_if(callsQueuedUntilSessionRestored.begin(), callsQueuedUntilSessionRestored.end(), isSameRequest);
+    if (queuedCall != callsQueuedUntilSessionRestored.end()) {
         failCallWithoutSession((*queuedCall)->call);
-        callsForNextSession.erase(queuedCall);
+        callsQueuedUntilSessionRestored.erase(queuedCall);
     }
-    callsForNextSession.append(pending);
+    callsQueuedUntilSessionRestored.append(pending);
     return true;
 }
 
@@ -148,7 +149,7 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     runCatchingErrors([&] {
         Q_EMIT Service::dispatcher()->remoteCallFailed(fault, !pending->hasFailureCallback && !isHandledByAction);
     });
-    if (!fault.isSessionLost() || !tryQueueForNextSession(pending))
+    if (!fault.isSessionLost() || !tryQueueUntilSessionRestored(pending))
         (isHandledByAction ? pending->action.failureCallback : pending->call.failureCallback)(fault);
 }
 
@@ -269,7 +270,7 @@ void handleReply(const QString &id, const Http::Response &response)
                             pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
         return failCall(pending, *fault);
-    const ActionCallScope action(pending->action.failureCallback, pending->action.pendingCallsToken);
+    const ActionCallScope action(pending->action.failureCallback, pending->action.tokenHeldByPendingCalls);
     const void *const body = type.isValid() ? reply.body.constData() : &reply.body;
     pending->call.successCallback.call(&body);
 }
@@ -330,7 +331,7 @@ RepeatableCallRecorder::RepeatableCallRecorder()
 RepeatableCallRecorder::~RepeatableCallRecorder() { currentCallRecorder = outer; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
-                   const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
+                   const QMetaType &answerType, const CallbackBase &success, const Callback<Fault> &failure,
                    const QString &endpoint)
 {
     RemoteCall call{QString::fromLatin1(method.destination),
@@ -386,7 +387,7 @@ void Service::send(RemoteCall call)
     if (pending->action.hasSentChange && !pending->isReadOnly())
         *pending->action.hasSentChange = true;
     if (session_invalid && !(pending->call.options & (WithoutSession | FireAndForget))) {
-        if (!tryQueueForNextSession(pending))
+        if (!tryQueueUntilSessionRestored(pending))
             failCallWithoutSession(pending->call);
         return;
     }
@@ -398,11 +399,11 @@ void Service::send(RemoteCall call)
     startCall(pending);
 }
 
-void Service::endSession()
+void Service::handleSessionEnded()
 {
     session_invalid = true;
     isSessionLost = false;
-    for (const auto &pending : std::exchange(callsForNextSession, {}))
+    for (const auto &pending : std::exchange(callsQueuedUntilSessionRestored, {}))
         failCallWithoutSession(pending->call);
 }
 
@@ -414,7 +415,7 @@ void Service::handleSessionRestored()
     // The server may still reject pending calls, because they were sent in the old session. These are sent again.
     for (const auto &pending : std::as_const(pendingCalls))
         pending->isFromLostSession = true;
-    for (const auto &pending : std::exchange(callsForNextSession, {}))
+    for (const auto &pending : std::exchange(callsQueuedUntilSessionRestored, {}))
         if (pending->call.successCallback || pending->call.failureCallback) // the caller still exists
             startCall(pending);
 }

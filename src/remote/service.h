@@ -85,7 +85,7 @@ struct RemoteCall
     CallOptions options;
     QVariantList arguments;
     QMetaType replyType; // invalid if the reply may have any type
-    AnyCallback successCallback;
+    CallbackBase successCallback;
     Callback<Fault> failureCallback;
     QString endpoint; // if empty, the URL of the current server line is used
 };
@@ -117,13 +117,13 @@ public:
     // The callbacks are never called before send() returns.
     static void send(RemoteCall call);
     static void send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
-                     const QMetaType &answerType, const AnyCallback &success, const Callback<Fault> &failure,
+                     const QMetaType &answerType, const CallbackBase &success, const Callback<Fault> &failure,
                      const QString &endpoint);
 
     // While this is true, only calls with the option WithoutSession or FireAndForget are sent.
     static bool session_invalid;
     // Must be called after a logout. Calls that wait for the next session fail.
-    static void endSession();
+    static void handleSessionEnded();
     // Must be called when the session is lost. Until the user has entered the password again, calls that only read data
     // are queued, so that no screen stays empty. All other calls fail.
     static void handleSessionLost();

@@ -15,7 +15,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "com.ostrel.ServiceAnalysis")
 
-struct Statistics
+struct TotalCallStatistics
 {
     qint64 request = 0, response = 0;
     QDateTime beginDate = QDateTime::currentDateTime();
@@ -23,9 +23,9 @@ struct Statistics
     QHash<QString, QElapsedTimer> requestTimers; // by message id
 };
 
-Statistics &statistics()
+TotalCallStatistics &statistics()
 {
-    static Statistics statistics;
+    static TotalCallStatistics statistics;
     return statistics;
 }
 
@@ -107,7 +107,7 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
     statistics().requestTimers[call.messageId].start();
     qCDebug(log).noquote().nospace() << "发送  请求:" << operation.request << " messageId:" << call.messageId
                                      << "目录:" << call.destination << "方法:" << call.operation
-                                     << "参数:" << argumentText(call);
+                                     << "参数:" << argumentsTextForLog(call);
 }
 
 void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)
@@ -123,12 +123,12 @@ void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetyp
                    QStringLiteral(" fault:[%1] %2 , %3").arg(fault.faultCode, fault.faultString, fault.faultDetail));
 }
 
-QList<OperationVO> operationStatistics() { return statistics().operations.values(); }
+QList<OperationVO> statisticsOfAllOperations() { return statistics().operations.values(); }
 
 void printTraffic()
 {
     qCDebug(log) << "操作统计";
-    for (const auto &operation : operationStatistics())
+    for (const auto &operation : statisticsOfAllOperations())
         qCDebug(log).noquote().nospace() << operation.endpoint << '?' << operation.destination << '#'
                                          << operation.operation << " count:" << operation.count
                                          << " request:" << operation.request << " response:" << operation.response;
@@ -137,7 +137,7 @@ void printTraffic()
         qCDebug(log).noquote() << id;
 }
 
-QString argumentText(const RemotingMessage &call)
+QString argumentsTextForLog(const RemotingMessage &call)
 {
     return QString::fromUtf8(
         QJsonDocument(loggableValue(call.operation, call.body).toArray()).toJson(QJsonDocument::Compact));

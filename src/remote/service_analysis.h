@@ -20,10 +20,10 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
 void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size);
 void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault);
 
-QList<OperationVO> operationStatistics();
+QList<OperationVO> statisticsOfAllOperations();
 void printTraffic();
 
 // Returns the arguments as JSON for the log, without passwords and other secrets.
-QString argumentText(const RemotingMessage &call);
+QString argumentsTextForLog(const RemotingMessage &call);
 
 } // namespace ServiceAnalysis

@@ -177,9 +177,9 @@ void installMainWindowHooks()
 {
     mainWindowHooks = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
-        .openTray = open<UnfinishedRecordsPanel>,
+        .openUnfinishedRecords = open<UnfinishedRecordsPanel>,
         .dayUse = open<DayUseDeparturesPanel>,
-        .openPhoneLinkPanel = open<PhoneActionsPanel>,
+        .openPhoneActionsPanel = open<UserMobileAppPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
         .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
@@ -191,16 +191,16 @@ void installMainWindowHooks()
         .createMarquee = []() -> QWidget * { return new MarqueeClient; },
         .openLockWindow = TimeOutWnd::lock,
         .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
-        .readDoorCard = DoorCardReader::readCard,
+        .readDoorCard = ReadDoorCardDialog::readCard,
         .openMemberSearch = [](const QString &purpose,
                                const auto &picked) { return ListMemberQueryWnd::open({}, picked, purpose); },
         .openReportRebuild = NightAuditReBuildReportFlowProcessWnd::open,
-        .openInvoice = openInvoiceRequestForm,
+        .openInvoiceRequestForm = openInvoiceRequestForm,
     };
     deleteOldPreviews(); // left by a crash
     MessageLink::openStay = [](Num id) { openStay(id); };
     resolveInterruptedCardPayments();
-    installDoorCardPromptHandler();
+    installDoorCardPromptHandlers();
     for (auto *begin : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
                         &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);

@@ -250,7 +250,7 @@ private Q_SLOTS:
         QCOMPARE(paymentCount, 3);
 
         TypeAhead::typingPause = std::chrono::hours(1);
-        UserAction::begin();
+        UserActionId::begin();
         grid->setFocus();
         grid->selectRow(0);
         for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})

@@ -91,7 +91,7 @@ private Q_SLOTS:
         StaticVar::setServerUrl(hotel->address());
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
         FullScreenMask::start(std::chrono::milliseconds(500));
-        ExceptUtil::startHandlingFaults();
+        ExceptUtil::startHandlingRemoteFaults();
     }
     void init()
     {
@@ -192,7 +192,7 @@ private Q_SLOTS:
     void supervisorGrantsRightOnlyOnce()
     {
         for (const auto &[password, outcome] : {std::pair("wrong", CLIENT_HOME), std::pair("mivo", CLIENT_MKT_HOTEL)}) {
-            openScreen(CLIENT_MKT_HOTEL);
+            openScreenIfPermitted(CLIENT_MKT_HOTEL);
             QTRY_VERIFY(isTextVisible(Language::text("supervisor_title")));
             QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
             QTRY_VERIFY(!FullScreenMask::hasMask());
@@ -207,7 +207,7 @@ private Q_SLOTS:
             Popup::closeAllPopups();
         }
         Views::openClient(CLIENT_HOME);
-        openScreen(CLIENT_MKT_HOTEL);
+        openScreenIfPermitted(CLIENT_MKT_HOTEL);
         QTRY_VERIFY2(isTextVisible(Language::text("supervisor_title")),
                      "the supervisor's permission is valid only once");
     }
@@ -352,7 +352,7 @@ private Q_SLOTS:
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
         mainWindowHooks.hasUnsavedWork = [] { return TestScreen::wasSavedToTray; };
-        mainWindowHooks.openTray = [&](QWidget *) { trayOpened = true; };
+        mainWindowHooks.openUnfinishedRecords = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             pressKey(Qt::Key_F12);
             QVERIFY(isTextVisible(Language::text("tray_login_out_check")));
@@ -363,7 +363,7 @@ private Q_SLOTS:
         mainWindowHooks.hasUnsavedWork = [] { return false; };
         TestScreen::refusesToLeave = true;
         pressKey(Qt::Key_F12);
-        requestProgramExit();
+        exitProgramAfterConfirmation();
         QVERIFY(commands.isEmpty() && !isTextVisible(Language::text("system_not_check_out_program")));
         TestScreen::refusesToLeave = false;
         pressKey(Qt::Key_F12);

@@ -22,7 +22,7 @@ struct TestScreen : HistroyClient
     QVariant returnHistroyData() override { return page; }
     void opened() override { ++openCount; }
 
-    bool restartsWhenReopened() const override { return page == 7; }
+    bool restartsIfAlreadyOpen() const override { return page == 7; }
     Num unsavedRecordTrayId() const override { return trayItemId; }
     bool checksInvalidInputOnLeave() const override { return trayItemId.hasValue(); }
 

@@ -6,7 +6,7 @@
 #include "hotel/calls/send_once.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/stay_desk.h"
@@ -118,7 +118,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postLineFromNewForm("2020", 66));
         const auto faultOfNextPosting = postLineFromNewForm("2020", 67);
-        QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadySentFault(*faultOfNextPosting) &&
+        QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadyProcessedFault(*faultOfNextPosting) &&
                      !PendingRequest::isDuplicateOfProcessedRequest(*faultOfNextPosting),
                  "the earlier posting arrived, but this one is still to be sent");
         QVERIFY(!postLineFromNewForm("2020", 67));
@@ -193,7 +193,7 @@ private Q_SLOTS:
             arrivedPayment.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
             arrivedPayment.save();
             const auto fault = postLineFromNewForm("9000", 112);
-            QVERIFY(fault && PendingRequest::isAlreadySentFault(*fault));
+            QVERIFY(fault && PendingRequest::isAlreadyProcessedFault(*fault));
             QCOMPARE(PendingRequest::isDuplicateOfProcessedRequest(*fault), isDuplicate);
             QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
             QCOMPARE(postedLineCount(112), expectedPostings);
@@ -215,9 +215,9 @@ private Q_SLOTS:
             arrivedPayment.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
             arrivedPayment.save();
             bool isReversed = false;
-            FolioChanges::sendLineChanges({line}, "Cash", createUniqueTimestamp(),
-                                          [](const Callback<> &done, const Callback<Fault> &) { done(); },
-                                          {this, [&] { isReversed = true; }}, {});
+            FolioChanges::sendLineChangeRequest({line}, "Cash", createUniqueTimestamp(),
+                                                [](const Callback<> &done, const Callback<Fault> &) { done(); },
+                                                {this, [&] { isReversed = true; }}, {});
             QTRY_VERIFY(isReversed);
             QVERIFY(!postLineFromNewForm("9000", 112));
             QCOMPARE(postedLineCount(112), ++expectedPostings);
@@ -248,8 +248,8 @@ private Q_SLOTS:
     {
         const Num minibar = 7, beer = 8;
         const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
-            return Deposits::findPaymentsWithLostReply(selectedLines,
-                                                       hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
+            return Deposits::findLinesOfLostPayments(selectedLines,
+                                                     hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
         const auto paymentLine = [&](double amount) {
             return Num(hotel->database.queryValue("select id from account where pay = ?", {amount}).toDouble());
@@ -284,7 +284,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postLineFromNewForm("9000", 39, {}, {water}));
         const auto fault = postLineFromNewForm("9000", 40);
-        QVERIFY(fault && PendingRequest::isAlreadySentFault(*fault));
+        QVERIFY(fault && PendingRequest::isAlreadyProcessedFault(*fault));
         QCOMPARE(acceptedPayments({water}), {paymentLine(39)});
         failNextCall(*hotel, "saveAccount", "lost");
         const auto lostReplyFault = postLineFromNewForm("9000", 41, {}, {juice});
@@ -309,10 +309,10 @@ private Q_SLOTS:
             hotel->database.run("update account set act_flag = 'CO' where pay = ?", {amount});
         };
         const auto splitPayment = [&](double amount) {
-            FolioRequestParameters request;
+            FolioOperationParameters request;
             request.lineToSplit = hotel->database.find<Account>("pay = ?", {amount}).value(0);
             request.splitAmount = 100;
-            AccountSubFacadeService::splitAccount(request.toDto(), {}, {});
+            AccountSubFacadeService::splitAccount(request.toAccountDto(), {}, {});
             QTRY_COMPARE(postedLineCount(amount), 0);
         };
         double amount = 300;

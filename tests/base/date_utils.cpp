@@ -157,7 +157,7 @@ private Q_SLOTS:
         QVERIFY(canOmitYear(parseDate("2023-12-31")) && canOmitYear(parseDate("2024-06-30")));
         QVERIFY(!canOmitYear(parseDate("2023-01-05")) && !canOmitYear(parseDate("2024-12-31")));
         // The offset to the server's clock also applies to later times.
-        QVERIFY(std::abs(toServerTime(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
+        QVERIFY(std::abs(toServerClockTime(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
     }
 
     void newBusinessDateIsSignalled()

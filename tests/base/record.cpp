@@ -45,8 +45,8 @@ private Q_SLOTS:
         QCOMPARE(type.fields.first().name, "id");
         QCOMPARE(type.fields.last().name, "width");
         QCOMPARE(RecordType::findByName("com.example.Bed"), &RecordType::of<Bed>());
-        QCOMPARE(type.field("spares")->recordType(), &RecordType::of<Pillow>());
-        QCOMPARE(type.field("pillow")->recordType(), &RecordType::of<Pillow>());
+        QCOMPARE(type.field("spares")->nestedRecordType(), &RecordType::of<Pillow>());
+        QCOMPARE(type.field("pillow")->nestedRecordType(), &RecordType::of<Pillow>());
         QCOMPARE(type.field("nothing"), nullptr);
     }
 

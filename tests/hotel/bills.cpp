@@ -71,12 +71,13 @@ private Q_SLOTS:
         QCOMPARE(linesSql("select 1 where 1=1 UNION select 2 where 1=1", "a.id = 3"), "select 1 where a.id = 3 ");
         QCOMPARE(linesSql("select 1", ""), QString());
         const QVariantList row{"807", QDateTime(), "1000", "房费", QDateTime(), 10.004, 0};
-        auto bill = billLinesFromRows("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
-        QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
-        QCOMPARE(sumLines(billLinesFromRows("summary", {QVariant(QVariantList{"房费", 8, 3})})), Sums({8.0, 3.0}));
+        auto bill = billLinesFromServerRows("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
+        QCOMPARE(sumLines(bill), ChargeAndPaymentSums({10.0, 5.5}));
+        QCOMPARE(sumLines(billLinesFromServerRows("summary", {QVariant(QVariantList{"房费", 8, 3})})),
+                 ChargeAndPaymentSums({8.0, 3.0}));
         QVERIFY(!createEmptyBillLine("resBill").contains("date"));
         bill << createEmptyBillLine("checkoutBill");
-        QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
+        QCOMPARE(sumLines(bill), ChargeAndPaymentSums({10.0, 5.5}));
     }
 };
 

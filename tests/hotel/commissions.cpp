@@ -85,9 +85,9 @@ private Q_SLOTS:
     void paidRecordCannotChangeStatus()
     {
         for (const auto *status : {"I", "A", "X", "O"})
-            QVERIFY2(!CommissionTransition::isAllowed("O", status), status);
-        QVERIFY(!CommissionTransition::isAllowed("I", "O")); // not audited yet
-        QVERIFY(!CommissionTransition::isAllowed("X", "A"));
+            QVERIFY2(!CommissionStateCommand::isAllowed("O", status), status);
+        QVERIFY(!CommissionStateCommand::isAllowed("I", "O")); // not audited yet
+        QVERIFY(!CommissionStateCommand::isAllowed("X", "A"));
     }
 };
 

@@ -2,7 +2,7 @@
 #include "hotel/price/price_setting.h"
 #include "hotel/price/price_sheet.h"
 #include "hotel/price/rate_adjustment.h"
-#include "hotel/system/sync_status.h"
+#include "hotel/system/price_sync_status.h"
 
 #include <QTest>
 
@@ -157,28 +157,29 @@ private Q_SLOTS:
             PriceChartData::fromRows({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
                                       QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
         QCOMPARE(chart.seriesNames, QStringList({"WEB", "BAR"}));
-        QCOMPARE(PriceChartData::tooltip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
-        QCOMPARE(PriceChartData::tooltip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
+        QCOMPARE(PriceChartData::tooltip(chart.dailyRows.last(), "BAR"), "2024-03-02BAR:1234567/12");
+        QCOMPARE(PriceChartData::tooltip(chart.dailyRows.first(), "WEB"), "2024-03-01WEB:260.5");
     }
 
     void stalledSyncIsReported()
     {
-        for (const auto &[progress, finalPhase] : {std::pair("0.5", SyncStatus::Stalled), {"1.0", SyncStatus::Done}}) {
-            SyncStatus status;
+        for (const auto &[progress, finalPhase] :
+             {std::pair("0.5", PriceSyncStatus::Stalled), {"1.0", PriceSyncStatus::Done}}) {
+            PriceSyncStatus status;
             const auto answer = QString(progress) + ",17,rates,of today";
-            QList<SyncStatus::Phase> phases;
+            QList<PriceSyncStatus::Phase> phases;
             for (int i = 0; i < 4; ++i) {
                 status.parseReply(answer);
                 phases += status.phase;
             }
-            QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::ProgressUnchanged, SyncStatus::ProgressUnchanged,
-                                    finalPhase}));
+            QCOMPARE(phases, QList({PriceSyncStatus::Running, PriceSyncStatus::ProgressUnchanged,
+                                    PriceSyncStatus::ProgressUnchanged, finalPhase}));
             QCOMPARE(status.text, "rates");
             status.setUnknown();
             status.parseReply(answer);
             QCOMPARE(status.phase, finalPhase);
             status.parseReply("0.5,18,prices");
-            QCOMPARE(status.phase, SyncStatus::Running);
+            QCOMPARE(status.phase, PriceSyncStatus::Running);
         }
     }
 };

@@ -1,5 +1,5 @@
+#include "hotel/receivable/payment_match.h"
 #include "hotel/receivable/shown_receivable.h"
-#include "hotel/receivable/write_off.h"
 
 #include <QtTest>
 
@@ -18,10 +18,10 @@ class ReceivablesTest : public QObject
         (amount < 0 ? entry.pay : entry.charge) = Money(std::abs(amount)).toString();
         return entry;
     }
-    static QString describePaymentAssignments(const WriteOff &writeOff)
+    static QString describePaymentAssignments(const PaymentMatch &paymentMatch)
     {
         QStringList pairs;
-        for (const auto &pair : writeOff.paymentAssignments())
+        for (const auto &pair : paymentMatch.paymentAssignments())
             pairs << pair.number.toString() + '<' + pair.inumber.toString() + ':' + pair.charge.toString();
         return pairs.join(' ');
     }
@@ -34,35 +34,35 @@ private Q_SLOTS:
         auto reversedCharge = createEntry(5, 40);
         reversedCharge.charge = "-40"; // a reversed charge
         // The entries are in the order of the list, the latest first.
-        WriteOff writeOff({createEntry(6, -1000), reversedCharge, createEntry(4, -700), createEntry(3, 500), partlyPaid,
-                           createEntry(1, 500)});
-        QCOMPARE(writeOff.charges.size(), 3);
-        QCOMPARE(writeOff.payments.size(), 3);
-        writeOff.coverOldestCharges();
-        QCOMPARE(describePaymentAssignments(writeOff), ""); // no payment is selected
+        PaymentMatch paymentMatch({createEntry(6, -1000), reversedCharge, createEntry(4, -700), createEntry(3, 500),
+                                   partlyPaid, createEntry(1, 500)});
+        QCOMPARE(paymentMatch.charges.size(), 3);
+        QCOMPARE(paymentMatch.payments.size(), 3);
+        paymentMatch.coverOldestCharges();
+        QCOMPARE(describePaymentAssignments(paymentMatch), ""); // no payment is selected
 
-        writeOff.setPaymentUsed(0, true);
-        writeOff.coverOldestCharges();
-        QCOMPARE(describePaymentAssignments(writeOff), "1<4:500 2<4:200");
-        writeOff.setPaymentUsed(1, true);
-        QCOMPARE(writeOff.remainingPaymentAmount(), Money(40));
-        writeOff.coverCharge(2, 500);
-        QCOMPARE(describePaymentAssignments(writeOff), "1<4:500 2<4:200 3<5:40");
-        writeOff.coverCharge(0, 0);
-        writeOff.coverCharge(1, 1000);
-        QCOMPARE(writeOff.coveredAmount(1), Money(400)); // 1000 was entered, but only 400 of this charge is open
-        writeOff.setPaymentUsed(0, false);
-        QCOMPARE(describePaymentAssignments(writeOff), "2<5:40");
-        QCOMPARE(writeOff.remainingPaymentAmount(), Money(0));
+        paymentMatch.setPaymentSelected(0, true);
+        paymentMatch.coverOldestCharges();
+        QCOMPARE(describePaymentAssignments(paymentMatch), "1<4:500 2<4:200");
+        paymentMatch.setPaymentSelected(1, true);
+        QCOMPARE(paymentMatch.remainingPaymentAmount(), Money(40));
+        paymentMatch.setCoveredAmount(2, 500);
+        QCOMPARE(describePaymentAssignments(paymentMatch), "1<4:500 2<4:200 3<5:40");
+        paymentMatch.setCoveredAmount(0, 0);
+        paymentMatch.setCoveredAmount(1, 1000);
+        QCOMPARE(paymentMatch.coveredAmount(1), Money(400)); // 1000 was entered, but only 400 of this charge is open
+        paymentMatch.setPaymentSelected(0, false);
+        QCOMPARE(describePaymentAssignments(paymentMatch), "2<5:40");
+        QCOMPARE(paymentMatch.remainingPaymentAmount(), Money(0));
     }
 
     void partialPaymentLeavesRestOpen()
     {
         for (const double amount : {500., -500.}) {
             auto item = createEntry(1, amount);
-            item.writeOffEntryPart(amount / 2);
+            item.matchEntryPart(amount / 2);
             QCOMPARE(item.openAmount(), Money(amount / 2));
-            item.writeOffEntryPart(-amount / 2);
+            item.matchEntryPart(-amount / 2);
             QCOMPARE(item.openAmount(), Money(amount));
         }
     }
@@ -81,12 +81,12 @@ private Q_SLOTS:
         }
         view.entries = {createEntry(3, 500), createEntry(2, -500), createEntry(4, 500)};
         QCOMPARE(view.oldestDebtDate(), QDate(2026, 5, 3));
-        QCOMPARE(view.writeOffError(), "");
+        QCOMPARE(view.paymentMatchError(), "");
         QCOMPARE(view.transferError(), "select_effect_account");
         view.entries[2].auditTag = "0";
-        QCOMPARE(view.writeOffError(), "is_hander_shenhe");
+        QCOMPARE(view.paymentMatchError(), "is_hander_shenhe");
         view.selectedEntries = {view.entries[0]};
-        QCOMPARE(view.writeOffError() + view.transferError(), "");
+        QCOMPARE(view.paymentMatchError() + view.transferError(), "");
     }
 
     void entriesAreFilteredBySearch_data()

@@ -50,13 +50,13 @@ private Q_SLOTS:
         QVERIFY(!filter.matchesRoom(room, flags));
         filter.setSelected(Filter::Floor, "3", true);
         filter.setSelected(Filter::Feature, "WIN", true);
-        filter.setSelected(Filter::Status, "vip", true);
+        filter.setSelected(Filter::RoomFlags, "vip", true);
         QVERIFY(filter.matchesRoom(room, flags));
         filter.setSelected(Filter::RoomType, "ST", true);
         QVERIFY(!filter.matchesRoom(room, flags));
         filter.clearSelection(Filter::RoomType);
-        filter.clearSelection(Filter::Status);
-        filter.setSelected(Filter::Status, "no such mark", true);
+        filter.clearSelection(Filter::RoomFlags);
+        filter.setSelected(Filter::RoomFlags, "no such mark", true);
         QVERIFY(!filter.matchesRoom(room, flags));
     }
 
@@ -92,8 +92,8 @@ private Q_SLOTS:
         const auto bars = RoomChart::createRoomCountBars(rows, 8, "Other");
         QCOMPARE(bars.size(), 9);
         QCOMPARE(bars[1].name, "Suite");
-        QCOMPARE(bars[2].relativeLength, 0.0);
-        QCOMPARE(bars[7].relativeLength, 1.0);
+        QCOMPARE(bars[2].lengthRelativeToLongest, 0.0);
+        QCOMPARE(bars[7].lengthRelativeToLongest, 1.0);
         QCOMPARE(bars[8].count, 9 + 10 + 11);
         QCOMPARE(RoomChart::createRoomCountBars(rows.first(9), 8, "Other").size(), 8);
         QCOMPARE(RoomChart::createPieChartSlices(

@@ -78,7 +78,7 @@ private Q_SLOTS:
         QVERIFY(!quotaOfHotel.w2.isNull() && !quotaOfHotel.w2Value.isNull() && quotaOfHotel.w5.isNull());
         const auto quota = QVariant::fromValue(quotaOfHotel);
         QCOMPARE(QuotaFormData::weekdayValuesFromQuota(quota)["w1"], "*|0.9");
-        QVERIFY(weekdayQuotaText(quota, 1).startsWith("*0.9\n") && weekdayQuotaText(quota, 5).isEmpty());
+        QVERIFY(quotaTextForWeekday(quota, 1).startsWith("*0.9\n") && quotaTextForWeekday(quota, 5).isEmpty());
         QVERIFY(QuotaFormData({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
     }
 
@@ -136,7 +136,7 @@ private Q_SLOTS:
         channel.ota = "A";
         channel.name = "Channel A";
         const QVariantMap product{{"ota", "A"}, {"otasText", "A,B,A"}, {"payMethod", "PM1"}, {"roomType", "SK"}};
-        QCOMPARE(salesChannelNames(product, {channel}), "Channel A,B");
+        QCOMPARE(salesChannelNamesOfProduct(product, {channel}), "Channel A,B");
         CodeRuleDto ruleOfOtherChannel;
         ruleOfOtherChannel.type = "PM";
         ruleOfOtherChannel.ota = "B";
@@ -144,7 +144,8 @@ private Q_SLOTS:
         QCOMPARE(payMethodName(product, {ruleOfOtherChannel}), "PM1");
 
         QStringList texts;
-        for (const auto &day : createCalendarEntries({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
+        for (const auto &day :
+             createAvailabilityCalendarEntries({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
             texts << day.price + day.priceColor;
         QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
 
@@ -160,8 +161,8 @@ private Q_SLOTS:
     {
         const QVariantMap closedSunday{{"rsvDate", QDate(2026, 3, 1).startOfDay()}, {"isCloseFlag", "T"}};
         const QVariantMap openMonday{{"rsvDate", QDate(2026, 3, 2).startOfDay()}, {"isCloseFlag", "F"}};
-        QVERIFY(resumesStoppedSale({openMonday, closedSunday}, {{"0", "F"}}));
-        QVERIFY(!resumesStoppedSale({openMonday, closedSunday}, {{"0", "T"}, {"1", "F"}}));
+        QVERIFY(wouldResumeStoppedRoomSales({openMonday, closedSunday}, {{"0", "F"}}));
+        QVERIFY(!wouldResumeStoppedRoomSales({openMonday, closedSunday}, {{"0", "T"}, {"1", "F"}}));
     }
 };
 

@@ -32,18 +32,18 @@ private Q_SLOTS:
             SendDecision
                 expectedDecisions[3]; // for a retry, a request with the same content, and one with other content
         } rows[] = {
-            {beingSent, false, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
-            {beingSent, true, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
+            {beingSent, false, {FindResult, RejectDueToEarlierRequest, RejectDueToEarlierRequest}},
+            {beingSent, true, {FindResult, RejectDueToEarlierRequest, RejectDueToEarlierRequest}},
             {lost, false, {FindResult, CheckEarlierRequestOutcome, CheckEarlierRequestOutcome}},
             {lost, true, {FindResult, FindResult, FindResult}},
-            {foundWhileSending, false, {FindResult, ReportEarlierRequest, ArchiveEarlierAndSend}},
-            {foundWhileSending, true, {FindResult, ReportEarlierRequest, ReportEarlierRequest}},
+            {foundWhileSending, false, {FindResult, RejectDueToEarlierRequest, ArchiveEarlierAndSend}},
+            {foundWhileSending, true, {FindResult, RejectDueToEarlierRequest, RejectDueToEarlierRequest}},
             {found, false, {FindResult, CheckEarlierRequestOutcome, ArchiveEarlierAndSend}},
             {found, true, {FindResult, FindResult, FindResult}},
             {done, false, {FindResult, Send, Send}},
-            {done, true, {ReportEarlierRequest, Send, Send}},
+            {done, true, {RejectDueToEarlierRequest, Send, Send}},
             {doneWithoutReply, false, {FindResult, CheckEarlierRequestOutcome, ArchiveEarlierAndSend}},
-            {doneWithoutReply, true, {ReportEarlierRequest, Send, Send}},
+            {doneWithoutReply, true, {RejectDueToEarlierRequest, Send, Send}},
         };
         QTest::addColumn<PendingRequest>("request");
         QTest::addColumn<PendingRequest>("earlier");

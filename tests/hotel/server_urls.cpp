@@ -41,18 +41,22 @@ private Q_SLOTS:
     {
         const QString vendorUrl = "https://h1.mivo.example/", hotelUrl = "http://10.0.0.1/";
         using Selected = std::pair<QString, double>;
-        using ServerUrlUtil::findFastestUrl;
-        QCOMPARE(findFastestUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {}, true),
-                 Selected(hotelUrl, 20));
-        QCOMPARE(findFastestUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {}, false),
-                 Selected(vendorUrl, 800));
-        QCOMPARE(findFastestUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 0)}, {}, true),
-                 Selected(vendorUrl, 800));
-        QCOMPARE(findFastestUrl({createServerAddress("http://a/", 7), createServerAddress("http://b/", 7)}, {}, false),
-                 Selected("http://a/", 7));
+        using ServerUrlUtil::findFastestMeasuredUrl;
         QCOMPARE(
-            findFastestUrl({createServerAddress("http://a/", 0), createServerAddress("http://b/", 0)}, "a,b", true),
-            Selected("a", 0));
+            findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {}, true),
+            Selected(hotelUrl, 20));
+        QCOMPARE(
+            findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {}, false),
+            Selected(vendorUrl, 800));
+        QCOMPARE(
+            findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 0)}, {}, true),
+            Selected(vendorUrl, 800));
+        QCOMPARE(findFastestMeasuredUrl({createServerAddress("http://a/", 7), createServerAddress("http://b/", 7)}, {},
+                                        false),
+                 Selected("http://a/", 7));
+        QCOMPARE(findFastestMeasuredUrl({createServerAddress("http://a/", 0), createServerAddress("http://b/", 0)},
+                                        "a,b", true),
+                 Selected("a", 0));
         QCOMPARE(ServerUrlUtil::speedText(createServerAddress(vendorUrl, 900)), "256KB/S");
         QCOMPARE(ServerUrlUtil::speedText(createServerAddress(hotelUrl, 900)), "900KB/S");
     }
@@ -136,9 +140,9 @@ private Q_SLOTS:
         QCOMPARE(getItem(DB_BUILD_FLAG), "true");
         QCOMPARE(getServerItem("H1"), "");
         auto hotel = listRegisteredHotel().value(0);
-        QCOMPARE(ServerUrlUtil::urlNamesOfHotel(hotel), QStringList({"One", "Two"}));
+        QCOMPARE(ServerUrlUtil::displayNamesOfServerUrls(hotel), QStringList({"One", "Two"}));
         hotel.url += ",http://c/";
-        QCOMPARE(ServerUrlUtil::urlNamesOfHotel(hotel), QStringList({"Lake", "Lake1", "Lake2"}));
+        QCOMPARE(ServerUrlUtil::displayNamesOfServerUrls(hotel), QStringList({"Lake", "Lake1", "Lake2"}));
         Registration::removeHotel(hotel);
         QCOMPARE(getItem(HOTEL_OR_GROUP_CODE), "");
         QVERIFY(listRegisteredHotel().isEmpty());
@@ -153,11 +157,11 @@ private Q_SLOTS:
                                             "{\"url\":\"https://b\"}]}");
         };
         LoadConfig::varoPlatformURLNew = server.url("lines/");
-        Registration::NamedServerUrls lines;
+        Registration::ServerUrlsAndNames lines;
         GlobalPlatformUtil::getServerUrl("MIVO", "H/1", {this, [&](const QVariantList &answer) {
                                                              lines = Registration::parseServerUrlsFromVendor(answer);
                                                          }});
-        QTRY_COMPARE(lines.addresses, QStringList({"http://a/", "https://b/"}));
+        QTRY_COMPARE(lines.urls, QStringList({"http://a/", "https://b/"}));
         QCOMPARE(lines.names, QStringList({"unknown", "unknown"}));
         QCOMPARE(requestedPath, "/lines/H%2F1_MIVO");
     }

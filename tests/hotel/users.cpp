@@ -68,17 +68,17 @@ private Q_SLOTS:
         auto tree = buildRightsTree(rights, categories);
         QCOMPARE(tree.size(), 2);
         QCOMPARE(value(tree[0], "mark"), QVariant("indeterminate"));
-        QCOMPARE(rightCodesToSave(rights, tree, rights), QString("act!post,hidden!a"));
+        QCOMPARE(userRightCodesToSave(rights, tree, rights), QString("act!post,hidden!a"));
 
         auto reports = tree[1].toMap();
         auto right = reports["children"].toList()[0].toMap();
         right["mark"] = "checked";
         reports["children"] = QVariantList{right};
         tree[1] = reports;
-        QCOMPARE(rightCodesToSave(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
+        QCOMPARE(userRightCodesToSave(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
         auto currentRights = rights;
         currentRights[0].isAllow = false; // changed by a colleague
-        QCOMPARE(rightCodesToSave(rights, tree, currentRights), QString("hidden!a,rep!a"));
+        QCOMPARE(userRightCodesToSave(rights, tree, currentRights), QString("hidden!a,rep!a"));
     }
 
     // A match in a heading also finds the texts below it, in any language and case.

@@ -93,7 +93,7 @@ private Q_SLOTS:
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "group"), QString("of the group"));
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "simple"), QString(" T "));
 
-        const auto printer = [] { return SysOptionUtil::deviceInterfaceSetting("fserver_print", "shipped"); };
+        const auto printer = [] { return SysOptionUtil::workstationOrHotelDeviceSetting("fserver_print", "shipped"); };
         QCOMPARE(printer(), QString("shipped"));
         addOption("interface", "fserver_print", "hotel");
         EncryptedLocalStoreUtil::setItem("fserver_print", "config");

@@ -42,13 +42,14 @@ private Q_SLOTS:
         QVERIFY2(errors.size() == 1, "the full disk is reported once");
         QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList({large, large}));
         QCOMPARE(SealedStore::load("ann", "1"), large);
-        QCOMPARE(SealedStore::valueVersions("ann").size(), 2);
+        QCOMPARE(SealedStore::versionNumbersByKey("ann").size(), 2);
         SealedStore::remove("ann", "1");
         QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{large});
-        const auto versions = SealedStore::valueVersions("ann");
+        const auto versions = SealedStore::versionNumbersByKey("ann");
         Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT group_concat(key) FROM KeptWork"), "2");
-        QVERIFY2(SealedStore::valueVersions("ann") == versions, "writing the entry later must not change its version");
+        QVERIFY2(SealedStore::versionNumbersByKey("ann") == versions,
+                 "writing the entry later must not change its version");
         SealedStore::save("ann", "2", "third");
         QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList{"third"});
     }

@@ -69,7 +69,7 @@ class CardPaymentsTest : public QObject
     CardPaymentError findPendingPaymentError(Num account)
     {
         std::optional<CardPaymentError> result;
-        CardPayments::instance()->completePendingPayments(
+        CardPayments::instance()->ensureNoPendingPayments(
             {account}, {this, [&] { result = CardPaymentError(); }},
             {this, [&](const CardPaymentError &error) { result = error; }});
         if (!QTest::qWaitFor([&] { return result.has_value(); }, 20000))
@@ -307,7 +307,7 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(paidAmount(), 0.);
         logInToHotel(hotelId);
-        CardPayments::instance()->retryPending();
+        CardPayments::instance()->retryNextPendingPayment();
         QTRY_COMPARE(paidAmount(), 35.);
         QCOMPARE(cardChargeCount(), 1);
 
@@ -320,7 +320,7 @@ private Q_SLOTS:
         };
         QVERIFY(QTest::qWaitFor(startPayment, 60000));
         logInToHotel(hotelId);
-        CardPayments::instance()->retryPending();
+        CardPayments::instance()->retryNextPendingPayment();
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 55., 20000);
         QCOMPARE(cardChargeCount(), 2);
 
@@ -342,7 +342,7 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(paidAmount(), 55.);
         logInToHotel(hotelId);
-        CardPayments::instance()->retryPending();
+        CardPayments::instance()->retryNextPendingPayment();
         QTRY_COMPARE(paidAmount(), 100.);
         hotel->database.run("delete from accredit where amount = 70");
     }
@@ -360,7 +360,7 @@ private Q_SLOTS:
         CardPayments::instance()->markPaymentAsSeen(resolved[0][0].value<CardPayment>());
         QVERIFY(!hasDuplicatePaymentWarning(70));
         // A later settlement that contains this line finds the payment.
-        QCOMPARE(Deposits::findPaymentsWithLostReply({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
+        QCOMPARE(Deposits::findLinesOfLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
         // marks the request as done.
@@ -451,7 +451,7 @@ private Q_SLOTS:
         const auto firstPayment = lastPayment;
         QVERIFY(payByCard(payment));
         QCOMPARE(CardPayments::instance()->pendingCount(), 2);
-        CardPayments::instance()->retryPending();
+        CardPayments::instance()->retryNextPendingPayment();
         QCOMPARE(paidAmount(), 0.);
         CardPayments::instance()->linkPaymentsToSettlement({lastPayment}, 75);
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
@@ -466,12 +466,12 @@ private Q_SLOTS:
         auto payment = CardPayment::fromUnpostedFolioLine(createPaymentLine(20));
         payment.isSale = true;
         for (const bool isSold : {true, false}) {
-            CardPayments::instance()->startNewSale(
+            CardPayments::instance()->prepareForNewArticleSale(
                 {this, [&](const CardPayment &arrived) { latePayments += arrived; }});
             practiceDevices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             if (!isSold)
-                CardPayments::instance()->startNewSale({});
+                CardPayments::instance()->prepareForNewArticleSale({});
             practiceDevices->setSimulatedState("301", "works");
             QTRY_COMPARE_WITH_TIMEOUT(isSold ? latePayments.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
         }
@@ -606,7 +606,7 @@ private Q_SLOTS:
         QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
         failNextCall(*hotel, "updateCancelAccount", "slow");
         QTimer retryTimer;
-        connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryPending(); });
+        connect(&retryTimer, &QTimer::timeout, [] { CardPayments::instance()->retryNextPendingPayment(); });
         retryTimer.start(50);
         QVERIFY(payByCard(
             CardPayment::makeReversalOfTransaction(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
@@ -617,7 +617,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "saveAccount");
         QVERIFY(!payByCard(45));
         claimingProcess.claimPendingTasks("card payments");
-        CardPayments::instance()->retryPending();
+        CardPayments::instance()->retryNextPendingPayment();
         QTest::qWait(200);
         QCOMPARE(paidAmount(), 0.);
         claimingProcess.terminate();
@@ -639,7 +639,7 @@ private Q_SLOTS:
         bool isPosted = false;
         Deposits::postPaymentOrCharge(charge, {this, [&](Num) { isPosted = true; }}, {});
         QTRY_COMPARE(queryValue("select charge from account"), "11");
-        CardPayments::instance()->retryPending();
+        CardPayments::instance()->retryNextPendingPayment();
         QTRY_COMPARE(paidAmount(), 30.);
         QVERIFY(isPosted);
         QCOMPARE(rejectedPostings.size(), 0);
@@ -663,7 +663,7 @@ private Q_SLOTS:
             UserManager::setToken(token);
             UserManager::setLoginReply(login);
             QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
-            CardPayments::instance()->retryPending();
+            CardPayments::instance()->retryNextPendingPayment();
             QTRY_COMPARE(resolved.size(), 1);
             QCOMPARE(resolved[0][0].value<CardPayment>().line->closeId.orZero(), settlementId);
             QTRY_COMPARE(queryValue("select count(*) from card_slip where close_id = 79"), "1");

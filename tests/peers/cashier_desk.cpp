@@ -284,10 +284,10 @@ private Q_SLOTS:
 
     void searchTextIsEscaped()
     {
-        QCOMPARE(FolioQuery::folioLineSearchCondition({{"rmno", "a.' OR 1=1"}}, "a"),
+        QCOMPARE(FolioQuery::folioLinesSqlCondition({{"rmno", "a.' OR 1=1"}}, "a"),
                  "1 = 1 AND a.hotel_group_id = 2 AND a.hotel_id = 9 AND a.rmno = 'a.'' OR 1=1'");
-        QVERIFY(FolioQuery::folioLineSearchCondition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
-        QCOMPARE(FolioQuery::outletBillCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
+        QVERIFY(FolioQuery::folioLinesSqlCondition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
+        QCOMPARE(FolioQuery::outletBillsSqlCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
                  "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
     }
 
@@ -298,7 +298,7 @@ private Q_SLOTS:
         for (const auto *isOpen : {"", "1", "0"}) {
             const QVariantMap filter{{"isOpen", isOpen}, {"payBegin", "0.01"}};
             std::optional<int> listed, counted;
-            AccountFacadeService::findByCondition(FolioQuery::folioLineSearchCondition(filter, "a"),
+            AccountFacadeService::findByCondition(FolioQuery::folioLinesSqlCondition(filter, "a"),
                                                   "compositeAccoutQuery_f", 0, 30,
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;

@@ -55,8 +55,8 @@ private Q_SLOTS:
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
         practiceDevices = startPracticeDevices(temporaryFolder.path(), "fserver_doorcard");
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        DoorCardManager::promptUser = [this](const DoorCardManager::Prompt &question,
-                                             const DoorCardManager::UserAnswerHandler &answered) {
+        DoorCardManager::showMessageOrQuestion = [this](const DoorCardManager::Prompt &question,
+                                                        const DoorCardManager::UserAnswerHandler &answered) {
             shownTitles += question.title;
             shownTexts += question.text;
             const auto choice = userAnswer ? userAnswer(question.title) : DoorCardManager::Yes;

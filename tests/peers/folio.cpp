@@ -11,7 +11,7 @@
 #include "hotel/commission/commission_service.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/folio/offline_credit.h"
@@ -66,7 +66,7 @@ class FolioTest : public QObject
     }
     Num checkOut(const QList<Num> &accounts)
     {
-        return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequestParameters::joinIds(accounts));
+        return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioOperationParameters::joinIds(accounts));
     }
     QList<Num> findAccountsOnSameBill(Num stay)
     {
@@ -111,10 +111,10 @@ private Q_SLOTS:
             "update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
             "3 where id = ?",
             {room.toDouble()});
-        FolioRequestParameters split;
+        FolioOperationParameters split;
         split.lineToSplit = fetchOpenLines(guest).value(0);
         split.splitAmount = 88.05;
-        callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
+        callAndWait(AccountSubFacadeService::splitAccount, split.toAccountDto());
         QCOMPARE(fetchOpenLines(guest).size(), 2);
         QCOMPARE(balance(guest), Money(388.1));
         QCOMPARE(hotel->database
@@ -123,7 +123,7 @@ private Q_SLOTS:
                          "(select biz_date from business_day)")
                      .toDouble(),
                  388.1);
-        callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
+        callAndWait(AccountSubFacadeService::splitAccount, split.toAccountDto());
         QVERIFY2(!lastServerError.isEmpty(), "repeating a split must not split the line twice");
 
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), other.toString(), "F", 1, "company pays",
@@ -141,7 +141,7 @@ private Q_SLOTS:
         split.lineToSplit.charge = 0;
         split.lineToSplit.pay = 300;
         split.splitAmount = 100;
-        callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
+        callAndWait(AccountSubFacadeService::splitAccount, split.toAccountDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
         QCOMPARE(companyDebt(), debtBeforeSplit + 300);
     }
@@ -154,7 +154,7 @@ private Q_SLOTS:
         postLine(otherReservation, "9000", 0, 500);
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay,
-                             FolioRequestParameters{{cancelledReservation}}.toDto()),
+                             FolioOperationParameters{{cancelledReservation}}.toAccountDto()),
                  "0.00,200.00");
         QVERIFY2(postLine(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastServerError));
         QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastServerError));
@@ -212,7 +212,7 @@ private Q_SLOTS:
         const Num houseAccount = 10090;
         const auto settlementId = checkOut({houseAccount});
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequestParameters{{houseAccount}, {}, settlementId}.toDto());
+                    FolioOperationParameters{{houseAccount}, {}, settlementId}.toAccountDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
     }
 
@@ -230,8 +230,8 @@ private Q_SLOTS:
         const auto guest = guests[0];
         const QList<Num> lines{postLine(guest, "2020", 58), postLine(guest, "9000", 0, 58)};
         postLine(guest, "1000", 388);
-        const FolioRequestParameters selectedLines{{guest}, lines};
-        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toDto()), "58.00,58.00");
+        const FolioOperationParameters selectedLines{{guest}, lines};
+        QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toAccountDto()), "58.00,58.00");
         // The reply to the settlement is lost, and the user repeats it.
         failNextCall(*hotel, "anticipatedCheckOut", "cut");
         for (int i = 0; i < 2; ++i) {
@@ -263,7 +263,7 @@ private Q_SLOTS:
         AccountDto request;
         request.fixedCharge = FixedCharge();
         request.fixedCharge->taCode = "group";
-        request.fixedCharge->arrangeCode = FolioRequestParameters::joinIds(guests.mid(0, 2));
+        request.fixedCharge->arrangeCode = FolioOperationParameters::joinIds(guests.mid(0, 2));
         request.fixedCharge->amount = -1;
         const auto rooms = callAndWait(FAccountSubFacadeService::preAddRoomCharge, request);
         QCOMPARE(rooms.size(), 2);
@@ -288,11 +288,11 @@ private Q_SLOTS:
         const auto settlements = callAndWait(AccountFacadeService::listAccountClose, guests[0]);
         QCOMPARE(value(settlements.value(settlements.size() - 1), "closeId").toDouble(), settlementIds[0].toDouble());
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequestParameters{{guests[0]}, {}, settlementIds[0]}.toDto());
+                    FolioOperationParameters{{guests[0]}, {}, settlementIds[0]}.toAccountDto());
         QCOMPARE(queryValue("select sta from master_base where id = ?", guests[0]), "I");
         QCOMPARE(queryValue("select sta from master_base where id = ?", guests[1]), "O");
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequestParameters{{guests[1]}, {}, settlementIds[1]}.toDto());
+                    FolioOperationParameters{{guests[1]}, {}, settlementIds[1]}.toAccountDto());
     }
 
     // The invoice excludes the amounts that a company pays, no matter which guest requests it.
@@ -308,7 +308,7 @@ private Q_SLOTS:
                                postLine(sharer, "9500", 0, 50, "CAR801"), postLine(otherGuest, "2020", 20),
                                postLine(sharer, "9000", 0, 60)};
         const auto settlementId = callAndWait(AccountSubFacadeService::anticipatedCheckOut,
-                                              FolioRequestParameters{{mainGuest}, lines}.toDto());
+                                              FolioOperationParameters{{mainGuest}, lines}.toAccountDto());
         for (const auto guest : {mainGuest, sharer, otherGuest}) {
             QCOMPARE(callAndWait(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 60);
             const auto settlements = callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
@@ -360,9 +360,9 @@ private Q_SLOTS:
             FolioChanges::reverseSettlement(guest, latestSettlement, createUniqueTimestamp(), done, failed);
         };
         const auto settleLines = [&](double amount) {
-            const FolioRequestParameters selectedLines{
+            const FolioOperationParameters selectedLines{
                 {guest}, {postLine(guest, "2020", amount), postLine(guest, "9000", 0, amount)}};
-            QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toDto()) > 0);
+            QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toAccountDto()) > 0);
         };
         const auto changeFirstLine = [&](const FolioChanges::SendRequest &send, const QString &flag, double amount = 0,
                                          Num targetAccount = {}) {
@@ -371,14 +371,14 @@ private Q_SLOTS:
                 line.charge -= amount;
                 line.actFlag = flag;
                 line.transAccnt = targetAccount;
-                FolioChanges::sendLineChanges({line}, "Minibar", createUniqueTimestamp(), send, done, failed);
+                FolioChanges::sendLineChangeRequest({line}, "Minibar", createUniqueTimestamp(), send, done, failed);
             };
         };
         const FolioChanges::SendRequest split = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            FolioRequestParameters request;
+            FolioOperationParameters request;
             request.lineToSplit = firstLine;
             request.splitAmount = 1;
-            AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
+            AccountSubFacadeService::splitAccount(request.toAccountDto(), done, failed);
         };
         const FolioChanges::SendRequest reverse = [&](const Callback<> &done, const Callback<Fault> &failed) {
             AccountFacadeService::balanceAccountReason({firstLine.id.toString()}, guest.toString(), "", done, failed);
@@ -531,7 +531,7 @@ private Q_SLOTS:
         hold.createDatetime = createUniqueTimestamp();
         failNextCall(*hotel, "listAccreditTagR", "cut&times=2");
         const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
-            const auto postHold = [=] { Deposits::postHold(hold, done, failed); };
+            const auto postHold = [=] { Deposits::saveHoldOnServer(hold, done, failed); };
             AccountFacadeService::updateTaremark(0, "", {done, postHold}, failed);
         });
         QVERIFY(fault);
@@ -554,7 +554,7 @@ private Q_SLOTS:
             hold.taCode = "9110";
             hold.amount = 300;
             hold.createDatetime = createUniqueTimestamp();
-            Deposits::postHold(hold, done, failed);
+            Deposits::saveHoldOnServer(hold, done, failed);
         });
         addRow("saveOrUpdateCmsList", [=](const Callback<> &done, const Callback<Fault> &failed) {
             CmsList commission;
@@ -629,7 +629,7 @@ private Q_SLOTS:
     // success.
     void linkedRoomsAreChargedOnce()
     {
-        const auto firstRoom = guests[0].toString(), bothRooms = FolioRequestParameters::joinIds(guests.mid(0, 2));
+        const auto firstRoom = guests[0].toString(), bothRooms = FolioOperationParameters::joinIds(guests.mid(0, 2));
         hotel->database.run("update master_base set link_id = 1 where id in (" + bothRooms + ')');
         hotel->database.run("create trigger free after insert on account when new.accnt = " + firstRoom +
                             " begin delete from account where id = new.id; end");
@@ -857,7 +857,7 @@ private Q_SLOTS:
         QTRY_VERIFY(fault);
         std::exchange(fault, {})->resendEarlierRequestAndRetry();
         QTRY_VERIFY(fault);
-        QVERIFY(fault->isUserInformed && PendingRequest::isAlreadySentFault(*fault) && !isNonePending);
+        QVERIFY(fault->isUserInformed && PendingRequest::isAlreadyProcessedFault(*fault) && !isNonePending);
         QCOMPARE(postedAmounts(), "100,70,30");
         Deposits::ensureNoPendingPayment({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(isNonePending);
@@ -874,7 +874,7 @@ private Q_SLOTS:
         PendingRequest::find(*std::exchange(fault, {})).value(0).markDoneWithoutReply();
         retries[1]();
         QTRY_VERIFY(fault);
-        QVERIFY(PendingRequest::isAlreadySentFault(*fault));
+        QVERIFY(PendingRequest::isAlreadyProcessedFault(*fault));
         retries[0]();
         QTRY_COMPARE(paid.last(), 20.);
         QCOMPARE(postedAmounts(), "100,70,30,20");
@@ -963,8 +963,8 @@ private Q_SLOTS:
                           {lunchLine.accnt, other},
                           guests[2],
                           [&](const Callback<> &done, const Callback<Fault> &failed) {
-                              FolioChanges::sendLineChanges({minibarLine, lunchLine}, "Minibar",
-                                                            createUniqueTimestamp(), transfer, done, failed);
+                              FolioChanges::sendLineChangeRequest({minibarLine, lunchLine}, "Minibar",
+                                                                  createUniqueTimestamp(), transfer, done, failed);
                           }}}) {
             failNextCall(*hotel, call, "lost");
             QVERIFY(runAndGetFault(send));
@@ -1010,7 +1010,7 @@ private Q_SLOTS:
         hotel->database.run("update master_base set dep = datetime('now', 'localtime', '2 days') where id = ?",
                             {rooms[1].toDouble()});
         const auto questions =
-            callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequestParameters{rooms}.toDto());
+            callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioOperationParameters{rooms}.toAccountDto());
         QVERIFY2(questions.join(' ').contains(queryValue("select rmno from master_base where id = ?", rooms[1])),
                  "the question must name the room that is booked longer");
 
@@ -1030,14 +1030,15 @@ private Q_SLOTS:
         QVERIFY(!(postLine(rooms[0], "2020", 5) > 0));
 
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequestParameters{{rooms[0]}, {}, settlementId}.toDto());
+                    FolioOperationParameters{{rooms[0]}, {}, settlementId}.toAccountDto());
         QVERIFY2(lastServerError.isEmpty(), qPrintable(lastServerError));
         QCOMPARE(queryValue(roomStateQuery, rooms[1]).left(1), "O");
         QCOMPARE(fetchOpenLines(rooms[0]).size(), 3);
         QVERIFY(queryValue("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1])
                     .toInt());
 
-        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequestParameters{{rooms[2]}}.toDto());
+        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend,
+                    FolioOperationParameters{{rooms[2]}}.toAccountDto());
         QCOMPARE(queryValue("select sta from master_base where id = ?", rooms[2]), "S");
         QCOMPARE(queryValue(roomStateQuery, rooms[2]), "VD");
         QVERIFY2(postLine(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
@@ -1049,9 +1050,9 @@ private Q_SLOTS:
     {
         const auto host = guests[3], otherGuest = guests[4];
         const QList<Num> lines{postLine(otherGuest, "2020", 30), postLine(host, "9000", 0, 30)};
-        FolioRequestParameters jointSettlement{{host}}, otherCheckOut{{otherGuest}};
-        jointSettlement.closeId =
-            callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequestParameters{{host}, lines}.toDto());
+        FolioOperationParameters jointSettlement{{host}}, otherCheckOut{{otherGuest}};
+        jointSettlement.closeId = callAndWait(AccountSubFacadeService::anticipatedCheckOut,
+                                              FolioOperationParameters{{host}, lines}.toAccountDto());
         postLine(host, "2020", 8);
         const auto bill =
             callAndWait(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
@@ -1062,12 +1063,12 @@ private Q_SLOTS:
         QVERIFY2(amountDue != page.end() && (amountDue + 1)->content == u"8.00",
                  "settled lines must be neither due nor credited");
         otherCheckOut.closeId = checkOut({otherGuest});
-        callAndWait(AccountSubFacadeService::revocationCheckOut, jointSettlement.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut, jointSettlement.toAccountDto());
         QVERIFY2(lastServerError.contains(queryValue("select rmno from master_base where id = ?", otherGuest)),
                  qPrintable(lastServerError));
         QCOMPARE(balance(host), Money(8));
         for (const auto &request : {otherCheckOut, jointSettlement}) {
-            callAndWait(AccountSubFacadeService::revocationCheckOut, request.toDto());
+            callAndWait(AccountSubFacadeService::revocationCheckOut, request.toAccountDto());
             QCOMPARE(lastServerError, "");
         }
         QCOMPARE(balance(host), Money(-22));
@@ -1092,7 +1093,8 @@ private Q_SLOTS:
         for (const bool isPaid : {true, false}) {
             const auto settlementId = isPaid ? checkOut({guest}) : Num();
             if (!isPaid)
-                callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequestParameters{{guest}}.toDto());
+                callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend,
+                            FolioOperationParameters{{guest}}.toAccountDto());
             QVERIFY(!stayState().startsWith("I"));
             // The room is reserved for another guest from the night after the next one.
             hotel->database.run(
@@ -1102,7 +1104,7 @@ private Q_SLOTS:
             QVERIFY(lastServerError.contains(room));
             if (isPaid) {
                 callAndWait(AccountSubFacadeService::revocationCheckOut,
-                            FolioRequestParameters{{guest}, {}, settlementId}.toDto());
+                            FolioOperationParameters{{guest}, {}, settlementId}.toAccountDto());
                 QVERIFY(lastServerError.contains(room));
             }
             QVERIFY(!stayState().startsWith("I"));

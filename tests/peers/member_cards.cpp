@@ -259,7 +259,7 @@ private Q_SLOTS:
                 .description = "7 points",
                 .formOpenedAt = createUniqueTimestamp(),
                 .formValues = {{"remark", remark}},
-                .entryQuery = CardEntryQuery::forPointsChange(card, 7),
+                .resultingEntryQuery = CardEntryQuery::forPointsChange(card, 7),
                 .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
                     CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark, QDateTime(), done, failed);
                 }});
@@ -280,7 +280,7 @@ private Q_SLOTS:
                 pending.save();
             }
             const auto secondFault = request("");
-            QVERIFY2(secondFault && PendingRequest::isAlreadySentFault(*secondFault), call);
+            QVERIFY2(secondFault && PendingRequest::isAlreadyProcessedFault(*secondFault), call);
             QVERIFY2(!request(""), "a deliberate repetition must be accepted");
         };
         repeatAfterLostReply("adjustPoint", addPoints, 0);
@@ -298,7 +298,7 @@ private Q_SLOTS:
         coupons.cardNo = "V80001";
         CardBalanceChangeRequest sale{
             .cardNumber = "V80001", .description = "a coupon", .formOpenedAt = createUniqueTimestamp()};
-        sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
+        sale.resultingEntryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
         sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
         };
@@ -326,7 +326,7 @@ private Q_SLOTS:
         hotel->database.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
         CardBalanceChangeRequest change{
             .cardNumber = "V80001", .description = "5.00", .formOpenedAt = createUniqueTimestamp()};
-        change.entryQuery = CardEntryQuery::forAccount(*source, -5);
+        change.resultingEntryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
             change.formValues = {{"target", value(target, "id")}};
             change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -369,7 +369,7 @@ private Q_SLOTS:
                                         .description = "50.00",
                                         .formOpenedAt = QDateTime::currentDateTime(),
                                         .isPhonePayment = true};
-        change.entryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
+        change.resultingEntryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
         change.send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard({}, "ALIPAY", {}, "28", "", "", card, "50.00",
                                                       {this, [done](const QString &) { done(); }}, failed);

@@ -62,7 +62,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "auditMessageNotConvey");
         centre.fetchMessages();
         QVERIFY(changed.wait(60000));
-        QVERIFY(!centre.isLastRefreshComplete());
+        QVERIFY(!centre.hasFetchedAllMessageKinds());
         QCOMPARE(pendingMessageTexts(), messagesBefore);
     }
 
@@ -100,10 +100,10 @@ private Q_SLOTS:
         QVERIFY(changed.wait(60000));
         const auto earlierAlarms = toVariantRows(StaticVar::timesArray);
         hotel->database.run("update alarm_clock set times = datetime(times, '+10 minutes')");
-        centre.markHandled(earlierAlarms);
+        centre.markMessagesAsDone(earlierAlarms);
         QVERIFY(changed.wait(60000));
         QCOMPARE(alarmState(), 1);
-        centre.markHandled(toVariantRows(StaticVar::timesArray));
+        centre.markMessagesAsDone(toVariantRows(StaticVar::timesArray));
         QTRY_COMPARE_WITH_TIMEOUT(alarmState(), 0, 60000);
     }
 

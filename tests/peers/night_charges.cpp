@@ -2,7 +2,7 @@
 
 #include "hotel/audit/audit.h"
 #include "hotel/audit/audit_service.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/stay/stay.h"
@@ -233,7 +233,8 @@ private Q_SLOTS:
         });
         QCOMPARE(describeNightCharges(stays[0]).size(), 8);
         // A guest who leaves has paid for the night and its extra bed.
-        callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequestParameters{{stays[1].masterBase.id}}.toDto());
+        callAndWait(AccountSubFacadeService::getChargeAndPay,
+                    FolioOperationParameters{{stays[1].masterBase.id}}.toAccountDto());
         QCOMPARE(describeNightCharges(stays[1]).count("1000"), 1);
         QCOMPARE(describeNightCharges(stays[1]).count("1020"), 1);
         QCOMPARE(describeNightCharges(stays[2]), "");
@@ -284,7 +285,7 @@ private Q_SLOTS:
             const auto expectedSums = (stay.masterBase.realRate + Money(150)).toString() + ",0.00";
             for (int i = 0; i < 2; ++i)
                 QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay,
-                                     FolioRequestParameters{{stay.masterBase.id}}.toDto()),
+                                     FolioOperationParameters{{stay.masterBase.id}}.toAccountDto()),
                          expectedSums);
             closeDay();
             QCOMPARE(queryValue("select count(*) from account where accnt = ?", {childId}).toInt(), 1);
@@ -362,7 +363,7 @@ private Q_SLOTS:
                 id + QVariantList{isCharged});
             for (int i = 0; i < 2; ++i)
                 callAndWait(AccountSubFacadeService::getChargeAndPay,
-                            FolioRequestParameters{{stay.masterBase.id}}.toDto());
+                            FolioOperationParameters{{stay.masterBase.id}}.toAccountDto());
             const auto testCase = QStringLiteral("%1 %2 %3").arg(arrivalMinute).arg(arrivalDayOffset).arg(nightCount);
             QCOMPARE(testCase + ": " + postedCharges(stay, "1000"), testCase + ": " + chargesOfDeparting);
             const auto nights = chargesOfDeparting.split(' ', Qt::SkipEmptyParts).size();
@@ -404,7 +405,7 @@ private Q_SLOTS:
             else
                 QVERIFY2(callAndWait(AccountFacadeService::saveAccount, missingCharge) > 0,
                          qPrintable(lastServerError));
-            callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequestParameters{{id}}.toDto());
+            callAndWait(AccountSubFacadeService::getChargeAndPay, FolioOperationParameters{{id}}.toAccountDto());
             QCOMPARE(describeNightCharges(stay).count("1000"), isForTonight ? 0 : 1);
             cancelStay(stay);
         }
@@ -445,7 +446,7 @@ private Q_SLOTS:
             "where rsv_src_id = ?",
             {id.toDouble()});
         closeDay();
-        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequestParameters{{id}}.toDto());
+        callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioOperationParameters{{id}}.toAccountDto());
         const auto reopenedStay = callAndWait(FMasterFacadeService::reCheckin, HotelIds(), id);
         QCOMPARE(lastServerError, "");
         QCOMPARE(nightlyPrices(reopenedStay.masterBase), "99 111 111");
@@ -512,7 +513,7 @@ private Q_SLOTS:
             hotel->database.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
                                 {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
             return callAndWait(AccountSubFacadeService::getChargeAndPay,
-                               FolioRequestParameters{{stay.masterBase.id}}.toDto());
+                               FolioOperationParameters{{stay.masterBase.id}}.toAccountDto());
         };
         QCOMPARE(sumsAfter(10), "171.00,0.00");
         QCOMPARE(sumsAfter(250), "171.00,0.00");
@@ -536,7 +537,7 @@ private Q_SLOTS:
             "'1000'",
             {overnightStay.masterBase.id.toDouble()});
         callAndWait(AccountSubFacadeService::getChargeAndPay,
-                    FolioRequestParameters{{overnightStay.masterBase.id}}.toDto());
+                    FolioOperationParameters{{overnightStay.masterBase.id}}.toAccountDto());
         QVERIFY2(describeNightCharges(overnightStay).endsWith("1030 136"),
                  qPrintable(describeNightCharges(overnightStay)));
     }

@@ -68,7 +68,7 @@ private Q_SLOTS:
         stay = DataUtil::generateInitFMasterDto();
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         QVERIFY(waitForPrice());
     }
 
@@ -94,7 +94,7 @@ private Q_SLOTS:
     {
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         QVERIFY(waitForPrice());
         QCOMPARE(base.packages, "BF1");
         hotel->database.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
@@ -140,7 +140,7 @@ private Q_SLOTS:
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
         base.realRate = base.negoRate = findPrice("RACK", "ST", today);
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
@@ -228,7 +228,7 @@ private Q_SLOTS:
     void guestTypeLimitsRateCodes()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         QCOMPARE(fetchOfferedRateCategories(), "RPO");
         pricing->applySelectedRatecode("FREE");
         QVERIFY(waitForPrice());
@@ -276,7 +276,7 @@ private Q_SLOTS:
     void rateCodeSetsGuestTypeAndCategory()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectRatecode);
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         const auto allCategories = fetchOfferedRateCategories();
         QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
                 !allCategories.contains('T'));
@@ -343,7 +343,7 @@ private Q_SLOTS:
     {
         base.id = 7;
         base.negoRate = base.realRate + 40;
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         QVERIFY(!pricing->requiresPriceReason());
         base.realRate = base.realRate - 1;
         QVERIFY(pricing->requiresPriceReason());
@@ -356,7 +356,7 @@ private Q_SLOTS:
         base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
         auto displayedStay = std::make_unique<FMasterDto>(stay);
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
-        pricingOfForm.setServerStay(*displayedStay);
+        pricingOfForm.resetForLoadedStay(*displayedStay);
         qsizetype nights = 0;
         pricingOfForm.fetchNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
@@ -371,7 +371,7 @@ private Q_SLOTS:
         pricing->handleEditedRateFields();
         pricing->checkPricePermission({this, [] { QFAIL("the stay was saved without its price"); }});
         QTRY_COMPARE(failed.size(), 1);
-        QVERIFY(pricing->isPriceMissing());
+        QVERIFY(pricing->needsPriceQueryRetry());
         QCOMPARE(base.realRate, Money(0));
         pricing->retryPriceQuery();
         QVERIFY(waitForPrice());
@@ -391,13 +391,13 @@ private Q_SLOTS:
         }
         base.id = base.rsvId = 7;
         const auto savedStay = stay;
-        pricing->setServerStay(savedStay, 0);
+        pricing->resetForLoadedStay(savedStay, 0);
         failNextCall(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
         pricing->handleEditedRateFields();
         QTRY_COMPARE(failed.size(), 2);
-        pricing->setServerStay(savedStay, 1);
-        pricing->setServerStay(savedStay, 0);
+        pricing->resetForLoadedStay(savedStay, 1);
+        pricing->resetForLoadedStay(savedStay, 0);
         QVERIFY(waitForPrice());
         QCOMPARE(stay.rsvSrcList[0].realRate, findPrice("RACK", "SU", block.rsvArrDate));
     }
@@ -437,7 +437,7 @@ private Q_SLOTS:
             base.negoRate = findPrice("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreedPrice = base.realRate;
-            pricing->setServerStay(stay);
+            pricing->resetForLoadedStay(stay);
             QVERIFY(waitForPrice());
             pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
@@ -464,7 +464,7 @@ private Q_SLOTS:
         for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
-            pricing->setServerStay(stay);
+            pricing->resetForLoadedStay(stay);
             pricing->applySelectedStayClass(rsvClass);
             QVERIFY(waitForPrice());
             pricing->applyMember(member, true);
@@ -490,7 +490,7 @@ private Q_SLOTS:
         for (const auto mode : {Pricing::SelectRateCategory, Pricing::SelectGuestType}) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
-            pricing->setServerStay(stay);
+            pricing->resetForLoadedStay(stay);
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             const auto codesBefore = joinRateAndMarketCodes();
@@ -524,7 +524,7 @@ private Q_SLOTS:
                 init();
                 pricing =
                     std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
-                pricing->setServerStay(stay);
+                pricing->resetForLoadedStay(stay);
                 pricing->applySelectedStayClass(firstClass);
                 QVERIFY(waitForPrice());
                 QSignalSpy changed(pricing.get(), &Pricing::rateFieldsRecalculated);
@@ -564,7 +564,7 @@ private Q_SLOTS:
         base.negoRate = 388;
         base.realRate = agreedPrice;
         base.dscReason = agreedPrice < 388 ? "VIP" : "";
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::higherMemberPriceFound);
@@ -600,12 +600,12 @@ private Q_SLOTS:
         block.negoRate = block.realRate = 300;
         stay.rsvSrcList = {block};
         const auto savedStay = stay;
-        pricing->setServerStay(savedStay, 0);
+        pricing->resetForLoadedStay(savedStay, 0);
         auto &currentBlock = stay.rsvSrcList[0];
         currentBlock.rsvArrDate = currentBlock.rsvArrDate.addDays(3);
         currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
         pricing->handleEditedRateFields();
-        pricing->setServerStay(savedStay, 0); // meanwhile another block was displayed
+        pricing->resetForLoadedStay(savedStay, 0); // meanwhile another block was displayed
         QVERIFY(waitForPrice());
         QCOMPARE(currentBlock.realRate, Money(300));
         currentBlock.rmtype = "SU";
@@ -681,7 +681,7 @@ private Q_SLOTS:
         for (const auto &[ratecode, from, bookedHours, isOpen, isSold] : cases) {
             pricing->applySelectedRatecode(ratecode);
             QVERIFY(waitForPrice());
-            pricing->setServerStay(stay);
+            pricing->resetForLoadedStay(stay);
             StayPeriod days{QDateTime(base.arr.date(), {from, 0}), {}};
             days.setHours(bookedHours);
             QCOMPARE(pricing->dayUseOpeningHoursError(days).isEmpty(), isOpen);
@@ -699,12 +699,12 @@ private Q_SLOTS:
         const auto isRatecodeAccepted = [&] {
             isAllowed = false;
             rejections.clear();
-            pricing->ensureRatecodeOffered({this, [&] { isAllowed = true; }});
+            pricing->checkRatecodeIsOffered({this, [&] { isAllowed = true; }});
             return QTest::qWaitFor([&] { return isAllowed || !rejections.isEmpty(); }, 10000) && isAllowed;
         };
         QVERIFY(isRatecodeAccepted());
         hotel->database.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         // A member's card may require this code, and then allows no other.
         CardBenefits benefits;
         benefits.ratecodes = {"RACK"};
@@ -726,7 +726,7 @@ private Q_SLOTS:
         block.ratecode = "RACK";
         base.sta = StaySta::RESERVED;
         stay.rsvSrcList = {block};
-        pricing->setServerStay(stay, 0);
+        pricing->resetForLoadedStay(stay, 0);
         QVERIFY(isRatecodeAccepted());
         stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
         QVERIFY(!isRatecodeAccepted());
@@ -737,7 +737,7 @@ private Q_SLOTS:
     void hourlyStayUsesHourlyRateCode()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         pricing->applySelectedStayClass("D");
         pricing->applySelectedRatecode({});
         QVERIFY(waitForPrice());
@@ -760,7 +760,7 @@ private Q_SLOTS:
         base.companyId = 2;
         base.channel = "PHO";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         QVERIFY(waitForPrice());
         const auto initialBase = base;
         pricing->applySelectedStayClass("D");
@@ -780,14 +780,14 @@ private Q_SLOTS:
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         pricing->applySelectedStayClass("F");
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
-        pricing->setServerStay(stay);
+        pricing->resetForLoadedStay(stay);
         pricing->applySelectedStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
@@ -811,7 +811,7 @@ private Q_SLOTS:
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
-            pricings[i]->setServerStay(stay, i);
+            pricings[i]->resetForLoadedStay(stay, i);
             pricings[i]->applySelectedGuestType(GuestTypeDefinition::Company);
             pricings[i]->applySelectedCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(waitForPrice(*pricings[i]));
@@ -831,7 +831,7 @@ private Q_SLOTS:
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
-        pricings[0]->setServerStay(stay, 0);
+        pricings[0]->resetForLoadedStay(stay, 0);
         pricings[0]->applySelectedGuestType(GuestTypeDefinition::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
@@ -869,7 +869,7 @@ private Q_SLOTS:
             block.ratecode = "MEMBB";
             stay.rsvSrcList.append(block);
         }
-        pricing->setServerStay(stay, 0);
+        pricing->resetForLoadedStay(stay, 0);
         pricing->fetchCardHolderAndBenefits();
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
@@ -892,7 +892,7 @@ private Q_SLOTS:
         block.ratecode = "MEMB";
         stay.rsvSrcList = {block};
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::SelectGuestType);
-        pricing->setServerStay(stay, 0);
+        pricing->resetForLoadedStay(stay, 0);
         QCOMPARE(pricing->guestType()->type, GuestTypeDefinition::Member);
         pricing->applySelectedGuestType(GuestTypeDefinition::Individual);
         QCOMPARE(base.memberNo, "V80001");
@@ -920,7 +920,7 @@ private Q_SLOTS:
         }
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
-            pricing->setServerStay(stay, i);
+            pricing->resetForLoadedStay(stay, i);
             QVERIFY(waitForPrice());
             const auto &block = stay.rsvSrcList[i];
             QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
@@ -933,8 +933,8 @@ private Q_SLOTS:
         for (const auto *rmtype : {"SU", "DK"}) {
             pricing->priceRelevantFieldReferences().rmtype = rmtype;
             pricing->handleEditedRateFields();
-            pricing->setServerStay(stay, 0);
-            pricing->setServerStay(stay, 6);
+            pricing->resetForLoadedStay(stay, 0);
+            pricing->resetForLoadedStay(stay, 6);
             QVERIFY(waitForPrice());
             QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }

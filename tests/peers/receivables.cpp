@@ -1,13 +1,13 @@
 #include "hotel_fixture.h"
 
 #include "hotel/calls/pending_request.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice.h"
+#include "hotel/receivable/payment_match.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
-#include "hotel/receivable/write_off.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -81,7 +81,7 @@ private Q_SLOTS:
         QCOMPARE(amountDue(), Money(0));
         QCOMPARE(balance("806"), payment.pay);
         const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(),
-                                              FolioRequestParameters::joinIds({guest, companion}));
+                                              FolioOperationParameters::joinIds({guest, companion}));
         const auto entry = fetchOpenEntries("806").value(0);
         QVERIFY(entry.isFromFolio() && !entry.isEntryAudited());
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + settlementId.toString());
@@ -96,7 +96,7 @@ private Q_SLOTS:
         callAndWait(updateArDetailById, QVariantList{entry.id.toString()}, "802", "");
         QCOMPARE(balance("802"), balanceBefore + payment.pay);
         callAndWait(AccountSubFacadeService::revocationCheckOut,
-                    FolioRequestParameters{{guest}, {}, settlementId}.toDto());
+                    FolioOperationParameters{{guest}, {}, settlementId}.toAccountDto());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, guest.toString(), "");
         QCOMPARE(balance("806"), Money(0));
         QCOMPARE(balance("802"), balanceBefore);
@@ -104,25 +104,25 @@ private Q_SLOTS:
 
     void paymentIsMatchedOnce()
     {
-        WriteOff writeOff(fetchOpenEntries("803"));
-        QCOMPARE(writeOff.payments.size(), 1);
-        writeOff.setPaymentUsed(0, true);
-        writeOff.coverCharge(0, 500);
-        writeOff.coverCharge(1, 250);
+        PaymentMatch paymentMatch(fetchOpenEntries("803"));
+        QCOMPARE(paymentMatch.payments.size(), 1);
+        paymentMatch.setPaymentSelected(0, true);
+        paymentMatch.setCoveredAmount(0, 500);
+        paymentMatch.setCoveredAmount(1, 250);
         const auto startTime = createUniqueTimestamp();
-        const auto sendWriteOff = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::postWriteOff(writeOff.paymentAssignments(), startTime, done, failed);
+        const auto sendPaymentMatch = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            ReceivableChanges::postPaymentMatch(paymentMatch.paymentAssignments(), startTime, done, failed);
         };
         const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).openAmount(); };
         failNextCall(*hotel, "updateOutAmount", "cut");
-        QVERIFY(!runAndGetFault(sendWriteOff)); // the program finds the result although the reply is lost
+        QVERIFY(!runAndGetFault(sendPaymentMatch)); // the program finds the result although the reply is lost
         QCOMPARE(fetchOpenEntries("803").size(), 41);
         QCOMPARE(remainingAmount(), Money(250));
         const auto statementTotal = hotel->database.queryValue(
             "select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
                  balance("803") + Money(12250)); // the rest of the payment isn't matched yet
-        QVERIFY(!runAndGetFault(sendWriteOff));
+        QVERIFY(!runAndGetFault(sendPaymentMatch));
         QCOMPARE(remainingAmount(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
 
@@ -130,7 +130,7 @@ private Q_SLOTS:
         QCOMPARE(matchings.size(), 1);
         const Num matchingId = value(matchings[0], "closeId").toDouble();
         const auto reverseMatching = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::reverseWriteOff("803", matchingId, startTime, done, failed);
+            ReceivableChanges::undoPaymentMatch("803", matchingId, startTime, done, failed);
         };
         failNextCall(*hotel, "updateApplyBack", "cut");
         QVERIFY(!runAndGetFault(reverseMatching));
@@ -139,14 +139,14 @@ private Q_SLOTS:
         QCOMPARE(remainingAmount(), Money(500));
 
         // A colleague has already matched a part of the amount.
-        auto pairs = writeOff.paymentAssignments();
+        auto pairs = paymentMatch.paymentAssignments();
         QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
-            ReceivableChanges::postWriteOff({pairs[1]}, createUniqueTimestamp(), done, failed);
+            ReceivableChanges::postPaymentMatch({pairs[1]}, createUniqueTimestamp(), done, failed);
         }));
         QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > matchingId.toDouble());
         pairs[1].charge = 300;
         const auto fault = runAndGetFault([&](const auto &done, const auto &failed) {
-            ReceivableChanges::postWriteOff(pairs, createUniqueTimestamp(), done, failed);
+            ReceivableChanges::postPaymentMatch(pairs, createUniqueTimestamp(), done, failed);
         });
         QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(remainingAmount(), Money(500));
@@ -218,12 +218,13 @@ private Q_SLOTS:
             callAndWait(addaccount, "806", "", "",
                         ReceivableChanges::createUnpostedEntry("806", room, amount, createUniqueTimestamp()));
         approveEntries(fetchOpenEntries("806"));
-        WriteOff writeOff(fetchOpenEntries("806"));
-        for (int payment = 0; payment < writeOff.payments.size(); ++payment)
-            writeOff.setPaymentUsed(payment, true);
-        writeOff.coverOldestCharges();
+        PaymentMatch paymentMatch(fetchOpenEntries("806"));
+        for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
+            paymentMatch.setPaymentSelected(payment, true);
+        paymentMatch.coverOldestCharges();
         QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
-            ReceivableChanges::postWriteOff(writeOff.paymentAssignments(), createUniqueTimestamp(), done, failed);
+            ReceivableChanges::postPaymentMatch(paymentMatch.paymentAssignments(), createUniqueTimestamp(), done,
+                                                failed);
         }));
         for (int i = 0; i < 2; ++i) {
             QCOMPARE(fetchOpenEntries("806").size(), 1);

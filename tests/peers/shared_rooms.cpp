@@ -1,7 +1,7 @@
 #include "hotel_fixture.h"
 
 #include "hotel/audit/audit_service.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/room/room_demand.h"
@@ -175,8 +175,8 @@ private Q_SLOTS:
         QCOMPARE(soldRooms(3), soldBefore + 1);
         QCOMPARE(queryValue("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
 
-        const auto questions =
-            callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequestParameters{{mainGuestId}}.toDto());
+        const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp,
+                                           FolioOperationParameters{{mainGuestId}}.toAccountDto());
         QCOMPARE(questions.size(), 2);
         QVERIFY2(questions[1].contains(timeOnDay(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
         // Before the main guest checks out early, the program also warns about a sharer who would have to leave early,
@@ -185,7 +185,8 @@ private Q_SLOTS:
             hotel->database.run(
                 "update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
                 {mainGuestId.toDouble(), timeOnDay(hostDay, 12), timeOnDay(guestDay, 12), sharerId.toDouble()});
-            return callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequestParameters{{mainGuestId}}.toDto())
+            return callAndWait(AccountSubFacadeService::getCheckOutPromp,
+                               FolioOperationParameters{{mainGuestId}}.toAccountDto())
                 .size();
         };
         QCOMPARE(countWarnings(2, 2), 2);
@@ -240,9 +241,9 @@ private Q_SLOTS:
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "OR");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), sharerId)->isMainGuest());
-        FolioRequestParameters settlement{{mainGuestId}};
+        FolioOperationParameters settlement{{mainGuestId}};
         settlement.closeId = settlementId;
-        callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toAccountDto());
         QCOMPARE(lastServerError, "");
         QCOMPARE(stayStates(), "IR");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), mainGuestId)->isMainGuest());
@@ -294,10 +295,10 @@ private Q_SLOTS:
         const auto roomState = [&] {
             return queryValue("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
         };
-        FolioRequestParameters settlement{{mainGuestId}};
+        FolioOperationParameters settlement{{mainGuestId}};
         settlement.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), mainGuestId.toString());
         QCOMPARE(roomState(), "O");
-        callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
+        callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toAccountDto());
         QCOMPARE(lastServerError, "");
         QCOMPARE(roomState(), "D");
         hotel->database.run("delete from room_out");

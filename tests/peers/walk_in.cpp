@@ -107,7 +107,7 @@ private Q_SLOTS:
         auto stay = createStayRecord(findFreeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
         const auto types = waitForReply<QVariantList>([&](auto done, auto failed) {
-            FRoomFacadeService::rateQuery({}, {}, makeRatecodeQuery(stay, {}), done, failed);
+            FRoomFacadeService::rateQuery({}, {}, makeRatecodeSearchQuery(stay, {}), done, failed);
         });
         QVERIFY(!types.isEmpty());
         const auto isRoom = [&](const QVariant &row) { return value(row, "code") == room; };
@@ -529,10 +529,11 @@ private Q_SLOTS:
         payment.entryStartedAt = QDateTime::currentDateTime();
         failNextCalls("saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
-            QVERIFY2(waitForReply<bool>([&](auto done, auto failed) {
-                         Deposits::postHold(Deposits::toHold(stay, payment), {this, [=] { done(true); }}, failed);
-                     }),
-                     fault ? qPrintable(fault->faultString) : "");
+            QVERIFY2(
+                waitForReply<bool>([&](auto done, auto failed) {
+                    Deposits::saveHoldOnServer(Deposits::toHold(stay, payment), {this, [=] { done(true); }}, failed);
+                }),
+                fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(waitForReply<QString>([&](auto done, auto failed) {
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),

@@ -228,7 +228,7 @@ private Q_SLOTS:
         const auto requestBeds = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
         const auto reportedFaultCode = [&](const std::function<void()> &action) {
             serviceErrors.clear();
-            UserAction::begin();
+            UserActionId::begin();
             action();
             [&] { QTRY_VERIFY(!serviceErrors.isEmpty() && serviceErrors.last()[1].toBool()); }();
             return serviceErrors.last()[0].value<Fault>().faultCode;
@@ -387,7 +387,7 @@ private Q_SLOTS:
 
         Service::handleSessionLost();
         requestBeds("before logout");
-        Service::endSession();
+        Service::handleSessionEnded();
         QTRY_COMPARE(failedCalls.size(), 3);
         disconnect(suspendOnLostSession);
     }
@@ -489,15 +489,15 @@ private Q_SLOTS:
         call.body = QVariantList{
             QVariant::fromValue(bed),        7, "plain", QByteArray("abc"), QVariantMap{{"idNo", "E12345678"}},
             "b.id_no = '990101199001010027'"};
-        const auto text = ServiceAnalysis::argumentText(call);
+        const auto text = ServiceAnalysis::argumentsTextForLog(call);
         QVERIFY2(!text.contains("secret") && text.contains("double") && text.contains("plain"), qPrintable(text));
         QVERIFY2(text.endsWith(",7,\"plain\",\"3 bytes\",{\"idNo\":\"***\"},\"b.id_no = '****0027'\"]"),
                  qPrintable(text));
         call.operation = "updateUserPassword";
         call.body = QVariantList{7, "secret"};
-        QCOMPARE(ServiceAnalysis::argumentText(call), "[\"***\",\"***\"]");
+        QCOMPARE(ServiceAnalysis::argumentsTextForLog(call), "[\"***\",\"***\"]");
 
-        for (const auto &operation : ServiceAnalysis::operationStatistics())
+        for (const auto &operation : ServiceAnalysis::statisticsOfAllOperations())
             if (operation.operation == u"unlockBed")
                 QCOMPARE(operation.count, 2);
     }

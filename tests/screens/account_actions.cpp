@@ -218,12 +218,12 @@ private Q_SLOTS:
     // would be a refund, so it is cleared.
     void changingDepositTypeClearsRefundAmount()
     {
-        PaymentForm payment(FormLayout::fullWidthMeasures, PaymentForm::WithVoucher);
+        PaymentForm payment(FormLayout::fullWidthFormMeasures, PaymentForm::WithVoucher);
         auto *amount = payment.findChild<NumericTextinput *>();
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
             payment.resetForNewPayment(PaymentForm::Hold);
             amount->setValue(typed);
-            payment.selectHoldOrDeposit(false);
+            payment.setHoldOrDepositMode(false);
             QCOMPARE(payment.amount(), Money(expected));
         }
     }

@@ -66,7 +66,7 @@ private Q_SLOTS:
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         practiceDevices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::commandInterval = std::chrono::milliseconds(1);
-        GuestDoorCardReader::oneSecond = std::chrono::milliseconds(5);
+        GuestDoorCardReader::readIntervalUnit = std::chrono::milliseconds(5);
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
             setHotelOption("package", item, "T");

@@ -32,14 +32,14 @@ class GuestIdentityTest : public QObject
     {
         form = std::make_unique<QWidget>(&window);
         stay = std::make_unique<ShownStay>();
-        options.writeInputToGuests = [] {};
+        options.writeInputToGuestsCallback = [] {};
         options.currentGuestIndex = [this] { return shownGuestIndex; };
         shownGuestIndex = 0;
         scanner = new DocumentScanner;
         scanner->setParent(form.get());
         guests = new RoomGuests(form.get(), *stay, scanner, options);
         idNoField = new QLineEdit(form.get());
-        guests->connectIdNoAndCardFields(idNoField, new CardNumberInput(form.get()),
+        guests->connectIdNoAndCardFields(idNoField, new MemberCardNumberInput(form.get()),
                                          [this] { return shownGuestIndex; });
         form->show();
         stay->replaceRecord(record);
@@ -222,7 +222,7 @@ private Q_SLOTS:
     {
         openForm(
             createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
-            {.checksInOnSave = true, .hasBookedSeveralRooms = [](const QString &name) { return name == "Wang Fan"; }});
+            {.checksInOnSave = true, .isBookerOfSeveralRooms = [](const QString &name) { return name == "Wang Fan"; }});
         waitForReplies();
         typeName("Wang Fang");
         waitForReplies();
@@ -235,7 +235,7 @@ private Q_SLOTS:
     {
         openForm(
             createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
-            {.checksInOnSave = true, .hasBookedSeveralRooms = [](const QString &name) { return name == "Wang Fan"; }});
+            {.checksInOnSave = true, .isBookerOfSeveralRooms = [](const QString &name) { return name == "Wang Fan"; }});
         waitForReplies();
         typeName("Ben Berg");
         waitForReplies();
@@ -293,11 +293,11 @@ private Q_SLOTS:
         openForm(record);
         typeIdNo("P302");
         waitForReplies();
-        QCOMPARE(QByteArray(guests->validateGuest(0).text), "number_of_sharer");
+        QCOMPARE(QByteArray(guests->findGuestFieldError(0).text), "number_of_sharer");
         shownGuestIndex = 1;
         typeIdNo("P301");
         waitForReplies();
-        QCOMPARE(guests->validateGuest(0).field, nullptr);
+        QCOMPARE(guests->findGuestFieldError(0).field, nullptr);
     }
 
     void documentGoesToGuestOfSameName()
@@ -429,7 +429,7 @@ private Q_SLOTS:
             for (const auto *idNo : {"P200", "P201"}) {
                 Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", idNo));
                 QTRY_VERIFY(visibleButton("add_one_house"));
-                removeScanNotice();
+                removeGuestReplacementQuestion();
             }
             QVERIFY(canSaveAfterAnswer(answer));
             QCOMPARE(guests->count(), expectedGuestCount);
@@ -443,7 +443,7 @@ private Q_SLOTS:
         QVERIFY(std::exchange(isAllowed, false) && !stay->hasUnsavedEdits());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
-        removeScanNotice();
+        removeGuestReplacementQuestion();
         stay->saveThenRun({form.get(), [&] { isAllowed = true; }});
         QVERIFY(!isAllowed && saveRequests.count() == 1);
         // The user leaves the form without a decision about the document. A notice remains, and the next save of the
@@ -470,7 +470,7 @@ private Q_SLOTS:
             shownGuest().mobile = "13800002222";
             Q_EMIT scanner->documentScanned(makeDocument(documentName, "P200"));
             QTRY_VERIFY(visibleButton("add_one_house"));
-            removeScanNotice();
+            removeGuestReplacementQuestion();
             QVERIFY(canSaveAfterAnswer("yesLabel"));
             QCOMPARE(shownGuest().name + QString::number(guests->count()), documentName + QString("1"));
         }
@@ -488,7 +488,7 @@ private Q_SLOTS:
         typeName("Zhou Min");
         Q_EMIT scanner->documentScanned(makeDocument("ZHANG SAN", "P101"));
         QTRY_VERIFY(visibleButton("add_one_house"));
-        removeScanNotice();
+        removeGuestReplacementQuestion();
         QVERIFY(canSaveAfterAnswer("add_one_house"));
         QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
         // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the
@@ -537,7 +537,7 @@ private Q_SLOTS:
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(NoticeBar::hasNotice("document"));
         cancelQuestion();
-        removeScanNotice();
+        removeGuestReplacementQuestion();
         cancelQuestion();
         QTest::qWait(500); // a new question ignores clicks at first
         visibleButton("add_one_house")->click();
@@ -621,7 +621,7 @@ private Q_SLOTS:
         shownGuest().sex = "2";
         typeName("陈静");
         typeIdNo("990101198803121220"); // the correct last digit is 6
-        QTRY_COMPARE(QByteArray(guests->validateGuest(1).text), "card_no_exception");
+        QTRY_COMPARE(QByteArray(guests->findGuestFieldError(1).text), "card_no_exception");
     }
 
     // The user has mistyped the birth date in the ID number. The scanned ID card with the same name corrects it,
@@ -722,11 +722,11 @@ private Q_SLOTS:
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().idNo, "");
-        QCOMPARE(guests->validateGuest(0).field, nullptr);
+        QCOMPARE(guests->findGuestFieldError(0).field, nullptr);
         typeIdNo("P200");
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
-        QCOMPARE(guests->validateGuest(0).field, "sex");
+        QCOMPARE(guests->findGuestFieldError(0).field, "sex");
     }
 
     void numberBeforeNameReplacesGuest()

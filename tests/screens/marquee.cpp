@@ -23,8 +23,8 @@ private Q_SLOTS:
             makeAnnouncement("MARQUEE", 900, 99, "over"), makeAnnouncement("MARQUEE", 1001, 9, "to come"),
             makeAnnouncement("note", 900, 500, "for people")};
         const auto current = MarqueeClient::activeAnnouncements(rows, now);
-        QCOMPARE(MarqueeClient::announcementText(current), "消息1: A<br>消息2: B<br>");
-        QCOMPARE(MarqueeClient::announcementText(current.first(1)), " A\n");
+        QCOMPARE(MarqueeClient::joinAnnouncementTexts(current), "消息1: A<br>消息2: B<br>");
+        QCOMPARE(MarqueeClient::joinAnnouncementTexts(current.first(1)), " A\n");
     }
 
     void textScrollsThroughMarquee_data()

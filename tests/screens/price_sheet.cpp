@@ -15,7 +15,7 @@ class PriceSheetTest : public QObject
     QString price(int day, int rmtype) const { return priceModel.index(day, rmtype).data().toString(); }
     int changedPriceCount() const
     {
-        const auto &sheet = priceModel.sheet();
+        const auto &sheet = priceModel.priceData();
         int count = 0;
         for (int day = 0; day < sheet.days(); ++day)
             for (int rmtype = 0; rmtype < sheet.rmtypes().size(); ++rmtype)
@@ -52,7 +52,7 @@ private Q_SLOTS:
             prices[i].rate1 = 300;
         }
         sheet.load(prices);
-        priceModel.setSheet(sheet);
+        priceModel.setPriceData(sheet);
         table.setCurrentIndex(priceModel.index(0, 0));
         table.setFocus();
     }
@@ -96,11 +96,11 @@ private Q_SLOTS:
         table.setCurrentIndex(priceModel.index(0, 1));
         type("400");
         pressKey(Qt::Key_Return);
-        table.copyFirstRowDown(); // copies the cell above
+        table.copyFirstSelectedRowDown(); // copies the cell above
         QCOMPARE(price(1, 1) + price(2, 1), "400");
         pressKey(Qt::Key_Down, Qt::ShiftModifier);
         pressKey(Qt::Key_Down, Qt::ShiftModifier);
-        table.copyFirstRowDown();
+        table.copyFirstSelectedRowDown();
         QCOMPARE(price(3, 1) + price(4, 1), "400");
         // Pastes from the top left cell of the selection. Empty and invalid cells keep the old price.
         QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");

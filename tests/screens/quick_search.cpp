@@ -72,7 +72,7 @@ private Q_SLOTS:
             QVERIFY(QTest::qWaitForWindowActive(window));
             if (window == &mail)
                 break;
-            UserAction::begin();
+            UserActionId::begin();
             search->setFocus();
             QTest::keyClicks(search, "303");
             QTest::keyClick(search, Qt::Key_Return);

@@ -92,7 +92,7 @@ private Q_SLOTS:
         }
         chart.setRooms(rooms);
         RoomBoard::Filter dirty;
-        dirty.setSelected(RoomBoard::Filter::Status, "dirtyRm", true);
+        dirty.setSelected(RoomBoard::Filter::RoomFlags, "dirtyRm", true);
         chart.setRoomFilter(dirty);
         chart.setMultiSelect(true);
         bool isFinished = false;
@@ -167,7 +167,7 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel && fetchCodeTables());
         RoomRateEditor rateEditor;
-        rateEditor.queryRate(QuickStays::createStay({}, false), "ST", 1);
+        rateEditor.queryRate(QuickStays::createDefaultStay({}, false), "ST", 1);
         QTRY_VERIFY(rateEditor.currentRate() > Money(0));
         auto *price = rateEditor.findChild<QLineEdit *>();
         price->selectAll();

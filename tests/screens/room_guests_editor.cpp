@@ -39,7 +39,7 @@ class RoomGuestsEditorTest : public QObject
         for (auto *line : guestTiles->findChildren<QLineEdit *>())
             if (line->accessibleName() == Language::text(caption) &&
                 line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
-                UserAction::begin();
+                UserActionId::begin();
                 line->setFocus();
                 line->selectAll();
                 QTest::keyClicks(line, text);

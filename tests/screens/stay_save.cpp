@@ -223,7 +223,7 @@ private Q_SLOTS:
         editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
         (new StaySave(editedStay, loaded))->start();
         QTRY_COMPARE(countPoliceReports("Liv Moe"), 1);
-        pendingFollowUp->runFollowUpsIfChangesSucceeded();
+        pendingFollowUp->runFollowUpForSucceededChanges();
         QTRY_COMPARE(
             hotel->database.queryValue("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
                                        {id.toDouble()}),
@@ -563,7 +563,7 @@ private Q_SLOTS:
             bool isCheckDone = false;
             check.checkDuplicateIdNo(*stay);
             check.runWhenChecked({this, [&] { isCheckDone = true; }});
-            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.isDuplicateIdNoRejected(*stay);
+            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.hasRejectedDuplicateIdNo(*stay);
         };
         stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
         QVERIFY(isRefused());
@@ -606,7 +606,7 @@ private Q_SLOTS:
         QTRY_VERIFY(NoticeBar::hasNotice(opensOldRoomText("998")) && !NoticeBar::hasNotice(opensOldRoomText("999")));
         changeStay(1, rmno);
         QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText) && !NoticeBar::hasNotice(opensOldRoomText("998")));
-        OutdatedCards::dismissNotices({id});
+        OutdatedCards::dismissNoticesOfGuests({id});
         QVERIFY(!NoticeBar::hasNotice(endsEarlyText));
         hotel->database.run("update doorcard_business set \"end\" = ? where accnt = ?",
                             {before.masterBase.dep.addDays(3), id.toDouble()});

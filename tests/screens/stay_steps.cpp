@@ -105,7 +105,7 @@ private Q_SLOTS:
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::recordReplaced, this, [this] {
-            pricing->setServerStay(stay.loadedRecord());
+            pricing->resetForLoadedStay(stay.loadedRecord());
             roomStep->setPageValues();
         });
         roomStep->resize(800, 600);
@@ -153,7 +153,7 @@ private Q_SLOTS:
         Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::SelectGuestType);
         StayPage page(shown, prices);
         connect(&shown, &ShownStay::recordReplaced, &page, [&] {
-            prices.setServerStay(shown.loadedRecord());
+            prices.resetForLoadedStay(shown.loadedRecord());
             page.setPageValues();
         });
         auto guest = DataUtil::generateInitFMasterDto();
@@ -348,7 +348,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(tomorrow.addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
         guestStep.setPageValues();
         const auto typeArrivalTime = [&](QWidget &step, const char *hour) {
@@ -409,7 +409,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(block.rsvArrDate.date().addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
         blocksStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&blocksStep));
@@ -478,14 +478,14 @@ private Q_SLOTS:
         DateUtils::bizDate = previousNight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
         QCOMPARE(prices.priceRelevantFieldReferences().arr.date(), previousNight);
         QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
         // Typing the departure that is already shown counts as choosing it.
         stay.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
         const auto departure = prices.priceRelevantFieldReferences().stayPeriod().dep.date();
         dateFields[1]->setFocus(Qt::TabFocusReason);
@@ -515,7 +515,7 @@ private Q_SLOTS:
         for (const auto &[step, buttonText] :
              {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
             stay.replaceRecord(record);
-            prices.setServerStay(record, 0);
+            prices.resetForLoadedStay(record, 0);
             blocksStep.setPageValues();
             step->show();
             step->activateWindow();
@@ -769,7 +769,7 @@ private Q_SLOTS:
         for (const auto &[field, name] : codes)
             field = name;
         reservation.replaceRecord(record);
-        prices.setServerStay(record, 0);
+        prices.resetForLoadedStay(record, 0);
         fields.setPageValues();
         QStringList open;
         for (const auto *field : sales.findChildren<SuggestDataInput *>())
@@ -813,7 +813,7 @@ private Q_SLOTS:
         }
         stay->masterBase.memberNo = "V2"; // the new guest has another card
         stay.notifyRecordChanged();
-        QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
+        QCOMPARE(rates.findChild<MemberCardNumberInput *>()->text(), "V2");
     }
 
     // The room that the user has typed was refused. The message must give this reason, not claim that no room was

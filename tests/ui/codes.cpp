@@ -44,7 +44,7 @@ const QVariantList hourlyRateRows{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", 
 // Sets the focus as part of a new user action. Otherwise, the focus would stay in a field in which the user has typed.
 void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
 {
-    UserAction::begin();
+    UserActionId::begin();
     field->setFocus(reason);
 }
 

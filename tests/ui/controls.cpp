@@ -69,7 +69,7 @@ private Q_SLOTS:
     {
         QFETCH(int, current);
         QFETCH(int, total);
-        const auto [first, last, begin, previous, next, end] = findVisiblePageButtons(current, total);
+        const auto [first, last, begin, previous, next, end] = computeVisiblePageButtons(current, total);
         QString buttons = last ? QString("%1-%2").arg(first).arg(last) : QString();
         buttons =
             (begin ? "1 " : "") + QString(previous ? "< " : "") + buttons + (next ? " >" : "") + (end ? " N" : "");

@@ -348,9 +348,9 @@ private Q_SLOTS:
         QTest::qWait(0);
         QVERIFY2(form->selectedStepName() == "two", "the next step is disabled");
         two->field->deselect();
-        form->goToStep("two");
+        form->showAndFocusStep("two");
         QVERIFY2(two->field->selectedText() == "w", "the text must be selected, so that typing replaces it");
-        form->goToStep("three");
+        form->showAndFocusStep("three");
         QTest::keyClick(window->windowHandle(), Qt::Key_5);
         QCOMPARE(form->selectedStepName(), "two");
         QVERIFY2(two->field->text() == "w", "keys for a disabled step must be discarded");
@@ -444,7 +444,7 @@ private Q_SLOTS:
         form->setSteps({name, phone});
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
-        form->goToStep("name");
+        form->showAndFocusStep("name");
         form->setSelected("phone");
         pressKeyInFocusedWidget(Qt::Key_5);
         QCOMPARE(number->text(), "5");
@@ -460,7 +460,7 @@ private Q_SLOTS:
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
         for (const int key : {Qt::Key_4, Qt::Key_5}) { // the second digit replaces the first
-            form->goToStep("guest");
+            form->showAndFocusStep("guest");
             QVERIFY(nights->hasFocus());
             pressKeyInFocusedWidget(key);
         }

@@ -174,7 +174,7 @@ private Q_SLOTS:
             bar->setTexts({"one", "two", "three"});
             bar->setSelectedIndex(selected);
             QCoreApplication::processEvents(); // shows the new buttons
-            UserAction::begin();
+            UserActionId::begin();
             before->setFocus();
             QTest::keyClick(before, Qt::Key_Tab);
             QVERIFY(bar->button(selected)->hasFocus());
@@ -368,7 +368,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const QVariantMap stay{{"market", "WLK"}, {"arr", QDate(2024, 5, 6).startOfDay()}, {"name", "Li"}};
         const auto typeInField = [](QWidget *field, const char *keys) {
-            UserAction::begin();
+            UserActionId::begin();
             field->setFocus(Qt::TabFocusReason);
             for (const auto *key = keys; *key; ++key)
                 QTest::keyClick(QApplication::focusWidget(), *key);
@@ -453,7 +453,7 @@ private Q_SLOTS:
         int saveCount = 0;
         connect(save, &QPushButton::clicked, [&] { ++saveCount; });
         const auto typeInCategory = [&] {
-            UserAction::begin();
+            UserActionId::begin();
             category->setFocus();
             QTest::keyClick(window.windowHandle(), Qt::Key_C);
         };
@@ -790,7 +790,7 @@ private Q_SLOTS:
         const std::pair<QWidget *, const char *> invalidInputs[] = {{seller, "zz"}, {day, "2026"}, {rooms, "1"}};
         for (const auto &[field, text] : invalidInputs) {
             saveCount = 0;
-            UserAction::begin();
+            UserActionId::begin();
             field->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), text);
             clickSave();
@@ -804,12 +804,12 @@ private Q_SLOTS:
     void saveWaitsForCardLookup()
     {
         QWidget window;
-        auto *card = new CardNumberInput;
+        auto *card = new MemberCardNumberInput;
         Column{card}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         bool opensCardSearch = true, isSubmitted = false;
-        connect(card, &CardNumberInput::fieldLeft, &window, [&] {
+        connect(card, &MemberCardNumberInput::fieldLeft, &window, [&] {
             if (std::exchange(opensCardSearch, false))
                 TheAlert::show("Used by the holder?");
         });
@@ -1017,7 +1017,7 @@ private Q_SLOTS:
         {
             bool focusNextPrevChild(bool next) override
             {
-                focusNextField(this, next);
+                focusNextWidget(this, next);
                 return true;
             }
         } window;

@@ -5,7 +5,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/grids/page_bar.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -48,7 +48,7 @@ private Q_SLOTS:
     void searchIsValidatedAndReset()
     {
         QList<ListQuery> sentQueries;
-        QList<SearchField> searchFields;
+        QList<SearchFieldDefinition> searchFields;
         QList<QLineEdit *> fields;
         for (const auto *name : {"f0", "f1", "f2", "f3", "f4", "f5", "f6"})
             searchFields.append({name, fields.emplaceBack(new QLineEdit), name});

@@ -302,7 +302,7 @@ private Q_SLOTS:
         QList<CompletionHandler> sent;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
                                       [&](const QVariantMap &, const CompletionHandler &done) { sent << done; });
-        UserAction::begin(); // otherwise, the dialog would ignore keys until the user has noticed it
+        UserActionId::begin(); // otherwise, the dialog would ignore keys until the user has noticed it
         dialog->open();
         const auto pressEnter = [&] {
             QTest::keyClick(window.windowHandle(), Qt::Key_Return);
@@ -463,7 +463,7 @@ private Q_SLOTS:
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
-        DoubleClickFilter::recordButtonTargetChange(&order);
+        DoubleClickFilter::recordButtonRowChange(&order);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }
@@ -722,14 +722,14 @@ private Q_SLOTS:
         rate.show();
         int finishedCount = 0;
         connect(&nights, &QLineEdit::editingFinished, &window, [&] { ++finishedCount; });
-        UserAction typed;
-        connect(&nights, &QLineEdit::textEdited, &window, [&] { typed = UserAction::current(); });
+        UserActionId typed;
+        connect(&nights, &QLineEdit::textEdited, &window, [&] { typed = UserActionId::current(); });
         const auto typeAndGetAction = [&](char key) {
             QTest::keyClick(window.windowHandle(), key);
             QTest::qWait(20); // the reply arrives later
             return typed;
         };
-        const auto answerAfterAction = [&](const UserAction &firstAction) {
+        const auto answerAfterAction = [&](const UserActionId &firstAction) {
             const UserActionScope later(firstAction);
             rate.setFocus();
         };
@@ -787,9 +787,9 @@ private Q_SLOTS:
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 4);
         // A question that appears after leaving a card field ignores keys at first.
-        CardNumberInput card;
+        MemberCardNumberInput card;
         window.layout()->addWidget(&card);
-        connect(&card, &CardNumberInput::fieldLeft, &window, askToDiscard);
+        connect(&card, &MemberCardNumberInput::fieldLeft, &window, askToDiscard);
         card.show();
         pressKey(Qt::Key_Tab);
         pressKey(Qt::Key_8);

@@ -632,7 +632,7 @@ private Q_SLOTS:
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         const auto typeInCell = [&](int column, const char *keys) {
-            UserAction::begin();
+            UserActionId::begin();
             grid.edit(grid.model()->index(0, column));
             pressKeys(keys);
             QCoreApplication::processEvents();

@@ -20,7 +20,7 @@ const auto formatCurrentDateTime = [] { return dateTimeText(QDateTime::currentDa
 
 struct BillRequest
 {
-    Call &call;
+    StayActionFunction &call;
     QString printedRecordId, lineListId, lineFilterSql;
     QVariantMap parameters;
 
@@ -335,7 +335,7 @@ LoadedReportPages layOutBill(const BillRequest &request, const QString &bill)
     return paper.finishWithPageNumbers();
 }
 
-ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
+ROResult getXmlFormat(StayActionFunction &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                       const TextOrNull &condition, const QVariantMap &parameters, int first, const QVariant &last)
 {
     auto report = layOutBill({call, dataId.toString(), list, condition, parameters}, bill);
@@ -348,13 +348,14 @@ ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, c
     return answer;
 }
 
-QByteArray createBillPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
-                         const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
+QByteArray createBillPdf(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &dataId,
+                         const QString &bill, const TextOrNull &list, const TextOrNull &condition,
+                         const QVariantMap &parameters)
 {
     return toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
 }
 
-void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
+void saveToHardDisk(StayActionFunction &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                     const TextOrNull &condition, const QVariantMap &parameters)
 {
     const auto content = toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
@@ -377,17 +378,19 @@ Methods billCallHandlers()
         {"billFacadeService.getPdfDataWacom", createBillPdf},
         {"billFacadeService.saveToHardDisk", saveToHardDisk},
         {"billFacadeService.saveBillPrintLog",
-         [](Call &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
+         [](StayActionFunction &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
         {"billFacadeService.saveOrUpdatePhotoSign",
-         [](Call &call, const QVariantMap &bill) {
+         [](StayActionFunction &call, const QVariantMap &bill) {
              call.database.run(
                  "insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
                  {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
-         [](Call &call, const QString &statement) { return call.database.runClientQueryAsLists(statement); }},
+         [](StayActionFunction &call, const QString &statement) {
+             return call.database.runClientQueryAsLists(statement);
+         }},
         {"billFacadeService.saveBillEdition",
-         [](Call &call, const QVariantMap &, const QVariantList &lines) {
+         [](StayActionFunction &call, const QVariantMap &, const QVariantList &lines) {
              const auto editionId =
                  call.database.queryValue("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
              for (const auto &line : lines) {
@@ -400,7 +403,7 @@ Methods billCallHandlers()
          }},
         // The same signature is used for each bill that the stay is marked for.
         {"guestInfoFacadeService.updateGuestSignAndPic",
-         [](Call &call, const QString &, const QString &stay, const QString &, const QString &file) {
+         [](StayActionFunction &call, const QString &, const QString &stay, const QString &, const QString &file) {
              call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)",
                                {stay, file});
          }},

@@ -5,7 +5,7 @@
 namespace {
 
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
-void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
+void logDoorCardCountChange(StayActionFunction &call, const DoorcardMakeDto &card, int num)
 {
     call.database.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
                       "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
@@ -14,7 +14,7 @@ void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
                        card.cardno, card.remark, call.session ? call.session->userCode : QString()});
 }
 
-void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
+void recordIssuedDoorCard(StayActionFunction &call, const DoorcardMakeDto &card)
 {
     logDoorCardCountChange(call, card, 1);
     call.database.run(
@@ -25,7 +25,7 @@ void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
 }
 
 // Returns the newest issued card that matches the condition, if any.
-QVariant findIssuedDoorCard(Call &call, const char *condition, const QVariantList &values)
+QVariant findIssuedDoorCard(StayActionFunction &call, const char *condition, const QVariantList &values)
 {
     return call.database
         .queryRowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
@@ -34,7 +34,7 @@ QVariant findIssuedDoorCard(Call &call, const char *condition, const QVariantLis
         .value(0);
 }
 
-void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString &remark)
+void cancelIssuedDoorCard(StayActionFunction &call, const QVariant &issuedCard, const QString &remark)
 {
     call.database.run("update doorcard_business set card_sta = 'X' where id = ?", {value(issuedCard, "id")});
     DoorcardMakeDto card;
@@ -49,7 +49,7 @@ void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString 
     logDoorCardCountChange(call, card, -1);
 }
 
-void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
+void doorcardCancel(StayActionFunction &call, const DoorcardMakeDto &card, const QVariant &)
 {
     const auto issuedCard =
         card.id > 0
@@ -61,7 +61,7 @@ void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 }
 
 // Finds an issued card by the known fields of the example.
-QVariant findDoorCardByCriteria(Call &call, const QVariant &searchCriteria)
+QVariant findDoorCardByCriteria(StayActionFunction &call, const QVariant &searchCriteria)
 {
     const auto mark = value(searchCriteria, "uniqueFlag").toString(),
                number = value(searchCriteria, "physicalCardNo").toString();
@@ -72,7 +72,7 @@ QVariant findDoorCardByCriteria(Call &call, const QVariant &searchCriteria)
     return findIssuedDoorCard(call, "accnt = ?", {value(searchCriteria, "accnt").toDouble()});
 }
 
-QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
+QVariant cancelCardByGuest(StayActionFunction &call, const QVariant &searchCriteria)
 {
     const auto issuedCard = findDoorCardByCriteria(call, searchCriteria);
     if (!issuedCard.isValid())
@@ -109,15 +109,15 @@ Methods doorCardCallHandlers()
          rows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
 
         {"getBatchMakeCardDto",
-         [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &stays) {
              return call.database.queryRowsWithFieldNames(
                  "select * from card_guest where find_in_set(id, ?) order by rmno, id", {stays.join(',')});
          }},
 
-        {"singalDoorcardMake",
-         [](Call &call, const DoorcardMakeDto &card, const QVariant &) { recordIssuedDoorCard(call, card); }},
-        {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
+        {"singalDoorcardMake", [](StayActionFunction &call, const DoorcardMakeDto &card,
                                   const QVariant &) { recordIssuedDoorCard(call, card); }},
+        {"writeMainCardByNew", [](StayActionFunction &call, const QVariant &, const QVariant &,
+                                  const DoorcardMakeDto &card, const QVariant &) { recordIssuedDoorCard(call, card); }},
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 
@@ -132,7 +132,7 @@ Methods doorCardCallHandlers()
         {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
         {"getDoorcardBusinessByEntity", findDoorCardByCriteria},
         {"getDoorcardBusinessByCardNo",
-         [](Call &call, const QVariant &searchCriteria) {
+         [](StayActionFunction &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from doorcard_business where card_no = ? order by id desc",
                  {value(searchCriteria, "cardNo")});
@@ -148,7 +148,7 @@ Methods doorCardCallHandlers()
 
         {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
-         [](Call &call, const QVariant &searchCriteria) {
+         [](StayActionFunction &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from doorcard_log where date(biz_date) = date(?1) and "
                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
@@ -157,8 +157,8 @@ Methods doorCardCallHandlers()
         {"getDoorcardConfigByCardType", row("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
         {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
                                     "where fangka_type = ?4")},
-        {"saveManagerLog",
-         [](Call &call, const QVariant &entry) { call.database.upsert("doorcard_manager_log", toMap(entry)); }},
+        {"saveManagerLog", [](StayActionFunction &call,
+                              const QVariant &entry) { call.database.upsert("doorcard_manager_log", toMap(entry)); }},
     };
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");

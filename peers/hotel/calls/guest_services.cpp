@@ -7,7 +7,7 @@
 namespace {
 
 // Links two rooms, and all rooms that are already linked with one of them.
-void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double otherStay)
+void linkRooms(StayActionFunction &call, const QVariant &, const QVariant &, double stay, double otherStay)
 {
     call.database.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
                       "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
@@ -15,7 +15,7 @@ void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, doub
                       {stay, otherStay});
 }
 
-void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double otherStay)
+void unlinkRoom(StayActionFunction &call, const QVariant &, const QVariant &, double, double otherStay)
 {
     const auto linkId = call.database.queryValue("select link_id from master_base where id = ?", {otherStay});
     call.database.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
@@ -23,7 +23,7 @@ void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double o
 }
 
 // Changes a stay from nights to hours, or back.
-void changeStayDurationUnit(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+void changeStayDurationUnit(StayActionFunction &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto id = saveStay(call, stay);
     requireFreeRoom(call, id);
@@ -32,12 +32,12 @@ void changeStayDurationUnit(Call &call, const QVariant &, const QVariant &, cons
 }
 
 template <class T>
-void saveRow(Call &call, T row)
+void saveRow(StayActionFunction &call, T row)
 {
     call.database.save(row);
 }
 
-QVariantList listRentals(Call &call, double stay)
+QVariantList listRentals(StayActionFunction &call, double stay)
 {
     QVariantList pairs;
     for (const auto &rental : call.database.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
@@ -73,7 +73,8 @@ QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
         .toMap();
 }
 
-void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
+void updateLinkIdsAfterUnlink(StayActionFunction &call, const QString &table, const QString &condition,
+                              const QVariant &linkId)
 {
     if (linkId.toDouble() > 0)
         call.database.run(
@@ -83,7 +84,7 @@ void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &c
             {linkId});
 }
 
-void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
+void logChange(StayActionFunction &call, const LogSubject &subject, const char *chinese, const char *english,
                const QVariant &oldValue, const QVariant &newValue)
 {
     if (oldValue.toString() != newValue.toString())
@@ -100,7 +101,7 @@ Methods guestServiceCallHandlers()
         {"fMasterFacadeService.updateDayUseToNormal", changeStayDurationUnit},
         {"fMasterFacadeService.updateNormalToDayUse", changeStayDurationUnit},
         {"fMasterFacadeService.exchangeNightsPoint",
-         [](Call &call, const QVariant &, const QVariant &, double stay) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double stay) {
              setNightPrices(call, stay);
              // Points pay for each remaining night once; past nights are excluded.
              const QString remainingNights =
@@ -123,23 +124,23 @@ Methods guestServiceCallHandlers()
                  {stay});
          }},
         {"fMasterFacadeService.inGroup",
-         [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = ? where master_id = ?",
                                {group, stay.masterBase.masterId.toDouble()});
          }},
         {"fMasterFacadeService.outGroup",
-         [](Call &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = 0 where master_id = ?",
                                {stay.masterBase.masterId.toDouble()});
          }},
         {"superFCommonFacadeService.listByFunction",
-         [](Call &call, const QString &procedure, const QVariantList &arguments) {
+         [](StayActionFunction &call, const QString &procedure, const QVariantList &arguments) {
              if (procedure != "p_list_master_others")
                  throw CallRejected{call.localized("没有这个过程：", "There is no procedure ") + procedure};
              return QVariantList{staySummaryTexts(call.database, arguments.value(2).toDouble())};
          }},
         {"superLogFacadeService.listLogInfo",
-         [](Call &call, const QString &entity, const QString &id, int first, int count) {
+         [](StayActionFunction &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
              answer.results = call.database.queryRowsWithFieldNames(
                  "select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
@@ -159,11 +160,13 @@ Methods guestServiceCallHandlers()
                 "time_to_live, timestamp, create_user, create_datetime) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, "
                 "unixepoch() * 1000, ?3, now())")},
         {"fAlarmClockFacadeService.updateAlarmClockById",
-         [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.database.save(alarm); }},
+         [](StayActionFunction &call, const QVariant &, const QVariant &, AlarmClock alarm) {
+             call.database.save(alarm);
+         }},
 
         {"fAccountFacade.updateFixedCharge", saveRow<FixedCharge>},
         {"fAccountFacade.deleteFixedCharge",
-         [](Call &call, const FixedCharge &charge) {
+         [](StayActionFunction &call, const FixedCharge &charge) {
              call.database.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
          }},
 
@@ -172,12 +175,12 @@ Methods guestServiceCallHandlers()
         {"rentalFacadeService.saveRental", saveRow<Rental>},
         {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
-         [](Call &call, bool linked, const Rental &searchCriteria) {
+         [](StayActionFunction &call, bool linked, const Rental &searchCriteria) {
              return call.database.queryValue("select count(*) from rental where " + unreturnedRentalsSql(linked),
                                              {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
         {"rentalFacadeService.returnRentals",
-         [](Call &call, bool linked, const Rental &searchCriteria) {
+         [](StayActionFunction &call, bool linked, const Rental &searchCriteria) {
              call.database.run("update rental set sta = 'O', end_datetime = now() where " +
                                    unreturnedRentalsSql(linked),
                                {searchCriteria.accnt.toDouble(), searchCriteria.sta});

@@ -37,7 +37,7 @@ const QMap<QString, QString> &listQueriesByCode()
     return lists;
 }
 
-QString createListSql(Call &call, const QString &code, const QString &clientCondition)
+QString createListSql(StayActionFunction &call, const QString &code, const QString &clientCondition)
 {
     const auto &lists = listQueriesByCode();
     if (!lists.contains(code))
@@ -49,7 +49,7 @@ QString createListSql(Call &call, const QString &code, const QString &clientCond
 }
 
 // Returns a page of the list. If its rows are whole records, the columns are converted to field names.
-QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
+QVariantList queryListRows(StayActionFunction &call, const QString &sql, int first = 0, int size = 0)
 {
     const auto rows = call.database.runClientQuery(
         size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
@@ -57,18 +57,19 @@ QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int si
         return rows;
     QVariantList records;
     for (const auto &row : rows)
-        records << convertRowToFieldNames(row);
+        records << renameColumnsToFieldNames(row);
     return records;
 }
 
-QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
+QVariantList listBySyslistMeta(StayActionFunction &call, const QVariant &, const QVariant &, const QString &code,
                                const TextOrNull &clientCondition)
 {
     return queryListRows(call, createListSql(call, code, clientCondition));
 }
 
 // Searches the folio lines of all accounts. Rows count from 0.
-Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
+Container findByCondition(StayActionFunction &call, const QString &clientCondition, const QString &code, int first,
+                          int size)
 {
     const auto rows = call.database.runClientQuery(createListSql(call, code, clientCondition));
     Container answer;
@@ -79,7 +80,7 @@ Container findByCondition(Call &call, const QString &clientCondition, const QStr
     return answer;
 }
 
-Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
+Container findBizObjBySyslistMetaCode(StayActionFunction &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const TextOrNull &clientCondition)
 {
     const auto sql = createListSql(call, code, clientCondition);
@@ -104,7 +105,7 @@ Methods listQueryCallHandlers()
         {"rentalFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
         // The client replaces 1=1 by its own condition.
         {"superCodeFacadeService.getSysListMetaByCode",
-         [](Call &call, const QString &code) {
+         [](StayActionFunction &call, const QString &code) {
              SysListMeta list;
              list.id = double(listQueriesByCode().keys().indexOf(code) + 1);
              list.code = code;
@@ -113,12 +114,12 @@ Methods listQueryCallHandlers()
              return list;
          }},
         {"superCodeFacadeService.findListDataByMetaIdAndSql",
-         [](Call &call, double id, int, const QString &clientCondition) {
+         [](StayActionFunction &call, double id, int, const QString &clientCondition) {
              return listBySyslistMeta(call, {}, {}, listQueriesByCode().keys().value(int(id) - 1), clientCondition);
          }},
         // The codes that the user has typed are inserted into the statement as quoted texts.
         {"superCodeFacadeService.translateSql",
-         [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
+         [](StayActionFunction &call, const QString &statement, const QString &, const QString &, QString codes) {
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
              QVariantList names;
              for (const auto &row :
@@ -129,13 +130,13 @@ Methods listQueryCallHandlers()
         {"fAccountFacade.findByCondition", findByCondition},
         // The client sends an SQL statement in the field `accnt`, which is meant for an account number.
         {"accountSubFacade.listByCode",
-         [](Call &call, const QVariantMap &request) {
+         [](StayActionFunction &call, const QVariantMap &request) {
              return call.database.runClientQueryAsLists(request["accnt"].toString());
          }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
-         [](Call &call, const QString &sql) {
+         [](StayActionFunction &call, const QString &sql) {
              return call.database.runClientQuery(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
          }},
     };

@@ -22,7 +22,7 @@ QByteArray drawQrCode(const QString &text)
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }
 
-QRCodeRSDto createQrCode(Call &call, const char *page)
+QRCodeRSDto createQrCode(StayActionFunction &call, const char *page)
 {
     const auto id = call.database.upsert("scan", {{"status", "new"}});
     QRCodeRSDto answer;
@@ -35,7 +35,7 @@ QRCodeRSDto createQrCode(Call &call, const char *page)
     return answer;
 }
 
-std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
+std::optional<QRCodeRSDto> getLoginStatus(StayActionFunction &call, const QString &hotelCode, const QString &id)
 {
     const auto scan = call.database.queryRowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
     if (!scan.isValid())
@@ -55,21 +55,23 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
 
 Methods qrCodeCallHandlers()
 {
-    const auto createForPage = [](const char *page) { return [page](Call &call) { return createQrCode(call, page); }; };
+    const auto createForPage = [](const char *page) {
+        return [page](StayActionFunction &call) { return createQrCode(call, page); };
+    };
     return {
         {"vyFansMainFacadeService.generateQRCode", createForPage("login")},
         {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},
-        {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
+        {"vyFansMainFacadeService.sendLoginSuccess", [](StayActionFunction &) {}},
         {"vyFansMainFacadeService.generateLinkQRCode", createForPage("link")},
         {"vyFansMainFacadeService.getLinkStatus",
-         [](Call &call, const QVariant &, const QVariant &, const QString &id) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &id) {
              const bool isDone =
                  call.database.queryValue("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;
              answer.resultCode = isDone ? "0" : "1304";
              return answer;
          }},
-        {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},
+        {"vyFansMainFacadeService.updateVyFansPopAfter", [](StayActionFunction &) {}},
         {"vyFansMainFacadeService.getMobileLoginQRCode", createForPage("mobile")},
         {"vyFansMainFacadeService.getMobileDownQRCode", createForPage("application")},
     };

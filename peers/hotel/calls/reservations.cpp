@@ -8,7 +8,7 @@ namespace {
 
 // Updates the number of rooms of a reservation: the rooms that are only counted in its blocks, and the rooms with a
 // stay.
-void updateReservedRoomCount(Call &call, const QVariant &reservation)
+void updateReservedRoomCount(StayActionFunction &call, const QVariant &reservation)
 {
     call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
                       "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
@@ -16,14 +16,14 @@ void updateReservedRoomCount(Call &call, const QVariant &reservation)
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
-void updateRoomCountOfParentReservation(Call &call, double room)
+void updateRoomCountOfParentReservation(StayActionFunction &call, double room)
 {
     updateReservedRoomCount(call, call.database.queryValue("select rsv_id from master_base where id = ?", {room}));
 }
 
 // After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
 // only those are changed whose guest had the same name. If the guest has arrived, only the name is corrected.
-void updateGuestFromReservation(Call &call, const MasterBase &room, const FMasterDto &savedReservation,
+void updateGuestFromReservation(StayActionFunction &call, const MasterBase &room, const FMasterDto &savedReservation,
                                 const FMasterDto &changedReservation)
 {
     const auto guest = call.database.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
@@ -54,7 +54,8 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
 
 // Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
 // differed between the room and the reservation isn't changed.
-void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
+void copyReservationChangesToRooms(StayActionFunction &call, const FMasterDto &savedReservation,
+                                   const FMasterDto &changedReservation)
 {
     const auto copyIfUnchanged = [](auto &roomValue, const auto &previous, const auto &newValue) {
         if (roomValue == previous)
@@ -92,7 +93,7 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
         updateGuestFromReservation(call, room, savedReservation, changedReservation);
 }
 
-std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
+std::optional<FMasterDto> writeReservation(StayActionFunction &call, FMasterDto &reservation)
 {
     const auto savedReservation = loadStay(call.database, reservation.masterBase.id.orZero(), false);
     const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
@@ -128,7 +129,8 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
+std::optional<FMasterDto> saveReserve(StayActionFunction &call, const QVariant &, const QVariant &,
+                                      FMasterDto reservation)
 {
     reservation.masterBase.bizDate = call.hotel.businessDate();
     reservation.masterStalog.rsvUser = call.session->userCode;
@@ -136,21 +138,22 @@ std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVaria
     return writeReservation(call, reservation);
 }
 
-std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
+std::optional<FMasterDto> updateReserve(StayActionFunction &call, const QVariant &, const QVariant &,
+                                        FMasterDto reservation)
 {
     if (!call.database.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
         throw CallRejected{call.localized("没有这个预订", "There is no such reservation")};
     return writeReservation(call, reservation);
 }
 
-CallRejected createNotReservedError(const Call &call)
+CallRejected createNotReservedError(const StayActionFunction &call)
 {
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
 
 // Creates a stay for one of the rooms that are only counted in a block, and reduces this number. If the row already has
 // a stay, returns its id.
-double createStayForBlockRoom(Call &call, const ResrvListDto &row)
+double createStayForBlockRoom(StayActionFunction &call, const ResrvListDto &row)
 {
     // Another user may have returned the room to its block.
     if (row.id.orZero() > 0 &&
@@ -226,7 +229,7 @@ bool isRoomGuestEntered(HotelDatabase &store, double id)
 
 // Deletes the stay of a room, so that the room is only counted in its block again. Does nothing if the stay has a guest
 // or other data that differs from the reservation.
-void returnRoomToBlock(Call &call, double id)
+void returnRoomToBlock(StayActionFunction &call, double id)
 {
     const auto summary = staySummaryTexts(call.database, id);
     const bool hasOwnData =
@@ -256,7 +259,7 @@ void returnRoomToBlock(Call &call, double id)
                       {id});
 }
 
-double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
+double assignRoomNumber(StayActionFunction &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = createStayForBlockRoom(call, row);
     const auto room = loadMainStay(call, id);
@@ -269,7 +272,8 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
     return id;
 }
 
-std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+std::optional<FMasterDto> arrangeAndCheckIn(StayActionFunction &call, const QVariant &, const QVariant &,
+                                            const QVariantList &rooms)
 {
     double id = 0;
     for (const auto &room : rooms) {
@@ -291,7 +295,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
     return loadStay(call.database, id);
 }
 
-void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+void saveOrUpdateArrangedRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
@@ -300,7 +304,7 @@ void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, c
 }
 
 // Assigns free rooms of the type, clean ones first. If none is free, the reservation stays without a room.
-void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+void autoArrangeRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
@@ -318,7 +322,7 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 
 // Cancels the rooms that match `roomCondition`, an SQL condition on master_base. Also stores their ids, so that they
 // can be restored together with the reservation.
-void cancelRooms(Call &call, double reservation, const QString &state, const QString &roomCondition)
+void cancelRooms(StayActionFunction &call, double reservation, const QString &state, const QString &roomCondition)
 {
     const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
     runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " +
@@ -328,7 +332,7 @@ void cancelRooms(Call &call, double reservation, const QString &state, const QSt
 }
 
 // Returns a row for each block, with the number of its rooms.
-QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
+QVariantList listBlocks(StayActionFunction &call, const QVariant &, const QVariant &, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
@@ -340,7 +344,7 @@ QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double i
 }
 
 // Returns a row for each room. Within a block, rooms with a stay come first, then those that are only counted.
-QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
+QVariantList listReservedRooms(StayActionFunction &call, const QVariant &, const QVariant &, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
@@ -353,7 +357,7 @@ QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, d
 }
 
 // Returns the rooms of some blocks. A room with a number or a name may also be requested by its own id.
-QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
+QVariantList listRoomsOfBlocks(StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
     for (const auto &row : call.database.queryRows(
@@ -367,7 +371,7 @@ QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, c
     return rooms;
 }
 
-std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> deleteRsvSrc(StayActionFunction &call, const QVariant &, const QVariant &, double id)
 {
     const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
     if (call.database.queryValue("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
@@ -377,8 +381,8 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
     return loadStay(call.database, accnt);
 }
 
-std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
-                                                    const QString &block)
+std::optional<FMasterDto> saveOrUpdateCheckInPeople(StayActionFunction &call, const QVariant &, const QVariant &,
+                                                    FMasterDto stay, const QString &block)
 {
     if (stay.isNew()) {
         ResrvListDto row;
@@ -402,7 +406,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 
 } // namespace
 
-void markNoShow(Call &call, double id)
+void markNoShow(StayActionFunction &call, double id)
 {
     const bool hasOtherGuests =
         call.database
@@ -438,7 +442,7 @@ void markNoShow(Call &call, double id)
 Methods reservationCallHandlers()
 {
     // Restored stays must pass the same checks as new ones.
-    const auto restoreStay = [](Call &call, double id) {
+    const auto restoreStay = [](StayActionFunction &call, double id) {
         const auto stay = call.database.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
@@ -468,7 +472,7 @@ Methods reservationCallHandlers()
     return {
         {"fMasterFacadeService.saveReserve", saveReserve},
         {"fMasterFacadeService.saveReserveFixedRmnos",
-         [](Call &call, const QVariant &group, const QVariant &hotel, const FMasterDto &reservation,
+         [](StayActionFunction &call, const QVariant &group, const QVariant &hotel, const FMasterDto &reservation,
             const QString &rooms) {
              auto saved = saveReserve(call, group, hotel, reservation);
              for (const auto &room : rooms.split(u',', Qt::SkipEmptyParts)) {
@@ -496,7 +500,7 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
-         [](Call &call, const QVariant &, const QVariant &, double id) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
              if (call.database
                      .queryValue("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
                      .toBool())
@@ -506,7 +510,7 @@ Methods reservationCallHandlers()
              cancelRooms(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
          }},
         {"fMasterFacadeService.recoverResrv",
-         [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
+         [restoreStay](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
              // A reservation that was a no-show is restored with those of its rooms that were marked separately.
              for (const auto &row : call.database.queryRows(
                       "select ?1 as id union select id from cancelled_room where rsv_id = ?1 union select g.id from "
@@ -518,14 +522,14 @@ Methods reservationCallHandlers()
              updateReservedRoomCount(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
-         [](Call &call, const QVariant &, const QVariant &, double id) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
              call.database.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
              reselectMainGuest(call, id);
              updateRoomCountOfParentReservation(call, id);
              return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
-         [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
+         [restoreStay](StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
                  for (const auto &stay :

@@ -5,14 +5,14 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
-void requireExistingRooms(Call &call, const QString &rooms)
+void requireExistingRooms(StayActionFunction &call, const QString &rooms)
 {
     for (const auto &room : rooms.split(u','))
         if (!call.database.queryValue("select 1 from room_no where code = ?", {room}).isValid())
             throw CallRejected{call.localized("没有这个房间：", "There is no room ") + room};
 }
 
-void setRoomState(Call &call, const QString &rooms, const QString &state)
+void setRoomState(StayActionFunction &call, const QString &rooms, const QString &state)
 {
     requireExistingRooms(call, rooms);
     const auto closedRooms = call.database.queryValue(
@@ -23,7 +23,7 @@ void setRoomState(Call &call, const QString &rooms, const QString &state)
     call.database.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
 
-void markRoomsVacated(Call &call, const QString &rooms)
+void markRoomsVacated(StayActionFunction &call, const QString &rooms)
 {
     call.database.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
                       "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
@@ -40,7 +40,7 @@ constexpr auto countRoomsByTypeSql =
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
 
 // Returns the room statistics of a day. The last column groups the rows.
-QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
+QVariantList findHouseStatus(StayActionFunction &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
         return call.database
@@ -81,7 +81,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 }
 
 // Returns the room types with the number of rooms that are free on all nights of the stay.
-QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList rateQuery(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
@@ -96,7 +96,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 
 // Returns the availability of each room type for the next days. If the query asks for the minimum, overbooking isn't
 // included.
-QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
+QVariantList findRoomTypeAvailability(StayActionFunction &call, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
         "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
@@ -108,7 +108,7 @@ QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 
 constexpr auto overbookingLimitsPerPage = 20;
 
-Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
+Container findOverbookingLimits(StayActionFunction &call, const RsvLimitQueryDto &query, double, int page)
 {
     const auto limits = call.database.queryRows(
         "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
@@ -132,7 +132,7 @@ constexpr auto selectedDaysSql =
 
 // Returns the rate codes that are valid on the day of arrival. Those of companies are included only for the company in
 // the query, if it has any.
-QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList listByRateQueryDto(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
@@ -145,7 +145,7 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
 
 // Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. Rooms that are reserved after a day use come
 // last.
-QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList listByRoomQueryDto(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.database.queryRowsWithFieldNames(
@@ -185,7 +185,8 @@ constexpr auto roomBoardSql =
     "from master_base s join master_guest o on o.id = s.id where s.master_id = m.id and s.sta = 'I' and "
     "instr(plain(o.name, o.name2), plain(?1))) order by r.floor + 0, r.floor, length(r.code), r.code";
 
-RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
+RealTimeRoomStaPag findRealTimeRoomSta(StayActionFunction &call, const QVariant &, const QVariant &,
+                                       const QString &text)
 {
     RealTimeRoomStaPag page;
     for (const auto &row : call.database.queryRowsWithFieldNames(roomBoardSql, {text.trimmed()}))
@@ -196,7 +197,7 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVari
 }
 
 // Returns the details of a room. Its main guest comes first, even if another guest arrived earlier.
-RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
+RoomToopTip findRoomDetails(StayActionFunction &call, const QString &enteredRoom)
 {
     RoomToopTip tip;
     const auto room =
@@ -236,15 +237,15 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
 }
 
 // Ends the current repair of a room. Later ones stay planned.
-void endRepair(Call &call, const QString &room)
+void endRepair(StayActionFunction &call, const QString &room)
 {
     call.database.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
 }
 
 // Takes a room out of use. Rejected while a guest is in the room. A repair that begins by today replaces the current
 // one.
-void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
-                   const QString &reason, const QString &remark)
+void saveRoomStaOS(StayActionFunction &call, const QString &room, const QDateTime &begin, const QDateTime &end,
+                   const QString &kind, const QString &reason, const QString &remark)
 {
     requireExistingRooms(call, room);
     if (call.database
@@ -264,8 +265,8 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
 }
 
 // Returns housekeeping's requests: the open ones and those of today, or all of another day.
-QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &, const TextOrNull &record,
-                                                    const TextOrNull &day)
+QList<RoomCheckReportInfoDto> findRoomCheckRequests(StayActionFunction &call, const QVariant &,
+                                                    const TextOrNull &record, const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.database.queryRowsWithFieldNames(
@@ -282,7 +283,7 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &
     return requests;
 }
 
-void saveRoomCheckRequests(Call &call, const QVariantList &requests)
+void saveRoomCheckRequests(StayActionFunction &call, const QVariantList &requests)
 {
     for (auto check : toRecords<RoomCheck>(requests)) {
         if (check.isNew())
@@ -327,11 +328,11 @@ Methods roomCallHandlers()
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomTypeAvailability},
-        {"fMasterFacadeService.rebuildResource", [](Call &) {}},
+        {"fMasterFacadeService.rebuildResource", [](StayActionFunction &) {}},
         {"superRoomFacadeService.findRoomType",
          rows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
         {"superRoomFacadeService.findRoomTypeRsvLimit",
-         [](Call &call) {
+         [](StayActionFunction &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(
                  call.database
                      .queryRowsWithFieldNames(
@@ -342,17 +343,17 @@ Methods roomCallHandlers()
              return quantities;
          }},
         {"superRoomFacadeService.updateRmtypeControlNumDto",
-         [](Call &call, const RmtypeControlNumDto &quantities) {
+         [](StayActionFunction &call, const RmtypeControlNumDto &quantities) {
              for (const auto &type : quantities.roomTypes)
                  call.database.run("update room_type set over_quan = ?, modify_user = ? where code = ?",
                                    {type.overQuan, call.session->userCode, type.code});
              call.database.run("update house_limit set is_controlled = ?, number = ?",
                                {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
          }},
-        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}},
+        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](StayActionFunction &) {}},
         {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findOverbookingLimits},
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
-         [](Call &call, const RsvLimitQueryDto &limit) {
+         [](StayActionFunction &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
                                    "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
                                    "overbook_num) select day, ?4, ?5, ?6 from wanted",
@@ -360,7 +361,7 @@ Methods roomCallHandlers()
                                 limit.overBookingNum.toInt()});
          }},
         {"superRoomFacadeService.deleteRsvLimits",
-         [](Call &call, const RsvLimitQueryDto &limit) {
+         [](StayActionFunction &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
                                    "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
                                {limit.startDate, limit.endDate, limit.day, limit.roomType});
@@ -372,19 +373,19 @@ Methods roomCallHandlers()
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomDetails},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
         {"fRoomFacadeService.updateRoomStaOSForCancel",
-         [](Call &call, const QString &room, const QString &state) {
+         [](StayActionFunction &call, const QString &room, const QString &state) {
              call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')",
                                {state, room});
              endRepair(call, room);
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
-         [](Call &call, const QString &room, const QString &reason, const QString &remark) {
+         [](StayActionFunction &call, const QString &room, const QString &reason, const QString &remark) {
              requireExistingRooms(call, room);
              call.database.run("insert or replace into room_tmp(rmno, reason, remark) values (?, ?, ?)",
                                {room, reason, remark});
          }},
         {"fRoomFacadeService.updateRoomStaTMPForCancel",
-         [](Call &call, const QString &room, const QString &state) {
+         [](StayActionFunction &call, const QString &room, const QString &state) {
              call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D') and code in "
                                "(select rmno from room_tmp)",
                                {state, room});
@@ -396,7 +397,7 @@ Methods roomCallHandlers()
         {"roomCheckReportFacadeService.addRoomCheck", saveRoomCheckRequests},
         {"roomCheckReportFacadeService.updateRoomCheck", saveRoomCheckRequests},
         {"qroomFacadeService.updateQroomClearByIds",
-         [](Call &call, const QStringList &requests) {
+         [](StayActionFunction &call, const QStringList &requests) {
              for (const auto &id : requests)
                  call.database.run("update room_check set sta = 'O' where id = ?", {id});
          }},
@@ -404,7 +405,7 @@ Methods roomCallHandlers()
         // Returns the rates for day use, with their prices by the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
                  "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
                  "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "

@@ -6,8 +6,9 @@ namespace {
 
 // Returns the payments that the payment channel has completed, but that aren't posted to any folio yet. `kind` is the
 // type of the log entries; pre-authorisations have a separate type.
-QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
-                                  const QString &account, const QString &channel = "", const QString &accountType = "")
+QVariantList listUnpostedPayments(StayActionFunction &call, const QDateTime &from, const QDateTime &to,
+                                  const QString &kind, const QString &account, const QString &channel = "",
+                                  const QString &accountType = "")
 {
     return call.database.queryRowsWithFieldNames(
         "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
@@ -17,7 +18,7 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
         {kind, from, to, channel, accountType, account});
 }
 
-void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
+void postUnpostedPhonePayments(StayActionFunction &call, const QVariant &, const QVariant &, double account)
 {
     for (const auto &scan :
          call.database.queryRowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
@@ -34,7 +35,7 @@ void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, d
 
 } // namespace
 
-QString phonePaymentTransactionCode(Call &call, const QVariant &scan)
+QString phonePaymentTransactionCode(StayActionFunction &call, const QVariant &scan)
 {
     return readHotelOption(call, "scanpay",
                            value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
@@ -43,31 +44,31 @@ QString phonePaymentTransactionCode(Call &call, const QVariant &scan)
 Methods phonePaymentCallHandlers()
 {
     return {
-        {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
+        {"scanPayFacadeService.isConfigured", [](StayActionFunction &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &channel, const QString &status, const TextOrNull &account, const QString &accountType) {
              return listUnpostedPayments(call, from, to, status, account, channel, accountType);
          }},
         {"accreditFacadeService.findAlipayAuthLog",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &status, const TextOrNull &account) {
              return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
         {"accreditFacadeService.checkAlipayAccredit",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
              call.database.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
              return QString("SUCCESS");
          }},
         {"fAccountFacade.getLastScan", postUnpostedPhonePayments},
         // The log of the refund contains the id of the payment's line.
         {"fAccountFacade.findAccountByHotelOutId",
-         [](Call &call, const QVariant &, const QVariant &, const QString &number) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &number) {
              return call.database.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",
                                                 {number});
          }},
         {"fAccountFacade.scanPayRefundCheck",
-         [](Call &call, const QVariant &, const QVariant &, double line) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double line) {
              call.database.run("update scan_log set posted = 1 where account_id = ?", {line});
              return QVariantMap{{"status", "SUCCESS"}};
          }},

@@ -1,9 +1,9 @@
 #include "stays.h"
 
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
-int nextSettlementNumber(Call &call)
+int nextSettlementNumber(StayActionFunction &call)
 {
     return call.database
         .queryValue(
@@ -24,28 +24,28 @@ namespace {
 
 // Returns the accounts of all guests in the rooms, separated by commas. Guests who haven't arrived yet settle
 // separately.
-QString accountsOfSharers(Call &call, const QList<Num> &accounts)
+QString accountsOfSharers(StayActionFunction &call, const QList<Num> &accounts)
 {
     return call.database
         .queryValue(
             QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
                            "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
                            "in (%1)")
-                .arg(FolioRequestParameters::joinIds(accounts)))
+                .arg(FolioOperationParameters::joinIds(accounts)))
         .toString();
 }
 
 // Returns an SQL condition for the lines of a request: the selected ones, or all open lines of its accounts.
-QString requestedLinesSql(Call &call, const FolioRequestParameters &request)
+QString requestedLinesSql(StayActionFunction &call, const FolioOperationParameters &request)
 {
     if (!request.lineIds.isEmpty())
-        return "id in (" + FolioRequestParameters::joinIds(request.lineIds) + ')';
+        return "id in (" + FolioOperationParameters::joinIds(request.lineIds) + ')';
     return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
-QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
+QList<Account> loadOpenLines(StayActionFunction &call, const QList<Num> &ids)
 {
-    const auto lines = call.database.find<Account>("id in (" + FolioRequestParameters::joinIds(ids) +
+    const auto lines = call.database.find<Account>("id in (" + FolioOperationParameters::joinIds(ids) +
                                                    ") and coalesce(close_flag, '') = '' order by id");
     if (ids.isEmpty() || lines.size() != ids.size())
         throw CallRejected{call.localized("有账目已结账、已冲账或已转出，请刷新后再试",
@@ -53,7 +53,7 @@ QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
     return lines;
 }
 
-void postLineCopy(Call &call, Account line)
+void postLineCopy(StayActionFunction &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
@@ -70,14 +70,14 @@ Account createReversalLine(Account line)
 
 // Posts the charges that are due on departure: the hours of a day use, or a night that wasn't charged at the night
 // audit, with its extras.
-void postChargesDueOnDeparture(Call &call, const QString &accounts)
+void postChargesDueOnDeparture(StayActionFunction &call, const QString &accounts)
 {
     postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')');
 }
 
-QString getChargeAndPay(Call &call, const AccountDto &account)
+QString getChargeAndPay(StayActionFunction &call, const AccountDto &account)
 {
-    const auto request = FolioRequestParameters::fromDto(account);
+    const auto request = FolioOperationParameters::fromAccountDto(account);
     if (request.lineIds.isEmpty())
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.database
@@ -86,7 +86,7 @@ QString getChargeAndPay(Call &call, const AccountDto &account)
         .toString();
 }
 
-void requireZeroBalance(Call &call, const QString &lines)
+void requireZeroBalance(StayActionFunction &call, const QString &lines)
 {
     const auto balance =
         call.database.queryValue("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
@@ -95,10 +95,10 @@ void requireZeroBalance(Call &call, const QString &lines)
                            QString::number(balance, 'f', 2)};
 }
 
-QStringList getCheckOutPromp(Call &call, const AccountDto &request)
+QStringList getCheckOutPromp(StayActionFunction &call, const AccountDto &request)
 {
     QStringList questions;
-    const auto requested = FolioRequestParameters::fromDto(request).accounts;
+    const auto requested = FolioOperationParameters::fromAccountDto(request).accounts;
     const auto accounts = accountsOfSharers(call, requested);
     for (const auto &room : call.database.queryRows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
@@ -123,7 +123,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
                  "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
                  "min(date(r.dep), date('now', 'localtime')))")
-                 .arg(accounts, FolioRequestParameters::joinIds(requested))))
+                 .arg(accounts, FolioOperationParameters::joinIds(requested))))
         questions.append(value(guest, "rmno").toString() + ' ' + value(guest, "name").toString() +
                          (value(guest, "day").toString().isEmpty()
                               ? call.localized(" 同时离店。", " leaves as well.")
@@ -133,7 +133,7 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 }
 
 // Checks out the accounts. Their rooms become free and have to be cleaned.
-void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, int number)
+void checkOutAccounts(StayActionFunction &call, const QString &accounts, const QString &sta, int number)
 {
     call.database.run(
         "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" + accounts +
@@ -153,7 +153,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, i
         reselectMainGuest(call, account.toDouble());
 }
 
-int settleLines(Call &call, const QString &lines)
+int settleLines(StayActionFunction &call, const QString &lines)
 {
     requireZeroBalance(call, lines);
     const auto number = nextSettlementNumber(call);
@@ -162,9 +162,9 @@ int settleLines(Call &call, const QString &lines)
     return number;
 }
 
-double checkOut(Call &call, const Account &, const QString &accountIds)
+double checkOut(StayActionFunction &call, const Account &, const QString &accountIds)
 {
-    const FolioRequestParameters request{FolioRequestParameters::parseIds(accountIds)};
+    const FolioOperationParameters request{FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
     if (!call.database.queryValue("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
              .toBool()) {
@@ -183,21 +183,21 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
     return number;
 }
 
-double anticipatedCheckOut(Call &call, const AccountDto &account)
+double anticipatedCheckOut(StayActionFunction &call, const AccountDto &account)
 {
-    const auto request = FolioRequestParameters::fromDto(account);
+    const auto request = FolioOperationParameters::fromAccountDto(account);
     loadOpenLines(call, request.lineIds);
     return settleLines(call, requestedLinesSql(call, request));
 }
 
-void checkOutUnpaid(Call &call, const AccountDto &request)
+void checkOutUnpaid(StayActionFunction &call, const AccountDto &request)
 {
-    const auto accounts = accountsOfSharers(call, FolioRequestParameters::fromDto(request).accounts);
+    const auto accounts = accountsOfSharers(call, FolioOperationParameters::fromAccountDto(request).accounts);
     postChargesDueOnDeparture(call, accounts);
     checkOutAccounts(call, accounts, "S", 0);
 }
 
-QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay)
+QVariantMap prepareMarketplaceCheckOut(StayActionFunction &call, const QVariant &, const QVariant &, double stay)
 {
     requireMarketplaceGuarantee(call, stay);
     const auto accounts = accountsOfSharers(call, {stay});
@@ -208,8 +208,8 @@ QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVari
                                                  accounts + ')')}};
 }
 
-void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
-                                double balance)
+void checkOutThroughMarketplace(StayActionFunction &call, const QVariant &, const QVariant &, double stay,
+                                const QString &accounts, double balance)
 {
     const auto bill = prepareMarketplaceCheckOut(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
@@ -223,9 +223,9 @@ void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, 
     checkOut(call, {}, Num(stay).toString());
 }
 
-void revocationCheckOut(Call &call, const AccountDto &request)
+void revocationCheckOut(StayActionFunction &call, const AccountDto &request)
 {
-    const auto number = FolioRequestParameters::fromDto(request).closeId.toDouble();
+    const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
     if (!call.database
              .queryValue("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
                          "where close_id = ?1 and ?1 > 0",
@@ -259,10 +259,10 @@ void revocationCheckOut(Call &call, const AccountDto &request)
 
 // Posts a reversal for each of the lines. The lines and their reversals are closed, so that they aren't part of a later
 // settlement.
-void reverseLines(Call &call, const QStringList &lines, const QString &, const QString &reason)
+void reverseLines(StayActionFunction &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlementNumber(call);
-    for (const auto &line : loadOpenLines(call, FolioRequestParameters::parseIds(lines.join(u',')))) {
+    for (const auto &line : loadOpenLines(call, FolioOperationParameters::parseIds(lines.join(u',')))) {
         auto reversal = createReversalLine(line);
         reversal.genDate = reversal.createDatetime = QDateTime::currentDateTime();
         reversal.actFlag = "C";
@@ -276,15 +276,15 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
     }
 }
 
-void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
-                   const QStringList &lines, const QString &remark)
+void transferLines(StayActionFunction &call, const QString &, const QString &to, const QString &, int,
+                   const QString &reason, const QStringList &lines, const QString &remark)
 {
     const auto target =
         call.database.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
     if (target.isNew())
         throw CallRejected{call.localized("对方账户不能入账", "Nothing can be posted to the other account")};
     const auto number = nextSettlementNumber(call);
-    for (const auto &line : loadOpenLines(call, FolioRequestParameters::parseIds(lines.join(u',')))) {
+    for (const auto &line : loadOpenLines(call, FolioOperationParameters::parseIds(lines.join(u',')))) {
         if (line.accnt == target.id)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         auto transferred = line;
@@ -310,9 +310,9 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
     }
 }
 
-void splitAccount(Call &call, const AccountDto &account)
+void splitAccount(StayActionFunction &call, const AccountDto &account)
 {
-    const auto request = FolioRequestParameters::fromDto(account);
+    const auto request = FolioOperationParameters::fromAccountDto(account);
     const auto line = loadOpenLines(call, {request.lineToSplit.id}).first();
     // The client may have repeated the request, or shown an outdated amount.
     if (line.charge != request.lineToSplit.charge || line.pay != request.lineToSplit.pay)

@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-MasterBase loadMainStay(Call &call, double id)
+MasterBase loadMainStay(StayActionFunction &call, double id)
 {
     auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
@@ -18,7 +18,7 @@ MasterBase loadMainStay(Call &call, double id)
     return main;
 }
 
-void requireSellableNights(Call &call, double id, const MasterBase &before)
+void requireSellableNights(StayActionFunction &call, double id, const MasterBase &before)
 {
     const auto savedStay = loadMainStay(call, id);
     const bool isAlreadySold = before.rmtype == savedStay.rmtype && before.ratecode == savedStay.ratecode &&
@@ -28,7 +28,7 @@ void requireSellableNights(Call &call, double id, const MasterBase &before)
 }
 
 // Also rejects the stay if the room already has another main guest.
-void requireFreeRoom(Call &call, double id)
+void requireFreeRoom(StayActionFunction &call, double id)
 {
     const auto stay = loadMainStay(call, id);
     if (stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
@@ -50,7 +50,7 @@ void requireFreeRoom(Call &call, double id)
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
-void reselectMainGuest(Call &call, double id)
+void reselectMainGuest(StayActionFunction &call, double id)
 {
     const auto mainGuestIds =
         call.database
@@ -130,7 +130,7 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
     return stay;
 }
 
-double saveStay(Call &call, FMasterDto stay, Num main)
+double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
     // Only the folio changes these sums.
@@ -157,7 +157,7 @@ double saveStay(Call &call, FMasterDto stay, Num main)
     return id.toDouble();
 }
 
-void undoCheckOut(Call &call, double id)
+void undoCheckOut(StayActionFunction &call, double id)
 {
     reselectMainGuest(call, id);
     // The room may have been taken out of use since.
@@ -170,7 +170,7 @@ void undoCheckOut(Call &call, double id)
 }
 
 // Returns the reservation of a room if it is the only room of that reservation.
-static QVariant findSingleRoomReservation(Call &call, double room)
+static QVariant findSingleRoomReservation(StayActionFunction &call, double room)
 {
     return call.database.queryValue(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
@@ -178,7 +178,7 @@ static QVariant findSingleRoomReservation(Call &call, double room)
         {room});
 }
 
-void copyGuestToReservation(Call &call, double room)
+void copyGuestToReservation(StayActionFunction &call, double room)
 {
     const auto reservationGuest = call.database.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, room)});
     auto guest = call.database.first<MasterGuest>("id = ?", {room});
@@ -197,7 +197,7 @@ void copyGuestToReservation(Call &call, double room)
     call.database.save(*guest);
 }
 
-void checkInReservedStay(Call &call, double id)
+void checkInReservedStay(StayActionFunction &call, double id)
 {
     // A reservation without a room may already have messages for the guest.
     call.database.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
@@ -222,13 +222,13 @@ void checkInReservedStay(Call &call, double id)
         setNightPrices(call, id);
 }
 
-void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
+void markPoliceRecordsCheckedIn(StayActionFunction &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
         call.database.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
-void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
+void setNightPrices(StayActionFunction &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
     const auto id =
         call.database
@@ -297,7 +297,7 @@ void updateDisplayedPrices(HotelDatabase &store)
               "master_base.id");
 }
 
-void updateReservationDates(Call &call, double id)
+void updateReservationDates(StayActionFunction &call, double id)
 {
     const auto reservation = call.database.queryValue("select rsv_id from master_base where id = ?", {id});
     const auto runStatement = [&](const char *statement) {
@@ -374,8 +374,8 @@ constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"rmtype", "rmtype = ?"},
 };
 
-Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
-                       int listIndex, const TextOrNull &order)
+Container listReserve1(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query, int page,
+                       int pageSize, int listIndex, const TextOrNull &order)
 {
     if (listIndex < 1 || listIndex >= int(std::size(frontDeskListConditions)))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
@@ -439,7 +439,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     return answer;
 }
 
-QVariantMap statReserve1(Call &call)
+QVariantMap statReserve1(StayActionFunction &call)
 {
     QVariantMap counts;
     for (int listIndex = 1; listIndex <= 4; ++listIndex)
@@ -449,12 +449,12 @@ QVariantMap statReserve1(Call &call)
     return counts;
 }
 
-std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> findByMasterId(StayActionFunction &call, const QVariant &, const QVariant &, double id)
 {
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
+std::optional<FMasterDto> findMasterBaseInHotel(StayActionFunction &call, const QVariant &, const QVariant &,
                                                 const CRSQueryDto &query)
 {
     const auto id =
@@ -464,7 +464,7 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
-std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
+std::optional<FMasterDto> saveWalkIn(StayActionFunction &call, const QVariant &, const QVariant &, FMasterDto stay)
 {
     auto &base = stay.masterBase;
     base.sta = StaySta::IN_HOUSE;
@@ -480,7 +480,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
 }
 
 // Returns the rooms of a group check-in in the requested order.
-QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
+QVariantList listGroupCheckInRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
     return call.database.queryRowsWithFieldNames(
         "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
@@ -491,7 +491,8 @@ QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant 
 }
 
 // Checks in walk-ins from the room board, one stay per room.
-QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hotel, const QVariantList &stays)
+QVariantList quickCheckIn(StayActionFunction &call, const QVariant &group, const QVariant &hotel,
+                          const QVariantList &stays)
 {
     QStringList ids;
     for (const auto &stay : stays)
@@ -500,7 +501,8 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
 }
 
 // Returns the stays, rooms and cards of guests whom the police system has registered.
-QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVariant &, const QVariantList &guests)
+QVariantList listMasterGuestByPolice(StayActionFunction &call, const QVariant &, const QVariant &,
+                                     const QVariantList &guests)
 {
     QVariantList records;
     for (const auto &guest : guests) {
@@ -528,7 +530,8 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
     return records;
 }
 
-std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+std::optional<FMasterDto> updateMaster(StayActionFunction &call, const QVariant &, const QVariant &,
+                                       const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto savedBase = call.database.first<MasterBase>("id = ?", {base.id.toDouble()});
@@ -563,13 +566,14 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     return saved;
 }
 
-std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
+std::optional<FMasterDto> saveHMaster(StayActionFunction &call, const QVariant &, const QVariant &,
+                                      const FMasterDto &account)
 {
     return loadStay(call.database, saveStay(call, account));
 }
 
 // Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
-std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double reservation,
+std::optional<FMasterDto> checkIn(StayActionFunction &call, const QVariant &, const QVariant &, double reservation,
                                   const QStringList &ids)
 {
     for (const auto &id : ids)
@@ -579,7 +583,8 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 
 // Undoes a check-in. For the main guest, undoes the check-in of all guests in the room. Their stays are reserved again,
 // or cancelled if `isReservedAgain` is false, with the original arrival time.
-std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
+std::optional<FMasterDto> cancelCheckIn(StayActionFunction &call, const QVariant &, const QVariant &, double id,
+                                        bool isReservedAgain)
 {
     if (call.database
             .queryValue(
@@ -600,7 +605,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> reCheckin(StayActionFunction &call, const QVariant &, const QVariant &, double id)
 {
     const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
@@ -615,7 +620,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
 }
 
 // Removes a guest from the room. A guest who shares the room may become the main guest.
-std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> deleteMaster(StayActionFunction &call, const QVariant &, const QVariant &, double id)
 {
     call.database.run("update master_base set sta = 'D' where id = ?", {id});
     reselectMainGuest(call, id);
@@ -631,7 +636,7 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
 // of the person who has made the reservation. Guests who have left or didn't arrive come last. They are found by their
 // room number only if the room has no new guest.
-QVariantMap findSearchCondition(Call &call, const QString &text)
+QVariantMap findSearchCondition(StayActionFunction &call, const QString &text)
 {
     return {
         {"lm",
@@ -682,7 +687,7 @@ Methods stayCallHandlers()
         {"fMasterFacadeService.updatePoliceSendFlag", change("update master_base set is_send = ?2 where id = ?1")},
         // The user has seen the reminder to collect a deposit.
         {"fMasterFacadeService.updateAbstractMasterBase",
-         [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MasterBase &base) {
              call.database.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
                                {base.id.toDouble()});
          }},
@@ -695,13 +700,13 @@ Methods stayCallHandlers()
         {"masterFacadeService.updateMasterBaseExtraFlag",
          change("update master_base set extra_flag = ?2 where id = ?1")},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
-         [](Call &call, const QString &id) { return call.database.first<MasterBase>("id = ?", {id}); }},
+         [](StayActionFunction &call, const QString &id) { return call.database.first<MasterBase>("id = ?", {id}); }},
         {"masterGuestFacadeService.updateMasterGuestPicPhoto",
          change("update master_guest set photo_pic = ?2 where id = ?1")},
         {"fMasterFacadeService.listRsvRate",
          rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date, id")},
         {"fMasterFacadeService.updateRsvRateList",
-         [](Call &call, const QVariant &, const QVariant &, const QVariantList &nights) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &nights) {
              for (const auto &night : nights)
                  call.database.run("update rsv_rate set real_rate = ? where id = ?",
                                    {value(night, "realRate"), value(night, "id")});

@@ -340,7 +340,7 @@ select s.article_code, date(a.biz_date), 0, s.quantity, '' from account_article 
 select article_code, date(biz_date), 0, quantity, '' from account join code_article c on c.code = article_code
     where coalesce(close_flag, '') <> 'C' and coalesce(split_user, '') = '';
 
--- Receivable entries with the amount that isn't written off yet.
+-- Receivable entries with the amount to which no payment is assigned yet.
 drop view if exists receivable_entry;
 create view receivable_entry as select *, round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(pay, 0) - coalesce(pay0, 0)
     - coalesce(charge9, 0) + coalesce(pay9, 0), 2) as open from ar_account;

@@ -52,9 +52,9 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(Theme::size(6));
-    const auto &entries = actions->entries();
-    const bool hasMoreMenu =
-        std::any_of(entries.begin(), entries.end(), [](const ActionList::Entry &entry) { return entry.isInMoreMenu; });
+    const auto &actionEntries = actions->entries();
+    const bool hasMoreMenu = std::any_of(actionEntries.begin(), actionEntries.end(),
+                                         [](const ActionList::Entry &entry) { return entry.isInMoreMenu; });
     auto *morePanel = hasMoreMenu ? new CalloutPanel("more", this) : nullptr;
     auto *moreGrid = hasMoreMenu ? new QGridLayout(morePanel->content()) : nullptr;
     const auto addButton = [this, columns](const QString &caption) {
@@ -69,26 +69,26 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     };
     QList<QPushButton *> buttons;
     int barButtonCount = 0;
-    for (int i = 0; i < entries.size(); ++i) {
-        const auto &actionEntry = entries[i];
-        const auto actionShortcut = addAltToCharacterKey(actionEntry.shortcut);
+    for (int i = 0; i < actionEntries.size(); ++i) {
+        const auto &currentEntry = actionEntries[i];
+        const auto shortcutWithAlt = addAltToCharacterKey(currentEntry.shortcut);
         QPushButton *button =
-            actionEntry.isInMoreMenu
-                ? morePanel->createMenuItemButton(actionEntry.caption, [actions, i] { actions->runIfEnabled(i); })
-                : addButton(actionEntry.caption);
-        if (actionEntry.icon)
-            button->setIcon(icon(actionEntry.icon));
-        if (!actionEntry.isInMoreMenu)
+            currentEntry.isInMoreMenu
+                ? morePanel->createMenuItemButton(currentEntry.caption, [actions, i] { actions->runIfEnabled(i); })
+                : addButton(currentEntry.caption);
+        if (currentEntry.icon)
+            button->setIcon(icon(currentEntry.icon));
+        if (!currentEntry.isInMoreMenu)
             connect(button, &QPushButton::clicked, actions, [actions, i] { actions->runIfEnabled(i); });
-        if (!actionShortcut.isEmpty() && actionEntry.isInMoreMenu)
-            bindShortcut(this, actionShortcut, [actions, i] { actions->runIfEnabled(i); });
-        else if (!actionShortcut.isEmpty())
-            bindShortcut(button, actionShortcut);
-        callNowAndOnLanguageChange(button, [button, actionShortcut] {
+        if (!shortcutWithAlt.isEmpty() && currentEntry.isInMoreMenu)
+            bindShortcut(this, shortcutWithAlt, [actions, i] { actions->runIfEnabled(i); });
+        else if (!shortcutWithAlt.isEmpty())
+            bindShortcut(button, shortcutWithAlt);
+        callNowAndOnLanguageChange(button, [button, shortcutWithAlt] {
             button->setToolTip(
-                QStringList{button->text(), actionShortcut.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
+                QStringList{button->text(), shortcutWithAlt.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
-        barButtonCount += !actionEntry.isInMoreMenu;
+        barButtonCount += !currentEntry.isInMoreMenu;
         buttons << button;
     }
     for (int column = 0; column < columns; ++column)
@@ -134,14 +134,14 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     , actions(actions)
 {
     for (int i = 0; i < actions->entries().size(); ++i) {
-        const auto &actionEntry = actions->entries()[i];
-        auto *tile = actionEntry.makeFormTile ? actionEntry.makeFormTile() : new Tile;
-        tile->setTextAndIcon(actionEntry.caption, actionEntry.icon ? icon(actionEntry.icon) : QIcon(),
-                             actionEntry.shortcut);
-        tile->isDoubleWidth = actionEntry.hasWideTile;
-        tile->autoOpen = false;
-        connect(tile, &Tile::faceClick, actions, [actions, i] { actions->runIfEnabled(i); });
-        tiles << tile;
+        const auto &currentEntry = actions->entries()[i];
+        auto *actionTile = currentEntry.makeFormTile ? currentEntry.makeFormTile() : new Tile;
+        actionTile->setTextAndIcon(currentEntry.caption, currentEntry.icon ? icon(currentEntry.icon) : QIcon(),
+                                   currentEntry.shortcut);
+        actionTile->isDoubleWidth = currentEntry.hasWideTile;
+        actionTile->autoOpen = false;
+        connect(actionTile, &Tile::faceClick, actions, [actions, i] { actions->runIfEnabled(i); });
+        tiles << actionTile;
     }
     auto *layout = new TileLayout(tiles);
     layout->columns = columns;

@@ -27,11 +27,11 @@ void ActionList::run(const QString &caption)
             runIfEnabled(i);
 }
 
-void ActionList::showSelectionInQuestions(Grid *grid) { gridsForQuestions << grid; }
+void ActionList::showSelectionInQuestions(Grid *grid) { selectionGridsForQuestions << grid; }
 
 QString ActionList::questionWithNames(const QString &question, QStringList names) const
 {
-    for (const auto &grid : gridsForQuestions)
+    for (const auto &grid : selectionGridsForQuestions)
         if (names.isEmpty() && grid && grid->isVisible())
             names = grid->rowNames(grid->selectedItems());
     return TheAlert::questionWithNames(Language::text(question), names);

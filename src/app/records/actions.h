@@ -161,7 +161,7 @@ protected:
     void emitUnknownOutcome(int action);
     QString questionWithNames(const QString &question, QStringList names) const;
 
-    QList<QPointer<Grid>> gridsForQuestions;
+    QList<QPointer<Grid>> selectionGridsForQuestions;
     QList<Entry> allEntries;
     QList<ActionState> states;
     bool isOutcomeUnknown = false; // set while actionFinished() is emitted for a call that may have failed

@@ -3,7 +3,7 @@
 #include "app/records/selected_row_actions.h"
 #include "ui/forms/record_store.h"
 #include "ui/forms/unsaved_changes.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/panels/fault_message.h"
 
 #include <QApplication>
@@ -51,8 +51,8 @@ public:
         QList<FormField> fields;
         std::function<T()> createRecord{}; // creates a new record; if not set, the user can't add records
         ConstantOrComputedText<T> addPermission{}, editPermission{};
-        std::function<bool(const T &)> canEdit{}; // whether a saved record can be edited; if not set, all can
-        QList<Action<T>> additionalActions{};     // in addition to adding and editing
+        std::function<bool(const T &)> isRecordEditable{}; // whether a saved record can be edited; if not set, all can
+        QList<Action<T>> additionalActions{};              // in addition to adding and editing
         RecordStore<T> recordStore; // loads and saves the records; its key field identifies the rows of the list
         // Loads the record for a row of the list. If not set, the record is loaded by its key.
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
@@ -63,22 +63,22 @@ public:
         const char *changeInfoRecordName = "";
     };
     RecordForm(QObject *owner, const Table &table)
-        : ContextActionList<T>(owner, withStandardActions(this, table),
-                               [this] { return slowLoadTimer.isActive() ? T() : record; })
+        : ContextActionList<T>(owner, createActions(this, table),
+                               [this] { return slowLoadClearTimer.isActive() ? T() : record; })
         , fields(new FieldTable(
               this, table.fields + createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName)))
         , table(table)
     {
-        new UnsavedChanges(this, {.isModified = [this] { return editing && fields->isModified(); },
+        new UnsavedChanges(this, {.isModified = [this] { return isInEditMode && fields->isModified(); },
                                   .discard = [this] { discardEdits(); },
                                   .save =
                                       [this](const Callback<> &saved) {
                                           afterSave = saved;
                                           this->run("save");
                                       }});
-        slowLoadTimer.setSingleShot(true);
-        slowLoadTimer.setInterval(300);
-        this->connect(&slowLoadTimer, &QTimer::timeout, this, [this] {
+        slowLoadClearTimer.setSingleShot(true);
+        slowLoadClearTimer.setInterval(300);
+        this->connect(&slowLoadClearTimer, &QTimer::timeout, this, [this] {
             record = T();
             fields->show(record);
             this->refresh();
@@ -98,16 +98,16 @@ public:
             show(row.isValid() ? record : T());
             if (!row.isValid())
                 return;
-            slowLoadTimer.start();
+            slowLoadClearTimer.start();
             load(row, {this, latestRequest([this](const std::optional<T> &found) {
                            if (found)
                                show(*found);
                            else
-                               TheAlert::show(Language::text(table.recordStore.deletedError));
+                               TheAlert::show(Language::text(table.recordStore.deletedRecordError));
                        })});
         };
         this->connect(grid, &Grid::rowSelectionChanged, this, [this] {
-            if (!editing)
+            if (!isInEditMode)
                 table.revertToSavedRecord();
         });
         this->connect(list, &ListView::displayedRowsChanged, this, [this, grid] {
@@ -118,13 +118,13 @@ public:
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
-        this->connect(this, &ActionList::statesUpdated, list, [this, list] { list->setEnabled(!editing); });
+        this->connect(this, &ActionList::statesUpdated, list, [this, list] { list->setEnabled(!isInEditMode); });
         this->connect(this, &ActionList::actionFinished, list, [list] { list->reloadAfterChange(); });
     }
 
     FieldTable *const fields;
     const T &shownRecord() const { return record; }
-    bool isEditing() const { return editing; }
+    bool isEditing() const { return isInEditMode; }
     QWidget *page(int pairsPerRow = 2) { return createRecordFormPage(fields, this, pairsPerRow); }
 
     void show(const T &newRecord) { show(newRecord, false); }
@@ -139,7 +139,7 @@ public:
     // Discards the user's changes and reloads the list. The caller must have asked the user before.
     void discardEditsAndReloadList()
     {
-        if (editing)
+        if (isInEditMode)
             discardEdits();
         list->reload();
     }
@@ -155,7 +155,7 @@ private:
             table.recordStore.find(table.recordStore.recordFromRow(row), found);
     }
 
-    static QList<Action<T>> withStandardActions(RecordForm *form, const Table &table)
+    static QList<Action<T>> createActions(RecordForm *form, const Table &table)
     {
         QList<Action<T>> actions;
         if (table.createRecord)
@@ -169,7 +169,7 @@ private:
                              .icon = "edit",
                              .shortcut = 'U',
                              .isEnabled =
-                                 [form, canEdit = table.canEdit](const T &record) {
+                                 [form, canEdit = table.isRecordEditable](const T &record) {
                                      return !form->isNew(record) && (!canEdit || canEdit(record));
                                  },
                              .permission = table.editPermission,
@@ -177,9 +177,9 @@ private:
                 << table.additionalActions;
         for (auto &action : actions)
             action.isShown = [form, shows = action.isShown](const T &record) {
-                return !form->editing && (!shows || shows(record));
+                return !form->isInEditMode && (!shows || shows(record));
             };
-        const auto isShownWhileEditing = [form](const T &) { return form->editing; };
+        const auto isShownWhileEditing = [form](const T &) { return form->isInEditMode; };
         return actions << Action<T>{.caption = "save",
                                     .icon = "save",
                                     .shortcut = 'S',
@@ -194,15 +194,15 @@ private:
     void show(const T &newRecord, bool isEdited)
     {
         latestRequest.discardPending();
-        slowLoadTimer.stop();
+        slowLoadClearTimer.stop();
         record = newRecord;
-        const bool isFinished = std::exchange(editing, isEdited) && !editing;
+        const bool isFinished = std::exchange(isInEditMode, isEdited) && !isInEditMode;
         // After editing, the buttons "Save" and "Cancel" disappear. If one of them has the focus, Qt would move it to
         // an arbitrary widget.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
         const bool hadFocus = isFinished && screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->show(record);
-        fields->lockAllFields("read", !editing);
+        fields->lockAllFields("read", !isInEditMode);
         fields->lock("saved", !isNew(record));
         this->refresh();
         if (hadFocus && focusWidgetAfterEditing)
@@ -226,7 +226,7 @@ private:
 
     Table table;
     T record;
-    bool editing = false;
+    bool isInEditMode = false;
     QString rowKeyToSelect; // of the record to select after the list is reloaded
     // Set if a new record was saved, but the server hasn't returned its id. The new row is the one that isn't among
     // these.
@@ -237,7 +237,7 @@ private:
     StaleReplyFilter latestRequest;
     // While a record is being loaded, the previous one stays visible, but its actions are disabled. If loading takes
     // longer than this time, the form is cleared.
-    QTimer slowLoadTimer;
+    QTimer slowLoadClearTimer;
 };
 
 // A screen with a list and the record of its selected row next to it. Many screens consist only of this:
@@ -257,7 +257,7 @@ public:
     using Form = RecordForm<T>;
     ListWithFormScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsPerRow = 2)
     {
-        setUp(rows, table);
+        createListAndForm(rows, table);
         Column{{Row{noMargin, {list, 2}, {form->page(pairsPerRow), 2 * pairsPerRow}}, 1}}.attachTo(this);
     }
 
@@ -269,10 +269,10 @@ public:
     void refresh() override { form->discardEditsAndReloadList(); }
 
 protected:
-    // Use this constructor and setUp() for a screen with its own layout, or if its tables refer to members of the
-    // screen.
+    // Use this constructor and createListAndForm() for a screen with its own layout, or if its tables refer to members
+    // of the screen.
     ListWithFormScreen() = default;
-    void setUp(const ListView::Table &rows, const typename Form::Table &table)
+    void createListAndForm(const ListView::Table &rows, const typename Form::Table &table)
     {
         setRefreshEnable(true);
         list = new ListView(rows);

@@ -15,8 +15,9 @@ DeviceStatusButton::DeviceStatusButton(const char *icon, const char *textKey)
     setConnectionError();
 }
 
-void DeviceStatusButton::connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
-                                       std::function<void()> connectionLost)
+void DeviceStatusButton::openDeviceConnection(const QString &channel, QObject *owner,
+                                              DeviceChannel::ReplyHandler answered,
+                                              std::function<void()> connectionLost)
 {
     setConnectionError(Language::text("now_chech_service"));
     delete deviceChannel;
@@ -28,7 +29,7 @@ void DeviceStatusButton::connectDevice(const QString &channel, QObject *owner, D
         });
 }
 
-void DeviceStatusButton::disconnectDevice()
+void DeviceStatusButton::closeDeviceConnection()
 {
     if (auto *channel = std::exchange(deviceChannel, nullptr).data())
         channel->deleteLater(); // deleted later, because this function may be called by one of its callbacks

@@ -16,9 +16,9 @@ public:
 protected:
     // Connects to the device until the owner is destroyed. If the connection fails, all pending commands are dropped,
     // and `connectionLost` is called.
-    void connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
-                       std::function<void()> connectionLost = {});
-    void disconnectDevice();
+    void openDeviceConnection(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
+                              std::function<void()> connectionLost = {});
+    void closeDeviceConnection();
     // Returns false if there is no connection. `sent` is called after sending the command.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
     // An empty error means that the device is available.

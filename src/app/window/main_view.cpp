@@ -101,7 +101,7 @@ void MainView::closed()
 {
     reminders.stop();
     NotificationUtil::getInstance().stop();
-    DayUseShow::getInstance().clearDueStays();
+    DayUseShow::getInstance().clearEndingDayUses();
     EmergencyPlanUtil::getInstance().stop();
     clockTask.stop();
     TimerUtil::timer()->stop();

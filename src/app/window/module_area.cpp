@@ -102,7 +102,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
     });
 }
 
-bool MiddleContent::isScreenAvailable(const QString &key) const
+bool MiddleContent::isScreenImplemented(const QString &key) const
 {
     return std::any_of(screenDefinitions.begin(), screenDefinitions.end(),
                        [&](const ScreenDefinition &screen) { return screen.key == key && screen.make; });
@@ -127,9 +127,9 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
     const bool isReopened = key == currentScreenKey() && !data.isValid();
-    if (!isScreenAvailable(key))
+    if (!isScreenImplemented(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
-    if (isReopened && !currentScreen->restartsWhenReopened())
+    if (isReopened && !currentScreen->restartsIfAlreadyOpen())
         return;
     const auto open = [this, key, data, isReopened] {
         const auto *closedScreen = currentScreen;
@@ -163,7 +163,7 @@ void MiddleContent::closeCurrentScreen()
     if (auto *field = currentScreen->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
     history[historyPosition].data = currentScreen->returnHistroyData();
-    Popup::closeModelessPopups(
+    Popup::closeModelessPopupsOfScreen(
         currentScreen); // otherwise, the user's choice in the panel would be applied to the next guest
     setCurrentIndex(0);
     currentScreen = nullptr;
@@ -223,7 +223,7 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         // search field already has the focus, it keeps it.
         if (list && list->isVisible() && !(isVisible && isTextField(focused)))
             return OCContainer::containerOf(list)->focusIgnoringEnter(list);
-        if (auto *firstField = isVisible ? nullptr : findNextField(openedScreen, openedScreen))
+        if (auto *firstField = isVisible ? nullptr : findNextFocusableWidget(openedScreen, openedScreen))
             firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };
     QMetaObject::invokeMethod(openedScreen, restoreFocus, Qt::QueuedConnection);
@@ -291,7 +291,7 @@ void openClient(const QString &key, const QVariant &data)
         screenContainer->openView(key, data);
 }
 
-bool hasScreen(const QString &key) { return screenContainer && screenContainer->isScreenAvailable(key); }
+bool hasScreen(const QString &key) { return screenContainer && screenContainer->isScreenImplemented(key); }
 
 QLatin1String screenPreferredByHotel(QLatin1String screen)
 {

@@ -29,7 +29,7 @@ public:
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the screen starts a new record if the user presses its keyboard shortcut while it is already open. For
     // example, the check-in screen then begins with the next guest.
-    virtual bool restartsWhenReopened() const { return false; }
+    virtual bool restartsIfAlreadyOpen() const { return false; }
     // Called when the user wants to leave the screen. If fields contain invalid numbers, which can't be stored, asks
     // the user whether to leave anyway. Then calls confirmLeave(), which asks about other data that would be lost.
     // Calls `go` if the user agrees.
@@ -78,7 +78,7 @@ class MiddleContent : public QStackedWidget
 public:
     explicit MiddleContent(const QList<ScreenDefinition> &screens, QWidget *parent = nullptr);
 
-    bool isScreenAvailable(const QString &key) const;
+    bool isScreenImplemented(const QString &key) const;
     void openView(const QString &key, const QVariant &data = {});
 
     void backward();

@@ -68,7 +68,8 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
     };
     const bool hasNew = std::ranges::count_if(barNotices, isListed) < orderedNotices.size();
     const auto position = std::ranges::find_if(barNotices, [&](const Notice &notice) {
-        return hasNew ? orderedNotices.first().topic == WaitingGuest || notice.topic != WaitingGuest : isListed(notice);
+        return hasNew ? orderedNotices.first().priority == WaitingGuest || notice.priority != WaitingGuest
+                      : isListed(notice);
     });
     const auto index = position - barNotices.begin();
     barNotices.removeIf(isListed);
@@ -98,22 +99,22 @@ QList<NoticeBar::Notice> NoticeBar::removeAndReturnNotices(const QString &name)
 
 // Whether the mouse has been over a button of the current screen for less than three seconds. The user may be about to
 // click it, and an update of the bar would move it away.
-bool NoticeBar::isUserAboutToClick()
+bool NoticeBar::isUserAboutToClickOutside()
 {
     const auto *hoveredWidget = QApplication::widgetAt(QCursor::pos());
     if (!qobject_cast<const QAbstractButton *>(hoveredWidget) || hoveredWidget->window() != window() ||
         isAncestorOf(hoveredWidget))
-        screenButtonHoveredSince.invalidate();
-    else if (!screenButtonHoveredSince.isValid())
-        screenButtonHoveredSince.start();
-    return screenButtonHoveredSince.isValid() && !screenButtonHoveredSince.hasExpired(3000);
+        outsideButtonHoveredSince.invalidate();
+    else if (!outsideButtonHoveredSince.isValid())
+        outsideButtonHoveredSince.start();
+    return outsideButtonHoveredSince.isValid() && !outsideButtonHoveredSince.hasExpired(3000);
 }
 
-void NoticeBar::updateNowOrAfterClick() { isUserAboutToClick() ? delayedUpdateTimer.start() : updateContent(); }
+void NoticeBar::updateNowOrAfterClick() { isUserAboutToClickOutside() ? delayedUpdateTimer.start() : updateContent(); }
 
 void NoticeBar::updateContent()
 {
-    screenButtonHoveredSince.invalidate(); // the three seconds begin again for the next update
+    outsideButtonHoveredSince.invalidate(); // the three seconds begin again for the next update
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
@@ -123,8 +124,8 @@ void NoticeBar::updateContent()
     hiddenNoticesLabel->setVisible(notices.size() > 1);
     auto hiddenNoticesText = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
     for (const auto topic : {MoneyOrBusinessDay, General, WaitingGuest}) {
-        const auto next =
-            std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.topic == topic; });
+        const auto next = std::find_if(notices.begin() + 1, notices.end(),
+                                       [&](const Notice &other) { return other.priority == topic; });
         if (next == notices.end())
             continue;
         hiddenNoticesText +=

@@ -32,7 +32,7 @@ public:
     {
         QString name, text;
         QList<Answer> answers;
-        Priority topic;
+        Priority priority;
     };
 
     explicit NoticeBar(QWidget *parent = nullptr);
@@ -55,14 +55,14 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    bool isUserAboutToClick();
+    bool isUserAboutToClickOutside();
     void updateNowOrAfterClick();
     void updateContent();
     void handleAnswer(int index);
     void returnFocus();
 
     QList<Notice> notices;
-    QElapsedTimer textShownSince, screenButtonHoveredSince;
+    QElapsedTimer textShownSince, outsideButtonHoveredSince;
     QTimer delayedUpdateTimer;
     QPointer<QWidget> previousFocus;
     QLabel *text, *hiddenNoticesLabel;

@@ -126,7 +126,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
 {
     const auto noticeNameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
     const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(noticeNameOf(alarm)); };
-    auto alarms = filterDueAlarms(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
+    auto alarms = filterDueAlarms(StaticVar::timesArray, DateUtils::toServerClockTime(DateUtils::localTime()),
                                   alarmMinutesOption("messageTiQian"), alarmMinutesOption("messageYanHou"));
     const auto isNew = [&](const AlarmClock &alarm) {
         return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
@@ -153,7 +153,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
               {this,
                [alarm] {
                    StaticVar::timesArray.removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
-                   MessageCentre::getInstance().markHandled({QVariant::fromValue(alarm)});
+                   MessageCentre::getInstance().markMessagesAsDone({QVariant::fromValue(alarm)});
                }}},
              {"notice_later"}},
             NoticeBar::WaitingGuest};
@@ -167,7 +167,7 @@ void Reminders::checkReportErrorsAndVersion()
     const IgnoreFailuresScope background;
     LoginFacadeService::checkAuditReport(
         {UserManager::sessionContext(), [this](const QString &errors) {
-             if (!errors.isEmpty() && !reportRebuildWindow)
+             if (!errors.isEmpty() && !reportRebuildPopup)
                  NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { openReportRebuild(true); }}}});
          }});
     if (mainWindowHooks.checkVersion)
@@ -176,10 +176,10 @@ void Reminders::checkReportErrorsAndVersion()
 
 void Reminders::openReportRebuild(bool letsUserChoose)
 {
-    if (reportRebuildWindow)
+    if (reportRebuildPopup)
         return;
     if (mainWindowHooks.openReportRebuild)
-        reportRebuildWindow = mainWindowHooks.openReportRebuild(letsUserChoose);
+        reportRebuildPopup = mainWindowHooks.openReportRebuild(letsUserChoose);
     else
         showMissingFeatureMessage("handle_report_again");
 }

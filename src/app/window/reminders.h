@@ -47,6 +47,6 @@ private:
     PeriodicTask alarmTask, reportErrorAndVersionCheckTask, auditOptionCheckTask, overdueAuditWarningTask,
         businessDateFetchTask;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
-    QPointer<QWidget> reportRebuildWindow;
+    QPointer<QWidget> reportRebuildPopup;
     QPropertyNotifier businessDayChangeConnection;
 };

@@ -46,7 +46,7 @@ QToolButton *makeToolButton(const char *iconName, const char *tipKey, std::funct
 }
 
 template <class Panel>
-QToolButton *makePanelButton(const char *iconName, const char *tipKey)
+QToolButton *makePanelOpeningButton(const char *iconName, const char *tipKey)
 {
     auto *button = makeToolButton(iconName, tipKey, [](auto) {});
     auto *panel = new Panel(button);
@@ -58,7 +58,7 @@ QToolButton *makePanelButton(const char *iconName, const char *tipKey)
 
 TopContent::TopContent(MiddleContent *area, QWidget *parent)
     : OCContainer(parent)
-    , screenContainer(area)
+    , middleContent(area)
     , back(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
     , forward(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
     , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
@@ -68,10 +68,10 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , clockLabel(new QLabel)
     , cashier(new QLabel)
     , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(makeToolButton("tray", "tray_manager_title", mainWindowHooks.openTray))
+    , tray(makeToolButton("tray", "tray_manager_title", mainWindowHooks.openUnfinishedRecords))
     , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowHooks.dayUse))
-    , user(makePanelButton<UserMenu>("user", "user_info"))
-    , about(makePanelButton<AboutPanel>("info", "about"))
+    , user(makePanelOpeningButton<UserMenu>("user", "user_info"))
+    , about(makePanelOpeningButton<AboutPanel>("info", "about"))
 {
     setStyleClass(this, "band");
     setStyleClass(hotelLabel, "title");
@@ -82,7 +82,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *phoneLinkButton = makeToolButton("phone", "wechat_link", mainWindowHooks.openPhoneLinkPanel);
+    auto *phoneActionsButton = makeToolButton("phone", "wechat_link", mainWindowHooks.openPhoneActionsPanel);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
@@ -112,7 +112,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     hotelAndClockLayout->setSpacing(0);
     hotelAndClockLayout->setContentsMargins(0, 0, gap / 2, 0);
     trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
-    auto *helpButton = makePanelButton<VersionPanel>("help", "help");
+    auto *helpButton = makePanelOpeningButton<VersionPanel>("help", "help");
     Row barLayout{back,
                   forward,
                   refresh,
@@ -125,7 +125,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
                   mailButton,
                   tray,
                   dayUse,
-                  phoneLinkButton,
+                  phoneActionsButton,
                   user,
                   helpButton,
                   about,
@@ -137,9 +137,10 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     barLayout.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this,
             [this] { setBadgeCount(mailButton, double(MessageCentre::getInstance().pendingMessages().size())); });
-    connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, [this] {
-        setBadgeCount(dayUse, double(DayUseShow::getInstance().dueDayUses().size()));
-        if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().dueRoomNumbers())
+    connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, [this] {
+        setBadgeCount(dayUse, double(DayUseShow::getInstance().endingDayUses().size()));
+        if (NoticeBar::hasNotice("dayUse") &&
+            notifiedDayUseRooms != DayUseShow::getInstance().endingDayUseRoomNumbers())
             updateDayUseNotice();
     });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
@@ -161,7 +162,7 @@ void TopContent::opened()
 
 void TopContent::updateDayUseNotice()
 {
-    notifiedDayUseRooms = DayUseShow::getInstance().dueRoomNumbers();
+    notifiedDayUseRooms = DayUseShow::getInstance().endingDayUseRoomNumbers();
     if (notifiedDayUseRooms.isEmpty())
         NoticeBar::removeNotice("dayUse");
     else
@@ -171,9 +172,9 @@ void TopContent::updateDayUseNotice()
 
 void TopContent::updateNavigation()
 {
-    back->setEnabled(screenContainer->canBackward());
-    forward->setEnabled(screenContainer->canForward());
-    refresh->setEnabled(screenContainer->canRefresh());
+    back->setEnabled(middleContent->canBackward());
+    forward->setEnabled(middleContent->canForward());
+    refresh->setEnabled(middleContent->canRefresh());
 }
 
 void TopContent::refreshTime()

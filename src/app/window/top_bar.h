@@ -29,7 +29,7 @@ private:
     // Shows a notice with the rooms whose day-use guests should leave now. If there are none, removes the notice.
     void updateDayUseNotice();
 
-    MiddleContent *screenContainer;
+    MiddleContent *middleContent;
     QToolButton *back, *forward, *refresh;
     ElidedLabel *hotelLabel;
     QLabel *trainingLabel;

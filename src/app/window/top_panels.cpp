@@ -57,19 +57,19 @@ void VersionPanel::opened()
 
 AboutPanel::AboutPanel(QWidget *button)
     : CalloutPanel("about", button)
-    , supportInfo(new QLabel)
+    , installationInfoLabel(new QLabel)
 {
     arrowStyle = "top";
     auto *name = new QLabel(StaticVar::appName);
     name->setFont(Theme::font(Theme::LargeTitle, true));
-    setStyleClass(supportInfo, "muted");
-    Column{name, supportInfo}.attachTo(content());
+    setStyleClass(installationInfoLabel, "muted");
+    Column{name, installationInfoLabel}.attachTo(content());
 }
 
 // Shows the data that users need when they call the support hotline.
 void AboutPanel::opened()
 {
-    supportInfo->setText(
+    installationInfoLabel->setText(
         QStringList{StaticVar::currentVersionLabel,
                     LanguageUtil::localizedName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()),
                     UserManager::getWorkStationCode()}

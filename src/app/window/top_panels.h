@@ -35,5 +35,5 @@ public:
     void opened() override;
 
 private:
-    QLabel *supportInfo;
+    QLabel *installationInfoLabel;
 };

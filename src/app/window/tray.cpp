@@ -8,7 +8,7 @@
 
 namespace {
 
-QString currentUserStorePath() { return UserManager::getUser() ? userStorePath() : QString(); }
+QString unfinishedRecordsStorePath() { return UserManager::getUser() ? userStorePath() : QString(); }
 
 constexpr int maxAlreadySavedTrayItems = 20;
 
@@ -24,14 +24,14 @@ TrayManager &TrayManager::getInstance()
 
 const QList<TrayData> &TrayManager::trayStack()
 {
-    if (const auto user = currentUserStorePath(); user != loadedStorePath) {
+    if (const auto user = unfinishedRecordsStorePath(); user != loadedStorePath) {
         loadedStorePath = user;
         trayItems.clear();
         storedItemVersions.clear();
         if (!loadedStorePath.isEmpty()) {
             for (const auto &storedItem : SealedStore::loadValuesOfOwner(loadedStorePath))
                 trayItems.append(toRecord<TrayData>(storedItem));
-            storedItemVersions = SealedStore::valueVersions(loadedStorePath);
+            storedItemVersions = SealedStore::versionNumbersByKey(loadedStorePath);
         }
     }
     loadChangesOfOtherInstances();
@@ -41,7 +41,7 @@ const QList<TrayData> &TrayManager::trayStack()
 void TrayManager::loadChangesOfOtherInstances()
 {
     const auto currentVersions =
-        loadedStorePath.isEmpty() ? storedItemVersions : SealedStore::valueVersions(loadedStorePath);
+        loadedStorePath.isEmpty() ? storedItemVersions : SealedStore::versionNumbersByKey(loadedStorePath);
     if (currentVersions == storedItemVersions)
         return;
     const auto previousVersions = std::exchange(storedItemVersions, currentVersions);
@@ -66,7 +66,7 @@ void TrayManager::updateStoredCopy(const TrayData &item)
     const auto key = item.id.toString();
     if (!item.isSaved && !loadedStorePath.isEmpty()) {
         SealedStore::save(loadedStorePath, key, QVariant::fromValue(item));
-        storedItemVersions = SealedStore::valueVersions(loadedStorePath);
+        storedItemVersions = SealedStore::versionNumbersByKey(loadedStorePath);
     } else if (storedItemVersions.remove(key)) {
         SealedStore::remove(loadedStorePath, key);
     }
@@ -99,13 +99,13 @@ void TrayManager::addTray(const TrayData &item)
 
 std::optional<TrayData> TrayManager::removeTray(Num id)
 {
-    const auto item = removeItem(id);
+    const auto item = removeItemWithoutSignal(id);
     if (item)
         Q_EMIT itemsChanged();
     return item;
 }
 
-std::optional<TrayData> TrayManager::removeItem(Num id)
+std::optional<TrayData> TrayManager::removeItemWithoutSignal(Num id)
 {
     trayStack();
     const auto found = std::find_if(trayItems.begin(), trayItems.end(),

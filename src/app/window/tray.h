@@ -59,7 +59,7 @@ private:
     void loadChangesOfOtherInstances();
     // Stores an item on this workstation, unless it is saved on the server. In that case, removes the stored copy.
     void updateStoredCopy(const TrayData &item);
-    std::optional<TrayData> removeItem(Num id);
+    std::optional<TrayData> removeItemWithoutSignal(Num id);
 
     QString loadedStorePath;
     QList<TrayData> trayItems;

@@ -13,7 +13,7 @@
 
 namespace {
 
-const QString basicPrefix = "basic:";
+const QString basicTextKeyPrefix = "basic:";
 QString currentLocale;
 
 // The texts of one kind of locale file. Each language is loaded when its first text is needed.
@@ -31,7 +31,7 @@ public:
         const bool isChinese = locale.startsWith("zh");
         for (const QString &source :
              {locale, QString(isChinese ? "zh_CN" : "en_US"), QString(isChinese ? "en_US" : "zh_CN")})
-            if (const auto &localeTexts = texts(source); localeTexts.contains(key))
+            if (const auto &localeTexts = textsForLocale(source); localeTexts.contains(key))
                 return localeTexts[key];
         return {};
     }
@@ -41,7 +41,7 @@ private:
     QString (*fileName)(const QString &locale);
     QHash<QString, QHash<QString, QString>> textsByLocale;
 
-    const QHash<QString, QString> &texts(const QString &locale)
+    const QHash<QString, QString> &textsForLocale(const QString &locale)
     {
         if (const auto loadedTexts = textsByLocale.constFind(locale); loadedTexts != textsByLocale.cend())
             return *loadedTexts;
@@ -75,11 +75,11 @@ MultilingualTextTable &basicTextTable()
 
 MultilingualTextTable &textTableOfKey(const QString &key)
 {
-    return key.startsWith(basicPrefix) ? basicTextTable() : mainTextTable();
+    return key.startsWith(basicTextKeyPrefix) ? basicTextTable() : mainTextTable();
 }
 QString removeBasicPrefix(const QString &key)
 {
-    return key.startsWith(basicPrefix) ? key.mid(basicPrefix.size()) : key;
+    return key.startsWith(basicTextKeyPrefix) ? key.mid(basicTextKeyPrefix.size()) : key;
 }
 
 // Many functions accept either a text or its key. Returns false if the argument can only be a text, such as
@@ -168,8 +168,11 @@ Language *Language::instance()
     return &language;
 }
 
-QString BasicLanguage::text(const QString &key) { return Language::text(basicPrefix + key); }
-QVariantList BasicLanguage::itemsOfListText(const QString &key) { return Language::itemsOfListText(basicPrefix + key); }
+QString BasicLanguage::text(const QString &key) { return Language::text(basicTextKeyPrefix + key); }
+QVariantList BasicLanguage::itemsOfListText(const QString &key)
+{
+    return Language::itemsOfListText(basicTextKeyPrefix + key);
+}
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }
 QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith("zh") ? "descript" : "descriptEn"; }

@@ -23,7 +23,7 @@ LocalePathResolver workstationLocalePathResolver, hotelLocalePathResolver;
 QString bundledLocaleFilePath(const QString &name) { return ":/language/" + name; }
 
 // Returns an empty path if the name contains a folder, such as "../secret.xml".
-QString resolveFileName(const LocalePathResolver &resolver, const QString &name)
+QString resolveIfPlainFileName(const LocalePathResolver &resolver, const QString &name)
 {
     return resolver && !name.isEmpty() && QFileInfo(name).fileName() == name ? resolver(name) : QString();
 }
@@ -120,7 +120,8 @@ void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> p
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto workstationLocales = readLocaleList(resolveFileName(workstationLocalePathResolver, "Language.xml"));
+    const auto workstationLocales =
+        readLocaleList(resolveIfPlainFileName(workstationLocalePathResolver, "Language.xml"));
     return workstationLocales.isEmpty() ? readLocaleList(bundledLocaleFilePath("Language.xml")) : workstationLocales;
 }
 
@@ -130,8 +131,8 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     for (LocaleText &text : texts)
         text.editable &= !nonCustomizableTextKeys.contains(text.key);
     auto indexes = textIndexesByKey(texts);
-    const auto customTexts = readTexts(resolveFileName(workstationLocalePathResolver, name)) +
-                             readTexts(resolveFileName(hotelLocalePathResolver, name));
+    const auto customTexts = readTexts(resolveIfPlainFileName(workstationLocalePathResolver, name)) +
+                             readTexts(resolveIfPlainFileName(hotelLocalePathResolver, name));
     for (const LocaleText &customText : customTexts) {
         if (customText.text.isEmpty() || nonCustomizableTextKeys.contains(customText.key))
             continue;
@@ -151,7 +152,7 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression invalidXmlCharacters("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
     const QString path =
-        resolveFileName(hotelLocalePathResolver ? hotelLocalePathResolver : workstationLocalePathResolver, name);
+        resolveIfPlainFileName(hotelLocalePathResolver ? hotelLocalePathResolver : workstationLocalePathResolver, name);
     auto texts = readTexts(path);
     auto indexes = textIndexesByKey(texts);
     for (const auto &[key, text] : newTexts) {

@@ -31,7 +31,7 @@ bool isProcessDone(const PendingRequest &request, const QDateTime &today, const 
 }
 
 // Discards stored requests for closing earlier days. The server must have executed them, because these days are closed.
-void discardRequestsOfClosedDays(const QDateTime &day)
+void deleteProcessedAuditRequests(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
         if (sent.subject.startsWith(SubjectPrefix::NightAudit) && sent.key < day.toString("yyyy-MM-dd"))
@@ -125,7 +125,7 @@ void DayClose::continueWithNextProcess()
                             if (thisRequest != latestRequestNumber)
                                 return;
                             auditProcesses = found;
-                            discardRequestsOfClosedDays(today);
+                            deleteProcessedAuditRequests(today);
                             if (today > dayBeingClosed) {
                                 setState(Idle);
                                 BusinessDay::setBusinessDate(today);
@@ -146,7 +146,7 @@ void DayClose::stopOrScheduleRetry(const Fault &fault)
 {
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
         return setState(Stopped, faultText(fault));
-    setState(AwaitingServer);
+    setState(WaitingToRetry);
     callAfterDelay(&DayClose::continueWithNextProcess);
 }
 
@@ -212,7 +212,7 @@ void DayClose::handleFailure(const Fault &fault)
     if (!PendingRequest::isPendingFault(fault))
         return stopOrScheduleRetry(fault);
     if (!PendingRequest::isSafeToResend(fault)) {
-        setState(AwaitingServer);
+        setState(WaitingToRetry);
         return callAfterDelay(&DayClose::sendNextProcess);
     }
     // The lost request can't reach the server any more, and the user has chosen to send it again.

@@ -26,11 +26,11 @@ public:
     enum State {
         Idle,
         Running,
-        AwaitingServer, // the server can't be reached, or the last request may still arrive: tries again
+        WaitingToRetry, // the server can't be reached, or the last request may still arrive: tries again
         Stopped
     };
     State state() const { return currentState; }
-    bool isInProgress() const { return currentState == Running || currentState == AwaitingServer; }
+    bool isInProgress() const { return currentState == Running || currentState == WaitingToRetry; }
     // The server's processes. The current one is the first that isn't done. When all are done, currentProcessIndex() is
     // processes().size(), and the last step changes the business date.
     const QList<AuditProcess> &processes() const { return auditProcesses; }

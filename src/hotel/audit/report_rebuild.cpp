@@ -44,13 +44,13 @@ void ReportRebuild::start()
         {this,
          [this](const QString &status) {
              if (status == u"2" || status == u"3")
-                 return fetchProcesses();
+                 return fetchAndRunAuditProcesses();
              Q_EMIT finishedWithResult(status == u"1" ? AuditInProgress : RefusedByServer);
          }},
         {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }
 
-void ReportRebuild::fetchProcesses()
+void ReportRebuild::fetchAndRunAuditProcesses()
 {
     FAuditFacadeService::findAuditProcessesForReport(
         UserManager::getWorkStationCode(),
@@ -59,12 +59,12 @@ void ReportRebuild::fetchProcesses()
              dueProcesses = due;
              if (dueProcesses.isEmpty())
                  return void(Q_EMIT finishedWithResult(NothingToRebuild));
-             runNextProcess();
+             runNextAuditProcess();
          }},
         {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }
 
-void ReportRebuild::runNextProcess()
+void ReportRebuild::runNextAuditProcess()
 {
     Q_EMIT progressChanged();
     isRebuildRequestPending = true;
@@ -77,16 +77,16 @@ void ReportRebuild::runNextProcess()
                                                    [self](const AuditProcess &answer) {
                                                        isRebuildRequestPending = false;
                                                        if (self)
-                                                           self->handleProcessDone(answer);
+                                                           self->handleAuditProcessDone(answer);
                                                    }},
                                                   {context, [self](const Fault &fault) {
                                                        isRebuildRequestPending = false;
                                                        if (self)
-                                                           self->handleProcessFailure(fault);
+                                                           self->handleAuditProcessFailure(fault);
                                                    }});
 }
 
-void ReportRebuild::handleProcessDone(const AuditProcess &answer)
+void ReportRebuild::handleAuditProcessDone(const AuditProcess &answer)
 {
     auto &row = dueProcesses[processIndex++];
     row.isDone = "T";
@@ -95,14 +95,14 @@ void ReportRebuild::handleProcessDone(const AuditProcess &answer)
         row.duration = answer.durationPre;
     }
     if (processIndex < dueProcesses.size())
-        return runNextProcess();
+        return runNextAuditProcess();
     Q_EMIT progressChanged();
     FAuditFacadeService::updateReportAuditProcessDone(
         {this, [this](const QDateTime &at) { Q_EMIT finishedWithResult(Completed, at); }},
         {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }
 
-void ReportRebuild::handleProcessFailure(const Fault &fault)
+void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
 {
     const auto delayText = fault.faultDetail.trimmed();
     if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || delayText.isEmpty())
@@ -122,5 +122,5 @@ void ReportRebuild::countDownAndRetry()
         return void(Q_EMIT progressChanged());
     retryTimer.stop();
     secondsToRetry = 0;
-    runNextProcess();
+    runNextAuditProcess();
 }

@@ -41,10 +41,10 @@ Q_SIGNALS:
     void finishedWithResult(ReportRebuild::Result result, const QDateTime &completedAt = {}, const Fault &fault = {});
 
 private:
-    void fetchProcesses();
-    void runNextProcess();
-    void handleProcessDone(const AuditProcess &answer);
-    void handleProcessFailure(const Fault &fault);
+    void fetchAndRunAuditProcesses();
+    void runNextAuditProcess();
+    void handleAuditProcessDone(const AuditProcess &answer);
+    void handleAuditProcessFailure(const Fault &fault);
     void countDownAndRetry();
 
     QList<AuditProcess> dueProcesses;

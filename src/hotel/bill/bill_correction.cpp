@@ -16,7 +16,7 @@ QString linesSql(QString listSql, const QString &condition)
     return listSql.section(QStringLiteral("UNION"), 0, 0).replace(QStringLiteral("1=1"), condition);
 }
 
-QVariantList billLinesFromRows(const QString &list, const QVariantList &rows)
+QVariantList billLinesFromServerRows(const QString &list, const QVariantList &rows)
 {
     QVariantList lines;
     for (const auto &row : rows) {
@@ -49,9 +49,9 @@ QVariantMap createEmptyBillLine(const QString &list)
     return line;
 }
 
-Sums sumLines(const QVariantList &lines)
+ChargeAndPaymentSums sumLines(const QVariantList &lines)
 {
-    Sums sums;
+    ChargeAndPaymentSums sums;
     for (const auto &row : lines) {
         const auto line = row.toMap();
         sums.charge += Money(line["charge"].toDouble());

@@ -8,11 +8,11 @@
 // "text", "time", "charge" and "pay".
 namespace BillCorrection {
 
-struct Sums
+struct ChargeAndPaymentSums
 {
     Money charge = 0, pay = 0;
     Money balance() const { return charge - pay; }
-    bool operator==(const Sums &) const = default;
+    bool operator==(const ChargeAndPaymentSums &) const = default;
 };
 
 // Returns an SQL statement for the lines of one bill. `listSql` is the statement of the server's list for this kind of
@@ -20,8 +20,8 @@ struct Sums
 QString linesSql(QString listSql, const QString &condition);
 // Converts the server's rows to maps. The rows are arrays, whose columns depend on the list: either seven, or only a
 // code and two amounts.
-QVariantList billLinesFromRows(const QString &list, const QVariantList &rows);
+QVariantList billLinesFromServerRows(const QString &list, const QVariantList &rows);
 QVariantMap createEmptyBillLine(const QString &list);
-Sums sumLines(const QVariantList &lines);
+ChargeAndPaymentSums sumLines(const QVariantList &lines);
 
 } // namespace BillCorrection

@@ -35,7 +35,7 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
-DocumentRequest createBillDocumentRequest(const BillView &bill)
+BillOrReportRequest createBillRequestForGateway(const BillView &bill)
 {
     return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
             bill.parameters, bill.laguage,    bill.name};

@@ -13,4 +13,4 @@ void fetchBillPages(const BillView &bill, const LoadedReportPages::PageRange &pa
 void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links);
 
 // Converts the bill to a print job for the device gateway.
-DocumentRequest createBillDocumentRequest(const BillView &bill);
+BillOrReportRequest createBillRequestForGateway(const BillView &bill);

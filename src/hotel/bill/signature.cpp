@@ -14,9 +14,9 @@ const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
-using SignatureStoredCallback = Callback<QString, QString>;
+using SignatureResultCallback = Callback<QString, QString>;
 
-void passSignatureErrorToCallback(const SignatureStoredCallback &stored, const char *textKey = "sign_not_saved")
+void passSignatureErrorToCallback(const SignatureResultCallback &stored, const char *textKey = "sign_not_saved")
 {
     stored(Language::text(textKey), Language::text("alert_error"));
 }
@@ -32,7 +32,7 @@ const PageItem *findSignaturePlaceholder(const LoadedReportPages &report)
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
 // other.
-void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureStoredCallback &stored)
+void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureResultCallback &stored)
 {
     auto bill = createRecordWithHotelIds<MasterBill>();
     bill.accnt = anchor["serviceId"];
@@ -48,7 +48,7 @@ void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureS
                                               }});
 }
 
-void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const SignatureStoredCallback &stored)
+void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const SignatureResultCallback &stored)
 {
     const Callback<Fault> fault{UserManager::sessionContext(),
                                 [stored](const Fault &) { passSignatureErrorToCallback(stored); }};

@@ -226,8 +226,8 @@ void PendingRequest::archiveSettlementPayment() const
     completedRequest.saveArchivedCopy();
 }
 
-Callback<Fault> PendingRequest::createFaultHandlerWithRetry(const Callback<Fault> &failed,
-                                                            const std::function<void()> &retry)
+Callback<Fault> PendingRequest::createFaultHandlerWithOutcomeCheck(const Callback<Fault> &failed,
+                                                                   const std::function<void()> &retry)
 {
     auto *login = UserManager::sessionContext();
     return {login, [=, retry = bindToCallContext(retry)](Fault fault) {
@@ -267,10 +267,10 @@ PendingRequest PendingRequest::copyWithHighestRowId(const QVariantList &rows) co
     return sent;
 }
 
-QVariantList PendingRequest::rowsCreatedSinceSending(const QVariantList &rows) const
+QVariantList PendingRequest::filterRowsCreatedSinceSending(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
-        return value(row, "id").toDouble() > last.orZero() && isRowCreatedByUser(row);
+        return value(row, "id").toDouble() > last.orZero() && mayUserHaveCreatedRow(row);
     });
 }
 
@@ -289,7 +289,7 @@ QString PendingRequest::creatorOfRow(const QVariant &row)
     return creator;
 }
 
-bool PendingRequest::isRowCreatedByUser(const QVariant &row) const
+bool PendingRequest::mayUserHaveCreatedRow(const QVariant &row) const
 {
     const auto creator = creatorOfRow(row);
     // The creator of a phone payment is the user whose query has booked it, which may be a colleague.
@@ -313,7 +313,7 @@ bool PendingRequest::mayBeInTransit() const
     return latestPossibleRequestArrival(*this) > QDateTime::currentDateTime();
 }
 
-static Fault makeAlreadySentFault(const QString &text)
+static Fault makeAlreadyProcessedFault(const QString &text)
 {
     auto fault = Fault::createLocalBusinessFault(text);
     fault.extendedData["arrived"] = true;
@@ -342,7 +342,7 @@ static QString sentAtText(const PendingRequest &sent)
 Fault PendingRequest::createPendingFault() const
 {
     if (isDone)
-        return makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_done"), text));
+        return makeAlreadyProcessedFault(LanguageUtil::getMessage(Language::text("underway_done"), text));
     Fault fault;
     fault.kind = Fault::TimedOut;
     fault.faultString =
@@ -376,11 +376,11 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
 
 // The ten minutes begin when this request was found on the server, not when it was sent. The server may have been
 // unreachable for long.
-Fault PendingRequest::createAlreadySentFault(const PendingRequest &next) const
+Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) const
 {
     const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
-    auto fault =
-        makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
+    auto fault = makeAlreadyProcessedFault(
+        LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
     fault.extendedData["isEarlier"] = true;
     fault.extendedData["isTypedAgain"] = key == next.key && isRecent && isSentByCurrentUser(*this);
     return fault;
@@ -393,12 +393,12 @@ QString PendingRequest::rowWithoutCreatorWarning() const
 
 Fault PendingRequest::createRequestResentFault() const
 {
-    auto fault = makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_posted"), text));
+    auto fault = makeAlreadyProcessedFault(LanguageUtil::getMessage(Language::text("underway_posted"), text));
     fault.isUserInformed = true;
     return fault;
 }
 
-Callback<Fault> PendingRequest::createEarlierResendFaultHandler(const Callback<Fault> &reportFault)
+Callback<Fault> PendingRequest::createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault)
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
@@ -455,6 +455,6 @@ Fault PendingRequest::mergeFaultsOfRequests(const QList<Fault> &faults)
 QDateTime createUniqueTimestamp()
 {
     static QDateTime previousTimestamp;
-    const auto now = DateUtils::toServerTime(QDateTime::currentDateTime());
+    const auto now = DateUtils::toServerClockTime(QDateTime::currentDateTime());
     return previousTimestamp = previousTimestamp.isValid() ? std::max(now, previousTimestamp.addSecs(1)) : now;
 }

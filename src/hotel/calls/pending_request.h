@@ -109,13 +109,13 @@ struct PendingRequest : Record
     PendingRequest copyWithHighestRowId(const QVariantList &rows) const;
     // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
     // record that this request has created is among them.
-    QVariantList rowsCreatedSinceSending(const QVariantList &rows) const;
+    QVariantList filterRowsCreatedSinceSending(const QVariantList &rows) const;
     // Phone payments only: the server books them when the program queries their status. Returns a fault handler for
     // this query. If the payment wasn't sent yet, nothing can be booked, so the handler ignores the fault and calls
     // `proceed`.
     Callback<Fault> createStatusQueryFaultHandler(const Callback<> &proceed, const Callback<Fault> &failed) const;
     // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
-    bool isRowCreatedByUser(const QVariant &row) const;
+    bool mayUserHaveCreatedRow(const QVariant &row) const;
     static QString creatorOfRow(const QVariant &row);
     // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
     QString rowWithoutCreatorWarning() const;
@@ -141,22 +141,22 @@ struct PendingRequest : Record
     }
     // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
     // as a duplicate if the same user has entered the same content again within ten minutes.
-    Fault createAlreadySentFault(const PendingRequest &next) const;
+    Fault createAlreadyProcessedFault(const PendingRequest &next) const;
     // Returns a fault for the next payment, which tells the user that this earlier one has now been sent again. The
     // next payment isn't sent, because the balance has changed.
     Fault createRequestResentFault() const;
     // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
     // send that one again. The new payment isn't sent right after it, because its amount has to change.
-    static Callback<Fault> createEarlierResendFaultHandler(const Callback<Fault> &reportFault);
+    static Callback<Fault> createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault);
     // Returns a fault handler for this request. If the fault is about an earlier request, it adds to the message that
     // this one hasn't been sent yet.
     Callback<Fault> createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
-    static bool isAlreadySentFault(const Fault &fault) { return fault.extendedData.contains("arrived"); }
+    static bool isAlreadyProcessedFault(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
     static bool isDuplicateOfProcessedRequest(const Fault &fault)
     {
-        return isAlreadySentFault(fault) && isDuplicateOfEarlierRequest(fault);
+        return isAlreadyProcessedFault(fault) && isDuplicateOfEarlierRequest(fault);
     }
     // Returns a fault that says that the outcome of this request is unknown, because the search for its result has
     // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier`: the user
@@ -169,8 +169,8 @@ struct PendingRequest : Record
     static Fault mergeFaultsOfRequests(const QList<Fault> &faults);
     // Returns a fault handler that adds `retry` to the faults of pending requests, so that the message offers to check
     // the outcome again. `retry` has to search for the result before it sends anything.
-    static Callback<Fault> createFaultHandlerWithRetry(const Callback<Fault> &failed,
-                                                       const std::function<void()> &retry);
+    static Callback<Fault> createFaultHandlerWithOutcomeCheck(const Callback<Fault> &failed,
+                                                              const std::function<void()> &retry);
     // Whether the server certainly hasn't processed the request, because it has refused or never received it.
     static bool isCertainlyNotProcessed(const Fault &fault);
     // Whether the server may have processed the request that has failed.

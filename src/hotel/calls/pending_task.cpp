@@ -14,13 +14,14 @@ struct PendingTask::Entry
 };
 
 PendingTask::PendingTask(const char *kind, const QString &key)
-    : entry(new Entry{kind, hotelStorePath(kind), key, SealedStore::valueVersions(hotelStorePath(kind)).value(key)})
+    : entry(
+          new Entry{kind, hotelStorePath(kind), key, SealedStore::versionNumbersByKey(hotelStorePath(kind)).value(key)})
 {}
 
 QList<PendingTask> PendingTask::all(const char *kind)
 {
     QList<PendingTask> tasks;
-    for (const auto &key : SealedStore::valueVersions(hotelStorePath(kind)).keys())
+    for (const auto &key : SealedStore::versionNumbersByKey(hotelStorePath(kind)).keys())
         tasks << PendingTask(kind, key);
     // Unreadable tasks are skipped, but stay in the store.
     tasks.removeIf([](const PendingTask &task) { return !task.data().isValid(); });
@@ -33,7 +34,7 @@ QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entr
 void PendingTask::save(const QVariant &data) const
 {
     SealedStore::save(entry->owner, entry->key, data);
-    entry->version = SealedStore::valueVersions(entry->owner).value(entry->key);
+    entry->version = SealedStore::versionNumbersByKey(entry->owner).value(entry->key);
 }
 
 void PendingTask::markDone() const
@@ -45,7 +46,7 @@ void PendingTask::markDone() const
 
 bool PendingTask::isPending() const
 {
-    return entry->version && SealedStore::valueVersions(entry->owner).value(entry->key) == entry->version;
+    return entry->version && SealedStore::versionNumbersByKey(entry->owner).value(entry->key) == entry->version;
 }
 
 bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePath(entry->kind); }

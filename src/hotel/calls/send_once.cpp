@@ -6,7 +6,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
     if (!earlier)
         return SendDecision::Send;
     if (earlier->isAttemptOfSameRequest(request)) // the user tries again in the same form
-        return earlier->isDone && canUpdate ? SendDecision::ReportEarlierRequest : SendDecision::FindResult;
+        return earlier->isDone && canUpdate ? SendDecision::RejectDueToEarlierRequest : SendDecision::FindResult;
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;
     // The reply to the earlier request got lost, so the user may have entered the same content again by mistake.
@@ -15,7 +15,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
         return earlier->wasFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
     // Without the claim, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)
-        return SendDecision::ReportEarlierRequest;
+        return SendDecision::RejectDueToEarlierRequest;
     return canUpdate ? SendDecision::FindResult : SendDecision::CheckEarlierRequestOutcome;
 }
 

@@ -20,7 +20,7 @@ using FetchSimilarRecords =
 enum class SendDecision {
     Send,                       // the earlier request doesn't matter any more, or there is none
     ArchiveEarlierAndSend,      // the server has the earlier request, but its reply was lost; keeps a copy of it
-    ReportEarlierRequest,       // doesn't send: the subject is in use at this moment, or this same request is complete
+    RejectDueToEarlierRequest,  // doesn't send: the subject is in use at this moment, or this same request is complete
     CheckEarlierRequestOutcome, // first clarifies the earlier request: it may be lost, or this one may be its duplicate
     FindResult,                 // first searches the result: this may be another attempt of the earlier request
 };
@@ -76,7 +76,7 @@ public:
             if (!request.onPhone || PendingRequest::find(request.subject))
                 (*this)(done, reportFault);
         };
-        const auto failed = PendingRequest::createFaultHandlerWithRetry(reportFault, retry);
+        const auto failed = PendingRequest::createFaultHandlerWithOutcomeCheck(reportFault, retry);
         const auto claim = request.claim();
         const Callback<Answer> finish{owner(), [=, *this](const Answer &answer) {
                                           Q_UNUSED(claim) // released together with this callback
@@ -93,7 +93,7 @@ public:
         case SendDecision::ArchiveEarlierAndSend:
             earlier->saveArchivedCopy();
             return sendWithoutChecking(finish, failed);
-        case SendDecision::ReportEarlierRequest:
+        case SendDecision::RejectDueToEarlierRequest:
             return failed(earlier->createPendingFault());
         case SendDecision::CheckEarlierRequestOutcome:
             return checkEarlierRequestOutcome(*earlier, sendAgain, reportFault);
@@ -117,11 +117,11 @@ public:
                 ? checkEarlierRequestOutcome(*current, next, reportFault, isResent)
                 : next();
         };
-        const auto failed = PendingRequest::createFaultHandlerWithRetry(reportFault, retry);
+        const auto failed = PendingRequest::createFaultHandlerWithOutcomeCheck(reportFault, retry);
         const auto reportProcessed = [=, *this](const Answer &answer) {
             earlier.archiveSettlementPayment();
             earlier.markDone(); // the fault below tells the user that the server has it
-            auto fault = isResent ? earlier.createRequestResentFault() : earlier.createAlreadySentFault(request);
+            auto fault = isResent ? earlier.createRequestResentFault() : earlier.createAlreadyProcessedFault(request);
             if constexpr (std::is_same_v<Answer, Num>)
                 fault.extendedData["arrived"] = answer.toDouble();
             failed(fault);
@@ -152,7 +152,7 @@ public:
             return proceed();
         const auto checkAgain = [=, *this] { ensureNoPendingRequest(subject, proceed, reportFault); };
         checkEarlierRequestOutcome(*sent, {owner(), checkAgain},
-                                   PendingRequest::createEarlierResendFaultHandler(reportFault));
+                                   PendingRequest::createFaultHandlerWithEarlierResend(reportFault));
     }
 
     // Sends a lost request again with the saved arguments. Call only if the server doesn't have it, and it can't arrive
@@ -341,7 +341,7 @@ private:
         if (findResultOnServer)
             return findResultOnServer(sent, found, failed);
         const auto matchRows = [=, *this](const QVariantList &rows) {
-            findMatchingRow(sent, sent.rowsCreatedSinceSending(rows), found, failed, warnIfNoCreator);
+            findMatchingRow(sent, sent.filterRowsCreatedSinceSending(rows), found, failed, warnIfNoCreator);
         };
         fetchSimilarRecords(sent, {owner(), matchRows}, failed);
     }
@@ -356,7 +356,7 @@ private:
         const auto acceptOrTryNext = [=, *this](const std::optional<Answer> &answer) {
             // In some lists the rows don't name the creator, but the full record does.
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
-            if (!answer || !sent.isRowCreatedByUser(record))
+            if (!answer || !sent.mayUserHaveCreatedRow(record))
                 return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
             const bool hasNoCreator =
                 PendingRequest::creatorOfRow(rows.first()).isEmpty() && PendingRequest::creatorOfRow(record).isEmpty();

@@ -57,7 +57,7 @@ QString bindSqlValues(QStringView text, const QVariantList &values)
     return result;
 }
 
-QString phoneCondition(const QString &column)
+QString phoneConditionWithPlaceholder(const QString &column)
 {
     return QStringLiteral("replace(replace(%1, ' ', ''), '-', '') = replace(replace(?, ' ', ''), '-', '')").arg(column);
 }

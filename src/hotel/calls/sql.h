@@ -14,7 +14,7 @@ QString bindSqlValues(QStringView text, const QVariantList &values);
 
 // Returns an SQL condition that compares a column with a phone number, ignoring blanks and hyphens. The number isn't
 // included: pass it to bindSqlValues(), which replaces the "?".
-QString phoneCondition(const QString &column);
+QString phoneConditionWithPlaceholder(const QString &column);
 
 // Replaces "#HOTEL_GROUP_ID#" and "#HOTEL_ID#" with the ids of the logged-in hotel.
 QString fromatSql(QString text);

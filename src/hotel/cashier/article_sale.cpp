@@ -21,8 +21,8 @@ constexpr const char *frontDeskSalesArticleCode = "06"; // the server's code for
 
 constexpr const char *saleRequestSubjectPrefix = "sale ";
 
-void fetchPostedSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found,
-                     const Callback<Fault> &failed)
+void fetchSettlementIdOfSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found,
+                             const Callback<Fault> &failed)
 {
     const auto sold = toRecord<Account>(sent.what);
     const auto findLine = [sold, found](const QList<Account> &lines) {
@@ -36,8 +36,9 @@ void fetchPostedSale(const PendingRequest &sent, const Callback<std::optional<QS
                                              failed);
 }
 
-const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchPostedSale};
-const LostRequestHandler saleRequestKind(saleRequestSubjectPrefix, LostRequestHandler::NoAccount, pendingSaleChecker);
+const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchSettlementIdOfSale};
+const LostRequestHandler lostSaleRequestHandler(saleRequestSubjectPrefix, LostRequestHandler::NoAccount,
+                                                pendingSaleChecker);
 
 } // namespace
 
@@ -202,11 +203,11 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     request.what = QVariant::fromValue(chargedLine);
     const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargedLine,
                                              createArticleLines(), paymentLines);
-    SendOnce<QString>{.request = request, .send = sendRequest, .findResultOnServer = fetchPostedSale}(
+    SendOnce<QString>{.request = request, .send = sendRequest, .findResultOnServer = fetchSettlementIdOfSale}(
         posted, request.createNotSentNoteFaultHandler(failed));
 }
 
-ArticleSale ArticleSale::fromSalesListRows(const QVariantList &closedRows, const QString &closeId)
+ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, const QString &closeId)
 {
     ArticleSale sale;
     sale.closeId = closeId;

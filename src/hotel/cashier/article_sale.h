@@ -61,7 +61,7 @@ struct ArticleSale
 
     // Creates the record of an earlier sale, to show it again. `closedRows` is the server's list of sales, with a row
     // for each article and for each payment.
-    static ArticleSale fromSalesListRows(const QVariantList &closedRows, const QString &closeId);
+    static ArticleSale fromRowsOfSettlement(const QVariantList &closedRows, const QString &closeId);
 };
 
 // Adds the data that the server needs to pay from the balance of a member's card.

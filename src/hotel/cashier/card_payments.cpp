@@ -21,8 +21,8 @@
 namespace {
 
 QString pendingPaymentStorePath() { return hotelStorePath("card payments"); }
-QString slipStorePath() { return hotelStorePath("card slips"); }
-QString accountBySlipStorePath() { return hotelStorePath("paid by card"); }
+QString unlinkedSlipStorePath() { return hotelStorePath("card slips"); }
+QString slipAccountsStorePath() { return hotelStorePath("paid by card"); }
 QString unseenPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
 QList<CardPayment> pendingPayments()
@@ -46,26 +46,26 @@ void storePendingPayment(const CardPayment &payment)
 
 // Stores the account that was paid with a card transaction. This prevents users from entering the same slip as a
 // payment for another account.
-void storeAccountPaidBySlip(const CardPayment &payment)
+void saveSlipAccountLocally(const CardPayment &payment)
 {
     if (payment.st->referNo.isEmpty())
         return;
-    SealedStore::save(accountBySlipStorePath(), payment.st->referNo, payment.accnt().toDouble());
-    const auto accountsBySlip = SealedStore::valueVersions(accountBySlipStorePath());
+    SealedStore::save(slipAccountsStorePath(), payment.st->referNo, payment.accnt().toDouble());
+    const auto accountsBySlip = SealedStore::versionNumbersByKey(slipAccountsStorePath());
     if (accountsBySlip.size() > 500) // users no longer have such old slips, so the oldest one can be removed
-        SealedStore::remove(accountBySlipStorePath(),
+        SealedStore::remove(slipAccountsStorePath(),
                             accountsBySlip.key(*std::min_element(accountsBySlip.begin(), accountsBySlip.end())));
 }
 
 bool isSlipOfOtherAccount(const CardPayment &payment)
 {
-    const auto account = SealedStore::load(accountBySlipStorePath(), payment.st->referNo);
+    const auto account = SealedStore::load(slipAccountsStorePath(), payment.st->referNo);
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
 }
 
 // Returns the amount that the user might charge a second time by mistake. Returns 0 if that can't happen, because a
 // reserved amount was released, or because the payment was posted together with its sale.
-Money possibleDuplicateAmount(const CardPayment &payment)
+Money amountUserMightChargeAgain(const CardPayment &payment)
 {
     if (!payment.line)
         return payment.hold && payment.hold->isNew() ? payment.hold->amount : Money(0);
@@ -77,10 +77,10 @@ Money possibleDuplicateAmount(const CardPayment &payment)
 void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
 {
     if (payment.line)
-        storeAccountPaidBySlip(payment);
+        saveSlipAccountLocally(payment);
     const bool wasHeld = payment.hold.has_value();
     if (wasHeld || !payment.st->signId.isEmpty())
-        SealedStore::save(slipStorePath(), payment.st->creditNo,
+        SealedStore::save(unlinkedSlipStorePath(), payment.st->creditNo,
                           QVariantMap{{"accnt", payment.accnt().toDouble()},
                                       {"line", payment.line ? payment.line->id.orZero() : 0},
                                       {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
@@ -129,7 +129,7 @@ CardPayments::CardPayments()
     : QObject(QCoreApplication::instance())
 {
     retryTimer.setSingleShot(true);
-    connect(&retryTimer, &QTimer::timeout, this, &CardPayments::retryPending);
+    connect(&retryTimer, &QTimer::timeout, this, &CardPayments::retryNextPendingPayment);
 }
 
 int CardPayments::pendingCount() const { return int(pendingPayments().size()); }
@@ -144,9 +144,9 @@ bool CardPayments::hasPendingPayment(Num account, Money amount) const
 QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
 {
     QString question;
-    for (const auto &number : SealedStore::valueVersions(unseenPaymentStorePath()).keys()) {
+    for (const auto &number : SealedStore::versionNumbersByKey(unseenPaymentStorePath()).keys()) {
         const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
-        const auto paidAmount = possibleDuplicateAmount(earlierPayment);
+        const auto paidAmount = amountUserMightChargeAgain(earlierPayment);
         if (earlierPayment.accnt() != account || (paidAmount != amount && paidAmount != -amount))
             continue;
         markPaymentAsSeen(earlierPayment);
@@ -180,16 +180,16 @@ void CardPayments::executeAndPostPayment(const CardPayment &asked, const Callbac
             else
                 Deposits::ensureNoPendingPayment({asked.accnt()}, startPayment, reportOtherPending);
         }};
-    completePendingPayments({asked.accnt()}, checkOtherPayments, failed);
+    ensureNoPendingPayments({asked.accnt()}, checkOtherPayments, failed);
 }
 
-void CardPayments::completePendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
+void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                            const Callback<CardPaymentError> &failed)
 {
     for (const auto &open : pendingPayments()) {
         // The payment will be posted together with its sale, or by another process.
         const bool isPostedElsewhere =
-            unpostedSalePaymentLocks.contains(open.st->creditNo) ||
+            interprocessLocksOfSalePayments.contains(open.st->creditNo) ||
             (!activeTerminal && open.isSale && (isPaymentLocked(open) || ArticleSale::hasSaleAwaitingReply()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
@@ -203,7 +203,7 @@ void CardPayments::completePendingPayments(const QList<Num> &accounts, const Cal
         const Callback<CardPayment> onSuccess{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
-                if (unpostedSalePaymentLocks.remove(
+                if (interprocessLocksOfSalePayments.remove(
                         earlier.st->creditNo)) // the form was going to post this payment with the current sale
                     postPaymentLine(earlier, false, {});
                 else
@@ -213,7 +213,7 @@ void CardPayments::completePendingPayments(const QList<Num> &accounts, const Cal
                                                        // The card was never charged, so the next payment may start.
                                                        why.isPending
                                                            ? failed(why)
-                                                           : completePendingPayments(accounts, proceed, failed);
+                                                           : ensureNoPendingPayments(accounts, proceed, failed);
                                                    }};
         const PaymentCallbacks caller{onSuccess, onFailure, claimed};
         return open.charged ? sendTerminalResultToServer(open, true, caller) : runTerminalOperation(open, true, caller);
@@ -241,7 +241,7 @@ bool CardPayments::setOutcomeReportedByUser(const QString &unknown, bool wasChar
     return true;
 }
 
-void CardPayments::startNewSale(const Callback<CardPayment> &late)
+void CardPayments::prepareForNewArticleSale(const Callback<CardPayment> &late)
 {
     onLateSalePayment = late;
     currentSalePaymentNumbers.clear();
@@ -379,7 +379,7 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
                                     postPaymentLine(paymentWithHold, isRetry, caller);
                                 }};
     if (!payment.line && payment.hold->isNew())
-        return Deposits::postHold(*payment.hold, holdPosted, failed);
+        return Deposits::saveHoldOnServer(*payment.hold, holdPosted, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
         const auto &[updated, unknown] = wrapCallbacksWithTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
@@ -448,9 +448,9 @@ void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, con
     const auto sendRequest = [=, this] {
         if (!postWithSale)
             return Deposits::postPaymentOrCharge(*payment.line, {login, finishPostedPayment}, failed);
-        unpostedSalePaymentLocks.insert(payment.st->creditNo, caller.interprocessPaymentLock);
+        interprocessLocksOfSalePayments.insert(payment.st->creditNo, caller.interprocessPaymentLock);
         connect(login, &QObject::destroyed, this,
-                [this, number = payment.st->creditNo] { unpostedSalePaymentLocks.remove(number); });
+                [this, number = payment.st->creditNo] { interprocessLocksOfSalePayments.remove(number); });
         postWithSale(payment);
     };
     if (isRetry && caller.done && isSlipOfOtherAccount(payment))
@@ -486,7 +486,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
                                                             : payment.line->closeId;
     if (isBooked) // in receivable accounts, the payment itself counts as a settlement
         storeSlipAndHoldIds(payment, closeId);
-    if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
+    if (!caller.done && succeeded && amountUserMightChargeAgain(payment) != Money(0))
         SealedStore::save(unseenPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
     SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
@@ -510,7 +510,7 @@ void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
     Q_EMIT pendingPaymentResolved(payment, isPosted);
 }
 
-void CardPayments::retryPending()
+void CardPayments::retryNextPendingPayment()
 {
     if (!UserManager::getUser())
         return;
@@ -521,7 +521,7 @@ void CardPayments::retryPending()
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
     const bool isSalePending = ArticleSale::hasSaleAwaitingReply();
     openPayments.removeIf([&](const CardPayment &payment) {
-        return unpostedSalePaymentLocks.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
+        return interprocessLocksOfSalePayments.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty())
         return isSalePending ? retryTimer.start(retryInterval) : void();
@@ -535,13 +535,13 @@ void CardPayments::retryPending()
 
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
-    for (const auto &key : SealedStore::valueVersions(slipStorePath()).keys()) {
-        auto slips = SealedStore::load(slipStorePath(), key).toMap();
+    for (const auto &key : SealedStore::versionNumbersByKey(unlinkedSlipStorePath()).keys()) {
+        auto slips = SealedStore::load(unlinkedSlipStorePath(), key).toMap();
         const bool isPaid = lines.isEmpty() || lines.contains(Num(slips["line"].toDouble()));
         if (!isPaid || !accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
             continue;
         slips["closeId"] = closeId.toDouble();
-        SealedStore::save(slipStorePath(), key, slips);
+        SealedStore::save(unlinkedSlipStorePath(), key, slips);
     }
     sendSlipSettlementLinks();
 }
@@ -558,7 +558,7 @@ void CardPayments::deleteStoredPayments(const QList<CardPayment> &payments)
 {
     for (const auto &payment : payments) {
         SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
-        unpostedSalePaymentLocks.remove(payment.st->creditNo);
+        interprocessLocksOfSalePayments.remove(payment.st->creditNo);
     }
 }
 
@@ -566,8 +566,8 @@ void CardPayments::sendSlipSettlementLinks()
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
-    for (const auto &key : SealedStore::valueVersions(slipStorePath()).keys()) {
-        const auto slips = SealedStore::load(slipStorePath(), key).toMap();
+    for (const auto &key : SealedStore::versionNumbersByKey(unlinkedSlipStorePath()).keys()) {
+        const auto slips = SealedStore::load(unlinkedSlipStorePath(), key).toMap();
         const Num closeId = slips["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
@@ -575,7 +575,7 @@ void CardPayments::sendSlipSettlementLinks()
             return slips[field].toString().split(u',', Qt::SkipEmptyParts);
         };
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
-        const Callback<> done{login, [key] { SealedStore::remove(slipStorePath(), key); }};
+        const Callback<> done{login, [key] { SealedStore::remove(unlinkedSlipStorePath(), key); }};
         const Callback<> linkSignedSlips{login, [=, signs = idsInField("sign")] {
                                              const IgnoreFailuresScope backgroundCallScope;
                                              FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);

@@ -48,16 +48,16 @@ public:
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
     // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
     // one of these payments was posted, or may still be.
-    void completePendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
+    void ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                  const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
     bool setOutcomeReportedByUser(const QString &unknown, bool wasCharged);
     // Starts a new ArticleSale. If one of its payments succeeds after the caller of executeAndPostPayment() has got an
     // error, it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
-    void startNewSale(const Callback<CardPayment> &late);
+    void prepareForNewArticleSale(const Callback<CardPayment> &late);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
-    void retryPending();
+    void retryNextPendingPayment();
     int pendingCount() const;
     bool hasPendingPayment(Num account, Money amount) const;
     // Returns a question for the user if the guest may be about to pay twice: a card was already charged with the same
@@ -116,7 +116,7 @@ private:
 
     std::unique_ptr<IPosMisService> activeTerminal; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
-    QHash<QString, std::shared_ptr<SealedStore::ValueLock>> unpostedSalePaymentLocks;
+    QHash<QString, std::shared_ptr<SealedStore::ValueLock>> interprocessLocksOfSalePayments;
     QSet<QString> currentSalePaymentNumbers; // their numbers
     Callback<CardPayment> onLateSalePayment;
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is

@@ -19,10 +19,10 @@ constexpr QLatin1String transactionNotFoundCode{"25"};
 //     301|consumeLow|trace|amount|card|holder|authorisation|reference|expiry date|date of the original payment or hold
 //     301|SUCCESS|trace|amount|card|expiry date|holder|date|time|reference|authorisation|id of the signed slip
 //     301|FAILED|trace|return code|error text
-class GatewayTerminal : public IPosMisService
+class DeviceGatewayTerminal : public IPosMisService
 {
 public:
-    explicit GatewayTerminal(QLatin1String channel)
+    explicit DeviceGatewayTerminal(QLatin1String channel)
         : name(channel)
         , channel(
               channel, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
@@ -36,9 +36,9 @@ public:
     void startOperation(const QString &operation, const PosSt &request, const OutcomeHandler &answer) override
     {
         this->outcomeHandler = answer;
-        traceNumber = request.creditNo;
+        sentPaymentNumber = request.creditNo;
         const QStringList fields{
-            operation,       traceNumber,       request.amount,
+            operation,       sentPaymentNumber, request.amount,
             request.cardNo,  request.name,      request.authNo,
             request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
         isStatusQuery = isRequestDelivered =
@@ -55,7 +55,7 @@ public:
 private:
     void handleReply(const DeviceReply &reply)
     {
-        if (reply.field(2) != traceNumber)
+        if (reply.field(2) != sentPaymentNumber)
             return; // this is the reply to an earlier operation
         PosSt result;
         if (!reply.isSuccess()) {
@@ -65,7 +65,7 @@ private:
             return reportOutcome(isStatusQuery && result.returnCode != transactionNotFoundCode ? Unknown : Refused,
                                  result, reply.field(4));
         }
-        result.creditNo = traceNumber;
+        result.creditNo = sentPaymentNumber;
         QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
                                    &result.name,    &result.transDate, &result.transTime,
                                    &result.referNo, &result.authNo,    &result.signId};
@@ -84,7 +84,7 @@ private:
     DeviceChannel channel;
     QTimer timeoutTimer;
     OutcomeHandler outcomeHandler;
-    QString traceNumber;
+    QString sentPaymentNumber;
     bool isRequestDelivered = false; // the terminal has received the request
     bool isStatusQuery = false;
 };
@@ -94,6 +94,6 @@ private:
 std::unique_ptr<IPosMisService> IPosMisService::forPaymentCode(const QString &taCode)
 {
     if (PosUtil::posType(taCode) == PosUtil::HSMIS)
-        return std::make_unique<GatewayTerminal>(IntSocketUtil::POS301);
+        return std::make_unique<DeviceGatewayTerminal>(IntSocketUtil::POS301);
     return nullptr;
 }

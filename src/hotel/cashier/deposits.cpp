@@ -5,7 +5,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/reservation/blocks.h"
@@ -20,7 +20,7 @@ namespace {
 
 // Lets the server assign a voucher number to a payment. Ignores failures, because the payment itself was already
 // posted.
-void requestVoucherNumber(const Account &line, const Callback<> &done)
+void assignServerVoucherNumber(const Account &line, const Callback<> &done)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
     if (!line.taNo.isEmpty() || !code || !Deposits::usesServerVoucherNumbers(*code))
@@ -40,7 +40,7 @@ int holdTypeNumber(const QString &taCode)
                                                          : 0;
 }
 
-using FoundLineCallback = Callback<std::optional<Num>>;
+using FoundRecordIdCallback = Callback<std::optional<Num>>;
 
 // Finds a payment in the guest's account. Returns no lines if it wasn't posted or was reversed, and several lines if it
 // was split.
@@ -53,7 +53,7 @@ QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wa
     for (const auto &line : folio) {
         if (line.taCode != wanted.taCode || line.actFlag.startsWith(u'C') ||
             DateUtils::datetimeCompare(line.genDate, wanted.genDate) != 0 ||
-            !sent.isRowCreatedByUser(QVariant::fromValue(line)))
+            !sent.mayUserHaveCreatedRow(QVariant::fromValue(line)))
             continue;
         if (amountOf(line) == amount)
             return {line};
@@ -65,15 +65,15 @@ QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wa
     return sum == amount ? partsOfSplitPayment : QList<Account>();
 }
 
-void fetchPostedLine(const PendingRequest &sent, const Account &line, const FoundLineCallback &found,
-                     const Callback<Fault> &failed)
+void fetchPostedLineId(const PendingRequest &sent, const Account &line, const FoundRecordIdCallback &found,
+                       const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto findLine = [=](const QList<Account> &lines) {
         const auto posted = findLinesOfPayment(lines, line, sent);
         if (posted.isEmpty())
             return found({});
-        requestVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
+        assignServerVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
     };
     AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // including settled lines
                                              {login, findLine}, failed);
@@ -96,25 +96,25 @@ void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> 
 
 QString paymentRequestSubject(Num account) { return "payment " + account.toString(); }
 
-void fetchPostedPayment(const PendingRequest &sent, const FoundLineCallback &found, const Callback<Fault> &failed)
+void fetchPostedPaymentId(const PendingRequest &sent, const FoundRecordIdCallback &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto reportNewHold = [=](const QVariantList &holds) {
-        const auto newHolds = sent.rowsCreatedSinceSending(holds);
+        const auto newHolds = sent.filterRowsCreatedSinceSending(holds);
         found(newHolds.isEmpty() ? std::nullopt : std::optional<Num>(value(newHolds.first(), "id").toDouble()));
     };
     if (value(sent.what, "isHold").toBool())
         return fetchSimilarHolds(sent, {login, reportNewHold}, failed);
     const auto line = toRecord<Account>(value(sent.what, "payment"));
-    const auto findLine = [=] { fetchPostedLine(sent, line, found, failed); };
+    const auto findLine = [=] { fetchPostedLineId(sent, line, found, failed); };
     if (!sent.onPhone)
         return findLine();
     // The guest may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     AccountFacadeService::getLastScan({}, line.accnt, {login, [findLine](const QVariant &) { findLine(); }}, failed);
 }
 
-const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPayment};
-const LostRequestHandler paymentRequestKind("payment ", LostRequestHandler::Guest, pendingPaymentChecker);
+const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPaymentId};
+const LostRequestHandler lostPaymentRequestHandler("payment ", LostRequestHandler::Guest, pendingPaymentChecker);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
@@ -126,7 +126,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.subject = paymentRequestSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
     // Cash and cheques have another code after the check-in, so `key` contains their name instead.
-    const auto paymentName = LocalDBUtil::identifyCashOrCheque(code);
+    const auto paymentName = LocalDBUtil::cashOrChequeKindOfCode(code);
     QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
                     amount.toString(), record.cardNo};
     if constexpr (std::is_same_v<T, Account>)
@@ -139,7 +139,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.onPhone = onPhone;
     return {.request = request,
             .send = send,
-            .findResultOnServer = fetchPostedPayment,
+            .findResultOnServer = fetchPostedPaymentId,
             .fetchSimilarRecords =
                 std::is_same_v<T, Accredit> ? FetchSimilarRecords(fetchSimilarHolds) : FetchSimilarRecords()};
 }
@@ -158,7 +158,7 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
     auto pricePerNight = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
         pricePerNight = std::max(pricePerNight, block.realRate.toDouble() *
-                                                    std::max(1, block.rmnum + countAssignedRooms(stay, block)));
+                                                    std::max(1, block.rmnum + countAssignedRoomsOfBlock(stay, block)));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
     // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
@@ -225,7 +225,7 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         const auto assignNumber = [=, line = line](Num id) mutable {
             line.id = id;
-            requestVoucherNumber(line, {login, [=] { requestDone(id); }});
+            assignServerVoucherNumber(line, {login, [=] { requestDone(id); }});
         };
         const Callback<Num> saved{login, assignNumber};
         if (phoneCode.isEmpty())
@@ -245,27 +245,27 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
         // When the user tries again, the selection may also contain payments that were posted for these lines
         // meanwhile. They have higher ids, so the smallest id still identifies the request.
         sendPaymentOnce.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
-        sendPaymentOnce.request.settled = FolioRequestParameters::joinIds(settled);
+        sendPaymentOnce.request.settled = FolioOperationParameters::joinIds(settled);
     }
     sendPaymentOnce(posted, sendPaymentOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
-static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
+static bool areAllLinesSelected(const QList<Num> &chosen, const QString &settled)
 {
-    const auto lines = FolioRequestParameters::parseIds(settled);
+    const auto lines = FolioOperationParameters::parseIds(settled);
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
 }
 
-QList<Num> Deposits::findPaymentsWithLostReply(const QList<Num> &chosen, const QList<Account> &open)
+QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open)
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
-        if (!containsAllLines(chosen, sent.settled) || (sent.isDone && !sent.wasFoundOnServer()) || sent.isClaimed())
+        if (!areAllLinesSelected(chosen, sent.settled) || (sent.isDone && !sent.wasFoundOnServer()) || sent.isClaimed())
             continue;
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
             continue;
-        requestVoucherNumber(lines[0], {});
+        assignServerVoucherNumber(lines[0], {});
         for (const auto &line : lines)
             if (!chosen.contains(line.id) &&
                 !recoveredLines.contains(line.id)) // the same payment may be stored in two requests
@@ -293,10 +293,10 @@ void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &don
     const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
     if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
         sent->markDone();
-    requestVoucherNumber(line, done);
+    assignServerVoucherNumber(line, done);
 }
 
-void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
+void Deposits::saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         AccreditFacadeService::saveAccredit(holdTypeNumber(amount.taCode), amount, UserManager::getUserCode(),

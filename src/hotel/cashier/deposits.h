@@ -44,14 +44,14 @@ void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const
 // To be called before the user pays for the `chosen` account lines. `open` are all lines that aren't settled. Finds
 // earlier payments for the chosen lines that the server has posted although its reply got lost, and returns their ids.
 // Each payment is returned only once.
-QList<Num> findPaymentsWithLostReply(const QList<Num> &chosen, const QList<Account> &open);
+QList<Num> findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open);
 // Stores a card payment for some account lines that has succeeded after the form had already shown an error. So the
 // payment is found before the user pays for these lines again. `settled` are the ids of the lines.
 void storeLateCardPayment(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.
 void markPaymentRequestDone(const Account &line, const Callback<> &done);
-void postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
+void saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
 // Fetches the amounts that are reserved on cards for these accounts. `kind` is "F" for the accounts of guests, and "A"
 // for those of companies that pay later.
 void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed, const Callback<Fault> &failed = {},

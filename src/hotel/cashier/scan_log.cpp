@@ -72,7 +72,7 @@ QString ScanLog::statusText(const QVariant &row)
     return textForLogType.isEmpty() ? localizedTextForCode(textKeys, status) : textForLogType;
 }
 
-QString ScanLog::entryTypeText(const QVariant &row)
+QString ScanLog::transactionTypeText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},

@@ -16,7 +16,7 @@ QString periodError(const QDate &from, const QDate &to);
 // Return the texts that are shown for the codes in a row; empty for unknown codes.
 QString channelText(const QVariant &row);
 QString statusText(const QVariant &row);
-QString entryTypeText(const QVariant &row);
+QString transactionTypeText(const QVariant &row);
 QString accountTypeText(const QVariant &row);
 
 // Returns the permission that the user needs to repair the row; empty if it can't be repaired.

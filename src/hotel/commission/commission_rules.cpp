@@ -10,9 +10,9 @@
 
 using namespace CommissionSta;
 
-const QList<CommissionTransition> &CommissionTransition::all()
+const QList<CommissionStateCommand> &CommissionStateCommand::all()
 {
-    static const QList<CommissionTransition> transitions{
+    static const QList<CommissionStateCommand> transitions{
         {"shenhe_lable", "ok", "I", Audited, "cms!list!audit", "cms_shenhe"},
         {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
         {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
@@ -22,9 +22,9 @@ const QList<CommissionTransition> &CommissionTransition::all()
     return transitions;
 }
 
-bool CommissionTransition::isAllowed(const QString &from, const QString &to)
+bool CommissionStateCommand::isAllowed(const QString &from, const QString &to)
 {
-    return (from == New && to == New) || std::ranges::any_of(all(), [&](const CommissionTransition &step) {
+    return (from == New && to == New) || std::ranges::any_of(all(), [&](const CommissionStateCommand &step) {
                return step.isAvailableInState(from) && step.newState == to;
            });
 }
@@ -50,8 +50,8 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
-void CommissionTransition::saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
-                                                 const Callback<Fault> &failed) const
+void CommissionStateCommand::saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
+                                                   const Callback<Fault> &failed) const
 {
     const auto saveWithNewState = [=, to = newState] {
         auto changedRecords = records;
@@ -114,12 +114,12 @@ std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
-void CommissionRule::fetchCompanyCommissionsInPeriod(const CodeCmsDetail &rule, const CmsList &record,
-                                                     const Callback<QList<CmsList>> &found)
+void CommissionRule::fetchOtherCommissionsForRateSteps(const CodeCmsDetail &rule, const CmsList &record,
+                                                       const Callback<QList<CmsList>> &found)
 {
     const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
-    if (!hasLevels || rule.inhseMode == CountNightsWithPriceBasedRate || !(record.belongId > 0))
+    if (!hasLevels || rule.inhseMode == CountNightsAndScaleWithPrice || !(record.belongId > 0))
         return found({});
     auto *login = UserManager::sessionContext();
     const auto keepOthers = [=](const Container &page) {
@@ -148,8 +148,8 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
 {
     const auto count = countNightsOrStays(rule, record);
     auto price = record.realRate;
-    auto countOrPrice = rule.inhseMode == CountNightsWithPriceBasedRate ? price.toDouble() : count;
-    if (rule.inhseMode != CountNightsWithPriceBasedRate)
+    auto countOrPrice = rule.inhseMode == CountNightsAndScaleWithPrice ? price.toDouble() : count;
+    if (rule.inhseMode != CountNightsAndScaleWithPrice)
         for (const auto &other : earlier)
             countOrPrice += countNightsOrStays(rule, other);
 
@@ -229,7 +229,7 @@ void copyStayToCommission(CmsList &record, const FMasterDto &stay)
             record.belongId = payee;
 }
 
-bool fillMissingCommissionFields(CmsList &record)
+bool fillCommissionWithHotelDefaults(CmsList &record)
 {
     if (!record.bizDate.isValid())
         record.bizDate = DateUtils::bizDate;

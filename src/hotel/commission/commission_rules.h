@@ -12,7 +12,7 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 
 // A command that changes the state of commission records, such as auditing or deleting them. The state Paid isn't set
 // by saveNewStateOfRecords(), but by the server when it receives the payment.
-struct CommissionTransition
+struct CommissionStateCommand
 {
     const char *caption, *icon;
     const char *previousStates; // the states in which the command is available, one letter each
@@ -20,7 +20,7 @@ struct CommissionTransition
     const char *permission;
     const char *question = nullptr;
 
-    static const QList<CommissionTransition> &all();
+    static const QList<CommissionStateCommand> &all();
     // Whether a record may change from one state to the other. A new record may also be saved without a change of its
     // state.
     static bool isAllowed(const QString &from, const QString &to);
@@ -36,9 +36,9 @@ struct CommissionTransition
 
 namespace CommissionRule {
 // How a rule counts a stay: CountNights counts its nights, and CountStays counts it once. Their rates can increase with
-// the number of nights or stays that the company has had in the period of the code. CountNightsWithPriceBasedRate also
+// the number of nights or stays that the company has had in the period of the code. CountNightsAndScaleWithPrice also
 // counts nights, but its rates depend on the room price.
-inline constexpr QLatin1String CountNights{"0"}, CountStays{"1"}, CountNightsWithPriceBasedRate{"2"};
+inline constexpr QLatin1String CountNights{"0"}, CountStays{"1"}, CountNightsAndScaleWithPrice{"2"};
 // How the commission for a night or a stay is calculated: as a percentage of the room price, as a fixed amount, or as
 // the difference between the room price and a base price.
 inline constexpr QLatin1String PercentageOfRoomPrice{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};
@@ -50,8 +50,8 @@ std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rul
 std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
 // Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
 // passes an empty list.
-void fetchCompanyCommissionsInPeriod(const CodeCmsDetail &rule, const CmsList &record,
-                                     const Callback<QList<CmsList>> &found);
+void fetchOtherCommissionsForRateSteps(const CodeCmsDetail &rule, const CmsList &record,
+                                       const Callback<QList<CmsList>> &found);
 
 struct CalculatedCommission
 {
@@ -67,7 +67,7 @@ CmsList newCommission();
 void copyStayToCommission(CmsList &record, const FMasterDto &stay);
 // Replaces missing codes, such as the rate code, by the hotel's defaults for guests without a reservation. Returns
 // false if a required field is still missing.
-bool fillMissingCommissionFields(CmsList &record);
+bool fillCommissionWithHotelDefaults(CmsList &record);
 
 // Saves a record. Fails if a colleague has changed it since it was loaded. If the reply for a new record gets lost and
 // the user saves it again, it isn't created twice; `startedAt` is the time at which the user started the entry. If the

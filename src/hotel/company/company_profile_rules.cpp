@@ -12,12 +12,12 @@ namespace {
 
 struct CompanyCategory
 {
-    // `rateCodeFlag` and `market` are the flags of the rate codes and market codes that are meant for this category
-    // of companies. `column` is the column of a stay that contains the company's id.
+    // `rateCodeFlag` and `market` are the flags of the rate codes and market codes that are meant for this category of
+    // companies. `column` is the column of a stay that contains the company's id.
     QString category, rateCodeFlag, market, column;
 };
 
-const CompanyCategory *findCompanyCategory(const QString &category)
+const CompanyCategory *findCompanyCategoryByCode(const QString &category)
 {
     static const QList<CompanyCategory> categories{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
                                                    {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
@@ -48,7 +48,7 @@ bool CompanyProfileRules::isNewContractInPast(const CompanyProfileDto &company)
 
 QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVariantList &rows)
 {
-    const auto *kind = findCompanyCategory(category);
+    const auto *kind = findCompanyCategoryByCode(category);
     QVariantList found;
     for (const auto &rates : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
         if (!kind || rates.flag == kind->rateCodeFlag)
@@ -58,12 +58,12 @@ QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVari
 
 QVariantList CompanyProfileRules::marketCodesOfCategory(const QString &category)
 {
-    const auto *kind = findCompanyCategory(category);
+    const auto *kind = findCompanyCategoryByCode(category);
     return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->market : QString()));
 }
 
 QString CompanyProfileRules::staysSqlCondition(const CompanyProfileDto &company)
 {
-    const auto *kind = findCompanyCategory(company.companyType.sysCat);
+    const auto *kind = findCompanyCategoryByCode(company.companyType.sysCat);
     return bindSqlValues((kind ? kind->column : QStringLiteral("-1")) + " = ?", {company.companyBase.id.orZero()});
 }

@@ -40,7 +40,7 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
         .timeout = replyTimeout,
         .timeoutHandler = handleTimeout,
         .connectionLossHandler = handleTimeout,
-        .fixedAddress = link == EncoderLink::WithoutGateway ? directConnectionAddress : std::nullopt,
+        .directDeviceAddress = link == EncoderLink::WithoutGateway ? directConnectionAddress : std::nullopt,
     };
     // If the command can't be sent, the user has already got an error message, so this reply contains none.
     if (!request.send(this))

@@ -13,24 +13,24 @@ using namespace DoorcardFacadeService;
 namespace {
 
 // Returns search criteria for the server's list of cards.
-DoorcardBusiness doorCardCriteria()
+DoorcardBusiness doorCardSearchCriteria()
 {
     DoorcardBusiness card;
     card.hotelGroupId = UserManager::getHotelGroupId().toString();
     card.hotelId = UserManager::getHotelId().toString();
     return card;
 }
-DoorcardBusiness doorCardCriteria(const EncoderReply &reply)
+DoorcardBusiness doorCardSearchCriteria(const EncoderReply &reply)
 {
-    auto card = doorCardCriteria();
+    auto card = doorCardSearchCriteria();
     card.physicalCardNo = reply.physicalNo;
     card.accnt = reply.stay;
     card.uniqueFlag = reply.uniqueFlag;
     return card;
 }
-DoorcardBusiness doorCardCriteriaByNumber(const QString &cardNo)
+DoorcardBusiness doorCardSearchCriteriaByNumber(const QString &cardNo)
 {
-    auto card = doorCardCriteria();
+    auto card = doorCardSearchCriteria();
     card.cardNo = cardNo;
     return card;
 }
@@ -60,15 +60,15 @@ DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardHolder 
 // the request to the server has failed.
 void DoorCardManager::promptToRetryRecording(const std::function<void()> &again)
 {
-    promptUser({Language::text("logout_card_failed_error"),
-                Language::text("logout_card_failed"),
-                Language::text("anew_record"),
-                {},
-                Language::text("cancelLabel")},
-               [again](Answer answer) {
-                   if (answer == Yes)
-                       again();
-               });
+    showMessageOrQuestion({Language::text("logout_card_failed_error"),
+                           Language::text("logout_card_failed"),
+                           Language::text("anew_record"),
+                           {},
+                           Language::text("cancelLabel")},
+                          [again](Answer answer) {
+                              if (answer == Yes)
+                                  again();
+                          });
 }
 
 void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded)
@@ -97,7 +97,7 @@ void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
             unknown();
     };
     if (reply.identifiesCard())
-        getDoorcardBusinessByEntity(doorCardCriteria(reply), {this, reportHolder}, failed);
+        getDoorcardBusinessByEntity(doorCardSearchCriteria(reply), {this, reportHolder}, failed);
     else if (!reply.lockNo.isEmpty())
         readDoorcardMapbyLockNo(reply.lockNo,
                                 {this,
@@ -111,7 +111,7 @@ void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
     else if (reply.cardNo.isEmpty())
         unknown();
     else if (encoder.directConnectionAddress)
-        getDoorcardBusinessByCardNo(doorCardCriteriaByNumber(reply.cardNo),
+        getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          reportHolder(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
@@ -213,7 +213,7 @@ void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
         const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
         if (number.isEmpty())
             return sendCancellation({});
-        getDoorcardBusinessByCardNo(doorCardCriteriaByNumber(number),
+        getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(number),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          if (cards.isEmpty() || cards[0].rmno.isEmpty())
@@ -231,15 +231,15 @@ void DoorCardManager::handleCancellationWithoutGateway(const EncoderReply &reply
     const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
-        return recordCancellation(doorCardCriteria(reply), owner, token);
+        return recordCancellation(doorCardSearchCriteria(reply), owner, token);
     if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
         return unknown();
     if (reply.lockNo.isEmpty())
-        return getDoorcardBusinessByCardNo(doorCardCriteriaByNumber(reply.cardNo),
+        return getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo),
                                            {this, [=, this](const QList<DoorcardBusiness> &cards) {
                                                 if (cards.isEmpty())
                                                     return unknown();
-                                                auto card = doorCardCriteria();
+                                                auto card = doorCardSearchCriteria();
                                                 card.accnt = cards[0].accnt;
                                                 card.physicalCardNo = cards[0].physicalCardNo;
                                                 card.uniqueFlag = cards[0].uniqueFlag;
@@ -247,7 +247,7 @@ void DoorCardManager::handleCancellationWithoutGateway(const EncoderReply &reply
                                                                    token);
                                             }});
     const auto cancelForGuest = [=, this](const DoorcardReadMasterDto &guest) {
-        auto card = doorCardCriteria();
+        auto card = doorCardSearchCriteria();
         card.accnt = guest.id;
         recordCancellation(card, owner, token);
     };
@@ -299,9 +299,9 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     if (!token)
         return;
     if (cardSettings.usesEncoderWithoutGateway) {
-        auto card = doorCardCriteria();
+        auto card = doorCardSearchCriteria();
         card.accnt = selected->id.toString();
-        return recordCancellation(card, {}, token, [=, this] { markCardLost(*selected); });
+        return recordCancellation(card, {}, token, [=, this] { saveLostCardLocally(*selected); });
     }
     auto card = createCancelledCardRecord({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
     card.id = selected->id;
@@ -309,12 +309,12 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     recordCancellation(card, [=, this] {
         Q_UNUSED(token)
         Q_EMIT guestCardCountChangedBy(*selected, -1);
-        markCardLost(*selected);
+        saveLostCardLocally(*selected);
         showMessage("door_card_uncounted", "logout_card_success");
     });
 }
 
-void DoorCardManager::markCardLost(const DoorcardMakeDto &card)
+void DoorCardManager::saveLostCardLocally(const DoorcardMakeDto &card)
 {
     SealedStore::save(lostCardStorePath(), card.rmno, true);
     Q_EMIT cardLost(card);
@@ -322,5 +322,5 @@ void DoorCardManager::markCardLost(const DoorcardMakeDto &card)
 
 QStringList DoorCardManager::roomsWithLostCard() const
 {
-    return SealedStore::valueVersions(lostCardStorePath()).keys();
+    return SealedStore::versionNumbersByKey(lostCardStorePath()).keys();
 }

@@ -31,7 +31,7 @@ DoorcardDevice encoderForWorkstation(const DoorcardStation &station)
 
 void DoorCardManager::showMessage(const QString &what, const char *title)
 {
-    promptUser({what, title ? text(title) : Language::infoAlert()}, [](Answer) {});
+    showMessageOrQuestion({what, title ? text(title) : Language::infoAlert()}, [](Answer) {});
 }
 
 void DoorCardManager::showMessage(const char *what, const char *title) { showMessage(text(what), title); }
@@ -110,19 +110,20 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
         batch->cards = cardsToMakeForSelectedRows(rows, options.makesCardForEachGuest);
         return startNextCard(batch);
     }
-    promptUser({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
-               [=, this](Answer answer) {
-                   if (answer != Yes)
-                       return;
-                   auto remainingRows = rows;
-                   for (auto &row : remainingRows)
-                       if (exceedsLimit(row)) {
-                           row.selected = false;
-                           Q_EMIT guestCardCountChangedBy(row, 0);
-                       }
-                   batch->cards = cardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
-                   startNextCard(batch);
-               });
+    showMessageOrQuestion(
+        {text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
+        [=, this](Answer answer) {
+            if (answer != Yes)
+                return;
+            auto remainingRows = rows;
+            for (auto &row : remainingRows)
+                if (exceedsLimit(row)) {
+                    row.selected = false;
+                    Q_EMIT guestCardCountChangedBy(row, 0);
+                }
+            batch->cards = cardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
+            startNextCard(batch);
+        });
 }
 
 void DoorCardManager::startNextCard(const BatchPtr &batch)
@@ -131,13 +132,13 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
         return showMessage("no_card_room_no", "write_card_error");
     batch->card = batch->cards[batch->currentCardIndex];
     batch->isWritten = std::make_shared<bool>(false);
-    checkStayAllowsCard(batch);
+    checkStayAndWriteCard(batch);
 }
 
-void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
+void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
 {
     if (batch->card.id.orZero() == 0 || !(batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn))
-        return checkCardOnEncoder(batch);
+        return checkCardHolderAndWriteCard(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
@@ -147,7 +148,7 @@ void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
              if (batch->cardSettings.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
              if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
-                 return checkCardOnEncoder(batch);
+                 return checkCardHolderAndWriteCard(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
              Q_EMIT guestRoomChangeDetected();
@@ -155,38 +156,38 @@ void DoorCardManager::checkStayAllowsCard(const BatchPtr &batch)
 }
 
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
-void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
+void DoorCardManager::checkCardHolderAndWriteCard(const BatchPtr &batch)
 {
     if (!encoder.directConnectionAddress || !batch->options.increasesGuestCardCount)
-        return fetchDoorLock(batch);
+        return fetchDoorLockAndWriteCard(batch);
     encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
-            return fetchDoorLock(batch);
+            return fetchDoorLockAndWriteCard(batch);
         preReadCardByMake({}, reply.physicalNo, reply.uniqueFlag,
                           {this,
                            [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
                                if (!guest)
-                                   return fetchDoorLock(batch);
+                                   return fetchDoorLockAndWriteCard(batch);
                                showMessage(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
                                            "write_card_error");
                            }},
                           {this, [=, this](const Fault &) {
-                               promptUser({text("door_card_owner_unknown"),
-                                           text("write_card_error"),
-                                           text("go_on_do"),
-                                           {},
-                                           text("cancelLabel")},
-                                          [=, this](Answer answer) {
-                                              if (answer == Yes)
-                                                  fetchDoorLock(batch);
-                                          });
+                               showMessageOrQuestion({text("door_card_owner_unknown"),
+                                                      text("write_card_error"),
+                                                      text("go_on_do"),
+                                                      {},
+                                                      text("cancelLabel")},
+                                                     [=, this](Answer answer) {
+                                                         if (answer == Yes)
+                                                             fetchDoorLockAndWriteCard(batch);
+                                                     });
                            }});
     });
 }
 
-void DoorCardManager::fetchDoorLock(const BatchPtr &batch)
+void DoorCardManager::fetchDoorLockAndWriteCard(const BatchPtr &batch)
 {
     singalDoorcardRead(batch->card.rmno, {this, [=, this](const std::optional<DoorcardMap> &lock) {
                                               if (!lock)
@@ -194,41 +195,41 @@ void DoorCardManager::fetchDoorLock(const BatchPtr &batch)
                                                                                               batch->card.rmno),
                                                                      "write_card_error");
                                               batch->lock = *lock;
-                                              promptForCard(batch);
+                                              promptForCardAndWriteCard(batch);
                                           }});
 }
 
-void DoorCardManager::promptForCard(const BatchPtr &batch)
+void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
 {
     if (!batch->options.promptsForEachCard)
-        return fetchBookingNumber(batch);
+        return fetchBookingNumberAndWriteCard(batch);
     const auto &card = batch->card;
-    promptUser({validityText(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"),
-                text("sure_take_card"), text("cancel_write_card")},
-               [=, this](Answer answer) {
-                   if (answer == Yes)
-                       fetchBookingNumber(batch);
-               });
+    showMessageOrQuestion({validityText(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"),
+                           text("sure_take_card"), text("cancel_write_card")},
+                          [=, this](Answer answer) {
+                              if (answer == Yes)
+                                  fetchBookingNumberAndWriteCard(batch);
+                          });
 }
 
-void DoorCardManager::fetchBookingNumber(const BatchPtr &batch)
+void DoorCardManager::fetchBookingNumberAndWriteCard(const BatchPtr &batch)
 {
     batch->bookingNumber.clear();
     if (encoder.directConnectionAddress || batch->card.id.orZero() == 0)
-        return determineCardSeriesNumber(batch);
+        return determineSeriesNumberAndWriteCard(batch);
     getMasterSubById(batch->card.id.toString(),
                      {this,
                       [=, this](const std::optional<MasterSub> &masterSub) {
                           if (masterSub)
                               batch->bookingNumber = masterSub->vyRsvNo;
-                          determineCardSeriesNumber(batch);
+                          determineSeriesNumberAndWriteCard(batch);
                       }},
-                     {this, [=, this](const Fault &) { determineCardSeriesNumber(batch); }});
+                     {this, [=, this](const Fault &) { determineSeriesNumberAndWriteCard(batch); }});
 }
 
 // Every new card gets the next lot number, and its copies get the same one. Depending on the settings, the numbers are
 // counted for each room or for the whole hotel.
-void DoorCardManager::determineCardSeriesNumber(const BatchPtr &batch)
+void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
 {
     const auto &source = batch->cardSettings.cardSeriesNumberScope;
     const auto roomLotNumber = batch->lock.lotNo.toLongLong();
@@ -291,16 +292,17 @@ void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderRep
 {
     if (reply.errorText.isEmpty())
         return;
-    promptUser({batch->card.rmno + ": " + reply.errorText,
-                reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"), text("door_card_again"),
-                batch->currentCardIndex + 1 < batch->cards.size() ? text("door_card_skip") : QString(),
-                text("cancel_write_card")},
-               [=, this](Answer answer) {
-                   if (answer == Yes)
-                       checkCardOnEncoder(batch); // the user may have put another card on the encoder
-                   else if (answer == No && ++batch->currentCardIndex < batch->cards.size())
-                       startNextCard(batch);
-               });
+    showMessageOrQuestion(
+        {batch->card.rmno + ": " + reply.errorText,
+         reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"), text("door_card_again"),
+         batch->currentCardIndex + 1 < batch->cards.size() ? text("door_card_skip") : QString(),
+         text("cancel_write_card")},
+        [=, this](Answer answer) {
+            if (answer == Yes)
+                checkCardHolderAndWriteCard(batch); // the user may have put another card on the encoder
+            else if (answer == No && ++batch->currentCardIndex < batch->cards.size())
+                startNextCard(batch);
+        });
 }
 
 // Shows the validity that the encoder has reported, then continues with the next card.
@@ -315,11 +317,11 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     const auto *title = batch->options.increasesGuestCardCount ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(successText, title);
-    promptUser({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
-               [=, this](Answer answer) {
-                   if (answer == Yes)
-                       startNextCard(batch);
-               });
+    showMessageOrQuestion({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
+                          [=, this](Answer answer) {
+                              if (answer == Yes)
+                                  startNextCard(batch);
+                          });
 }
 
 void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next)
@@ -341,14 +343,16 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
         if (job.cardSettings.cardSeriesNumberScope == u"2" && card.cardType)
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
-    if (!reply.overwrittenCardId.isEmpty() && reply.overwrittenBegin.isValid() && reply.overwrittenEnd.isValid()) {
+    if (!reply.overwrittenCardId.isEmpty() && reply.overwrittenCardValidFrom.isValid() &&
+        reply.overwrittenCardValidUntil.isValid()) {
         if (job.cardSettings.subtractsCancelledCardFromGuest && card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
         else if (!job.cardSettings.subtractsCancelledCardFromGuest)
-            recordCancellation(
-                createCancelledCardRecord(
-                    {.rmno = card.rmno, .begin = reply.overwrittenBegin, .end = reply.overwrittenEnd}, reply.remark),
-                [] {});
+            recordCancellation(createCancelledCardRecord({.rmno = card.rmno,
+                                                          .begin = reply.overwrittenCardValidFrom,
+                                                          .end = reply.overwrittenCardValidUntil},
+                                                         reply.remark),
+                               [] {});
     }
     const auto recordAndContinue = [=, this] {
         Q_EMIT cardWritten(job.card);
@@ -386,15 +390,17 @@ void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &re
                               Q_EMIT guestCardCountChangedBy(job.card, 1);
                               recorded();
                           }};
-    const Callback<Fault> failed{
-        this, [=, this](const Fault &) {
-            promptUser({text("logout_card_failed_error"),
-                        text("write_card_fail"),
-                        text("anew_record"),
-                        {},
-                        text("cancelLabel")},
-                       [=, this](Answer answer) { answer == Yes ? recordCard(job, recorded, givenUp) : givenUp(); });
-        }};
+    const Callback<Fault> failed{this, [=, this](const Fault &) {
+                                     showMessageOrQuestion({text("logout_card_failed_error"),
+                                                            text("write_card_fail"),
+                                                            text("anew_record"),
+                                                            {},
+                                                            text("cancelLabel")},
+                                                           [=, this](Answer answer) {
+                                                               answer == Yes ? recordCard(job, recorded, givenUp)
+                                                                             : givenUp();
+                                                           });
+                                 }};
     if (job.cardSettings.usesEncoderWithoutGateway)
         writeMainCardByNew({}, job.card, true, done, failed);
     else

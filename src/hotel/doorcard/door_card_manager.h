@@ -30,7 +30,7 @@ public:
     };
     enum Answer { Yes, No, Cancel };
     using UserAnswerHandler = std::function<void(Answer)>;
-    static inline std::function<void(const Prompt &question, const UserAnswerHandler &answered)> promptUser;
+    static inline std::function<void(const Prompt &question, const UserAnswerHandler &answered)> showMessageOrQuestion;
     // Lets the user choose a guest of a room. If the user cancels, `chosen` isn't called.
     static inline std::function<void(const QList<DoorcardReadMasterDto> &guests,
                                      const std::function<void(const DoorcardReadMasterDto &)> &chosen)>
@@ -110,12 +110,12 @@ private:
 
     // The steps of making a card. Each function calls the next one.
     void startNextCard(const BatchPtr &batch);
-    void checkStayAllowsCard(const BatchPtr &batch);
-    void checkCardOnEncoder(const BatchPtr &batch);
-    void fetchDoorLock(const BatchPtr &batch);
-    void promptForCard(const BatchPtr &batch);
-    void fetchBookingNumber(const BatchPtr &batch);
-    void determineCardSeriesNumber(const BatchPtr &batch);
+    void checkStayAndWriteCard(const BatchPtr &batch);
+    void checkCardHolderAndWriteCard(const BatchPtr &batch);
+    void fetchDoorLockAndWriteCard(const BatchPtr &batch);
+    void promptForCardAndWriteCard(const BatchPtr &batch);
+    void fetchBookingNumberAndWriteCard(const BatchPtr &batch);
+    void determineSeriesNumberAndWriteCard(const BatchPtr &batch);
     void writeCard(const BatchPtr &batch);
     void handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply);
     void showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply);
@@ -128,7 +128,7 @@ private:
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
     void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationLock &token,
                             const Continuation &recorded = {});
-    void markCardLost(const DoorcardMakeDto &card);
+    void saveLostCardLocally(const DoorcardMakeDto &card);
 
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
     static QString lostCardStorePath();

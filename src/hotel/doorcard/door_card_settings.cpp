@@ -51,7 +51,7 @@ DoorCardSettings DoorCardSettings::load()
     rules.reportsOverwrittenCard = !rules.usesEncoderWithoutGateway && settingText("doorcard_mode") == u"1";
     rules.subtractsCancelledCardFromGuest = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_noCard");
     rules.requiresCheckIn = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_checkIn");
-    rules.allowsTemporaryCards = isSettingOn("doorcard_no_temporary");
+    rules.allowsCardsWithoutGuest = isSettingOn("doorcard_no_temporary");
     rules.allowsRewriting = rules.usesEncoderWithoutGateway && intSetting("doorcard_master_num_limit") == 0 &&
                             intSetting("doorcard_resrv_num_limit") == 0 &&
                             settingText("doorcard_allow_refresh") != u"F";

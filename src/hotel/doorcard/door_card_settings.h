@@ -18,8 +18,8 @@ struct DoorCardSettings
     bool reportsOverwrittenCard = false;
     bool subtractsCancelledCardFromGuest = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
-    bool allowsTemporaryCards = false; // allows cards for a room that has no guest
-    bool allowsRewriting = false;      // existing cards can be written again, which doesn't change their number
+    bool allowsCardsWithoutGuest = false; // allows cards for a room that has no guest
+    bool allowsRewriting = false;         // existing cards can be written again, which doesn't change their number
     QTime lateDepartureTime{18, 0};
 
     static DoorCardSettings load();

@@ -9,10 +9,10 @@ namespace {
 
 struct SkippedReplyField
 {};
-struct DurationInMinutes
+struct DurationReplyField
 {};
 using ReplyFieldTarget =
-    std::variant<SkippedReplyField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
+    std::variant<SkippedReplyField, DurationReplyField, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using Reply = EncoderReply;
 
 // The fields of each reply, by its code. Replies for reading and cancelling cards have several variants, because not
@@ -26,11 +26,11 @@ const struct
     {EncoderLink::Gateway, {10}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::cardNo}},
     {EncoderLink::Gateway,
      {40},
-     {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::overwrittenCardId, &Reply::overwrittenBegin,
-      &Reply::overwrittenEnd, &Reply::remark}},
+     {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::lotNo, &Reply::overwrittenCardId,
+      &Reply::overwrittenCardValidFrom, &Reply::overwrittenCardValidUntil, &Reply::remark}},
     {EncoderLink::Gateway, {20, 30}, {&Reply::lockNo, &Reply::begin, &Reply::end, &Reply::remark}},
     {EncoderLink::Gateway, {21, 31}, {&Reply::lockNo, &Reply::end}},
-    {EncoderLink::Gateway, {22, 32}, {&Reply::lockNo, &Reply::begin, DurationInMinutes()}},
+    {EncoderLink::Gateway, {22, 32}, {&Reply::lockNo, &Reply::begin, DurationReplyField()}},
     {EncoderLink::Gateway, {23, 33}, {&Reply::cardNo}},
     {EncoderLink::WithoutGateway,
      {10},
@@ -44,7 +44,7 @@ const struct
      {&Reply::lockNo, &Reply::end, SkippedReplyField(), &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
     {EncoderLink::WithoutGateway,
      {22, 32},
-     {&Reply::lockNo, &Reply::begin, DurationInMinutes(), SkippedReplyField(), &Reply::physicalNo, &Reply::stay,
+     {&Reply::lockNo, &Reply::begin, DurationReplyField(), SkippedReplyField(), &Reply::physicalNo, &Reply::stay,
       &Reply::uniqueFlag}},
     {EncoderLink::WithoutGateway, {23, 33}, {&Reply::cardNo, &Reply::physicalNo, &Reply::stay, &Reply::uniqueFlag}},
     {EncoderLink::StaffCardGateway,
@@ -124,7 +124,7 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
             reply.*(*text) = value;
         else if (const auto *moment = std::get_if<QDateTime EncoderReply::*>(&field))
             reply.*(*moment) = parseTime(value);
-        else if (std::holds_alternative<DurationInMinutes>(field))
+        else if (std::holds_alternative<DurationReplyField>(field))
             reply.end = DateUtils::addMinutes(reply.begin, value.toInt());
     }
     return reply;

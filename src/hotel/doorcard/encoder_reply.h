@@ -28,7 +28,7 @@ struct EncoderReply
 
     // Data of the guest's card that was overwritten, if any.
     QString overwrittenCardId;
-    QDateTime overwrittenBegin, overwrittenEnd;
+    QDateTime overwrittenCardValidFrom, overwrittenCardValidUntil;
 
     bool identifiesCard() const { return !(physicalNo + stay + uniqueFlag).isEmpty(); }
 

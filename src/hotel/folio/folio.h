@@ -85,7 +85,7 @@ struct SubAccount : OperationInfo
     FIELD(QString, remark, "")
 };
 
-// The parameters of requests for folios. See FolioRequestParameters for their meaning.
+// The parameters of requests for folios. See FolioOperationParameters for their meaning.
 struct AccountDto : Record
 {
     Q_GADGET

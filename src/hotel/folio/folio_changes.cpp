@@ -4,7 +4,7 @@
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 
 namespace {
@@ -17,7 +17,7 @@ void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariant
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
-    AccountFacadeService::listAccountByAccnt(FolioRequestParameters::parseIds(request.arrangeCode).value(0),
+    AccountFacadeService::listAccountByAccnt(FolioOperationParameters::parseIds(request.arrangeCode).value(0),
                                              request.taCode != u"group", false,
                                              {UserManager::sessionContext(), filterRoomCharges}, failed);
 }
@@ -97,7 +97,7 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
     proceed();
 }
 
-const LostRequestHandler folioRequestKinds[]{
+const LostRequestHandler lostFolioRequestHandlers[]{
     {"room charge ", LostRequestHandler::Guest, SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},
     {"settlement ", LostRequestHandler::Guest, makeSendOnce(fetchIsSettlementReversed)},
     {"lines ", LostRequestHandler::Guest, makeSendOnce(fetchIsLineChangeDone)},
@@ -146,12 +146,12 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
     pending.what = pending.key = settlement.toString();
     const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut,
-                                             FolioRequestParameters{{account}, {}, settlement}.toDto());
+                                             FolioOperationParameters{{account}, {}, settlement}.toAccountDto());
     sendChangeOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
 }
 
-void FolioChanges::sendLineChanges(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
-                                   const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed)
+void FolioChanges::sendLineChangeRequest(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
+                                         const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "lines " + changed.first().accnt.toString();
@@ -175,7 +175,7 @@ void FolioChanges::ensureNoPendingAccountChanges(const QList<Num> &accounts, con
     const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
             return false;
-        auto changedAccounts = FolioRequestParameters::parseIds(sent.subject.section(u' ', -1));
+        auto changedAccounts = FolioOperationParameters::parseIds(sent.subject.section(u' ', -1));
         for (const auto &line : toRecords<Account>(sent.what.toList()))
             changedAccounts << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
         return std::ranges::any_of(changedAccounts, [&](Num account) { return accounts.contains(account); });
@@ -194,7 +194,7 @@ void FolioChanges::ensureNoPendingLineChanges(const QList<Num> &lines, const Cal
     resolveEarlierRequests(isRelevant, proceed, failed);
 }
 
-void FolioChanges::settleLines(const FolioRequestParameters &request, const Callback<Num> &settled,
+void FolioChanges::settleLines(const FolioOperationParameters &request, const Callback<Num> &settled,
                                const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
@@ -202,10 +202,10 @@ void FolioChanges::settleLines(const FolioRequestParameters &request, const Call
         const auto reportResult = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
         fetchCommonSettlement(request, {login, reportResult}, {login, [=](const Fault &) { failed(fault); }});
     };
-    AccountSubFacadeService::anticipatedCheckOut(request.toDto(), settled, {login, checkForLostReply});
+    AccountSubFacadeService::anticipatedCheckOut(request.toAccountDto(), settled, {login, checkForLostReply});
 }
 
-void FolioChanges::fetchCommonSettlement(const FolioRequestParameters &request,
+void FolioChanges::fetchCommonSettlement(const FolioOperationParameters &request,
                                          const Callback<std::optional<Num>> &found, const Callback<Fault> &failed)
 {
     const auto findCommonSettlement = [=](const QList<Account> &current) {

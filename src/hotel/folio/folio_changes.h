@@ -4,7 +4,7 @@
 #include "hotel/folio/folio.h"
 #include "remote/fault.h"
 
-struct FolioRequestParameters;
+struct FolioOperationParameters;
 
 // Changes to a guest's account (the "folio"). If the reply gets lost and the user tries again, the change isn't made
 // twice. `startedAt` is the time at which the user started the operation. Pass the same time if it is repeated.
@@ -24,8 +24,8 @@ void reverseSettlement(Num account, Num settlement, const QDateTime &startedAt, 
 // afterwards. If the reply gets lost, they are compared with the lines on the server to find out whether the change has
 // arrived. `text` describes the change to the user.
 using SendRequest = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
-void sendLineChanges(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
-                     const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
+void sendLineChangeRequest(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
+                           const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
 void ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> &proceed,
@@ -34,9 +34,9 @@ void ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> 
 void ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
 // Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
 // server.
-void settleLines(const FolioRequestParameters &request, const Callback<Num> &settled, const Callback<Fault> &failed);
+void settleLines(const FolioOperationParameters &request, const Callback<Num> &settled, const Callback<Fault> &failed);
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
-void fetchCommonSettlement(const FolioRequestParameters &request, const Callback<std::optional<Num>> &found,
+void fetchCommonSettlement(const FolioOperationParameters &request, const Callback<std::optional<Num>> &found,
                            const Callback<Fault> &failed);
 // Lists the account lines of these rooms, including those of all guests in them. If one of the accounts is a
 // reservation, the lines of its rooms aren't included.

@@ -66,7 +66,7 @@ QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVa
 
 } // namespace
 
-QString FolioQuery::folioLineSearchCondition(const QVariantMap &criteria, const QString &table)
+QString FolioQuery::folioLinesSqlCondition(const QVariantMap &criteria, const QString &table)
 {
     // All hotels of the group use the same tables, so the lines are limited to this hotel.
     const HotelIds hotel;
@@ -77,16 +77,16 @@ QString FolioQuery::folioLineSearchCondition(const QVariantMap &criteria, const 
 
 QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
 {
-    const auto selectFrom = [lineCondition = folioLineSearchCondition(criteria)](const char *table) {
+    const auto selectFrom = [lineCondition = folioLinesSqlCondition(criteria)](const char *table) {
         return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), lineCondition);
     };
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
-           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLineSearchCondition(criteria, "a");
+           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLinesSqlCondition(criteria, "a");
 }
 
-QString FolioQuery::outletBillCondition(const QVariantMap &criteria)
+QString FolioQuery::outletBillsSqlCondition(const QVariantMap &criteria)
 {
     return buildSqlCondition(outletBillCriteria, criteria, "pm");
 }

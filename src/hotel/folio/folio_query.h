@@ -8,12 +8,12 @@
 namespace FolioQuery {
 
 // Returns an SQL condition. If `table` is set, the names of the columns are prefixed with it.
-QString folioLineSearchCondition(const QVariantMap &criteria, const QString &table = {});
+QString folioLinesSqlCondition(const QVariantMap &criteria, const QString &table = {});
 // Returns an SQL statement whose result has one row: the number of lines ("num") and the sums of their charges
 // ("charge") and payments ("pay").
 QString folioLineTotalsSql(const QVariantMap &criteria);
 
 // Returns an SQL condition for the bills of the hotel's restaurants and shops. The name of their table must be `pm`.
-QString outletBillCondition(const QVariantMap &criteria);
+QString outletBillsSqlCondition(const QVariantMap &criteria);
 
 } // namespace FolioQuery

@@ -155,7 +155,7 @@ inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance,
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {
-// Requests for settlements and check-outs. FolioRequestParameters describes their parameters.
+// Requests for settlements and check-outs. FolioOperationParameters describes their parameters.
 inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
 inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
 inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination,

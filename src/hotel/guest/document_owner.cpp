@@ -9,14 +9,14 @@ bool isUnnamed(const MasterGuest &guest)
     return guest.idNo.isEmpty() && (guest.name.isEmpty() || guest.name == StaticConst::NoName);
 }
 
-static bool isKnownByNameOnly(const GuestInForm &guest)
+static bool isKnownByNameOnly(const DocumentOwnerCandidate &guest)
 {
     const bool isNameFromBooking =
         guest.nameSource <= FactSource::Booking && (guest.currentData.idNo.isEmpty() || guest.hasOtherRooms);
     return guest.idNoSource <= FactSource::Booking && (isNameFromBooking || guest.isNameBeingTyped);
 }
 
-bool isGuestReplaceableWithoutAsking(const GuestInForm &guest)
+bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
 {
     const auto &person = guest.currentData;
     const bool isDocumentMissing =
@@ -26,9 +26,10 @@ bool isGuestReplaceableWithoutAsking(const GuestInForm &guest)
            (guest.isScanTarget && person.name.isEmpty());
 }
 
-DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestInForm> &guests, int shownIndex)
+DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<DocumentOwnerCandidate> &guests,
+                                  int shownIndex)
 {
-    using Guest = const GuestInForm &;
+    using Guest = const DocumentOwnerCandidate &;
     const auto hasSameName = [&](Guest guest) { return isSameGuest(guest.currentData, holder); };
     const auto hasSameNameAndBirthday = [&](Guest guest) {
         return hasSameName(guest) && holder.birth.isValid() && guest.currentData.birth.isValid();
@@ -40,7 +41,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
                 (!holder.name2.isEmpty() && MasterUtil::differsByOneTypo(name, holder.name2)));
     };
     const auto hasSimilarName = [&](Guest guest) {
-        return (guest.currentData.idNo.isEmpty() && isPartialName(guest.currentData, holder)) ||
+        return (guest.currentData.idNo.isEmpty() && isPartialNameOf(guest.currentData, holder)) ||
                (hasTypo(guest) &&
                 (holder.name.size() > 4 || guest.requiresIdNo || isGuestReplaceableWithoutAsking(guest)));
     };
@@ -60,7 +61,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestIn
         std::function<bool(Guest)> matches;
         Action action;
     } rules[] = {
-        {AnyGuest, [](Guest guest) { return guest.hasIdNoOfOtherGuest; }, AssignToGuest},
+        {AnyGuest, [](Guest guest) { return guest.isIdNoSwappedWithOtherGuest; }, AssignToGuest},
         {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.currentData.idNo == holder.idNo; },
          AssignToGuest},
         // The guest's first document, or a newer one that the user has scanned for this guest.

@@ -3,7 +3,7 @@
 #include "hotel/guest/guest_identity.h"
 
 // A guest in the form, with the facts by which DocumentOwner finds the owner of a document.
-struct GuestInForm
+struct DocumentOwnerCandidate
 {
     MasterGuest currentData{}; // current data, including the user's edits
     MasterGuest savedData{};   // data on the server; empty for a new guest
@@ -18,7 +18,8 @@ struct GuestInForm
     bool hasOtherRooms = false;             // the guest has booked several rooms, but can only stay in one
     bool hasUserRefusedReplacement = false; // the user was asked, and doesn't want to replace the guest
     bool isIdNoUsedInOtherRoom = false;     // a guest in another room has the same ID number
-    bool hasIdNoOfOtherGuest = false; // by mistake, this guest and another one were saved with each other's ID number
+    bool isIdNoSwappedWithOtherGuest =
+        false; // by mistake, this guest and another one were saved with each other's ID number
 };
 
 // Decides to which guest of a room a scanned document belongs. Its holder is at the desk and will stay in this room.
@@ -34,9 +35,9 @@ struct DocumentOwner
     Action action = AssignToGuest;
     int guestIndex = -1;
 
-    static DocumentOwner find(const MasterGuest &holder, const QList<GuestInForm> &guests, int shownIndex);
+    static DocumentOwner find(const MasterGuest &holder, const QList<DocumentOwnerCandidate> &guests, int shownIndex);
 };
 
 bool isUnnamed(const MasterGuest &guest);
 // Whether the holder of a scanned document may replace this guest in the form without asking the user.
-bool isGuestReplaceableWithoutAsking(const GuestInForm &guest);
+bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest);

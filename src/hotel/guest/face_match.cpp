@@ -19,7 +19,7 @@ void saveFaceScanLocally(const QString &key, const TaobaoFacescan &scan)
                       QVariantMap{{"scan", QVariant::fromValue(scan)}, {"at", QDateTime::currentDateTime()}});
 }
 
-void sendStayOfFaceScan(const QString &key, const TaobaoFacescan &scan, const Callback<> &done)
+void linkFaceScanToStayOnServer(const QString &key, const TaobaoFacescan &scan, const Callback<> &done)
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
@@ -50,7 +50,7 @@ QString reservedStayTextSearchCondition(const QString &searchText, const QString
 
 } // namespace
 
-MasterQueryDto FaceMatch::buildReservedStayTextSearch(const QString &searchText)
+MasterQueryDto FaceMatch::buildReservedStayQueryFromText(const QString &searchText)
 {
     MasterQueryDto query;
     query.filterSql1 = reservedStayTextSearchCondition(searchText, "b", "c");
@@ -81,7 +81,7 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
     scan.status = "1";
     scan.accnt = stay.toString();
     saveFaceScanLocally(key, scan);
-    sendStayOfFaceScan(key, scan, {});
+    linkFaceScanToStayOnServer(key, scan, {});
 }
 
 void FaceMatch::resendScanLinks(const Callback<> &done)
@@ -91,13 +91,13 @@ void FaceMatch::resendScanLinks(const Callback<> &done)
                                     if (--*pendingReplies == 0)
                                         done();
                                 }};
-    const auto keys = SealedStore::valueVersions(pendingFaceScansPath()).keys();
+    const auto keys = SealedStore::versionNumbersByKey(pendingFaceScansPath()).keys();
     for (const auto &key : keys) {
         const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
         const auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));
         if (!scan.accnt.isEmpty()) {
             ++*pendingReplies;
-            sendStayOfFaceScan(key, scan, countReply);
+            linkFaceScanToStayOnServer(key, scan, countReply);
         } else if (value(savedScan, "at").toDateTime().daysTo(QDateTime::currentDateTime()) > 1) {
             SealedStore::remove(pendingFaceScansPath(), key); // the scanned guest wasn't checked in
         }

@@ -9,7 +9,7 @@ struct FMasterDto;
 namespace FaceMatch {
 
 // Returns a query for reserved stays by name, room, phone number or reservation number.
-MasterQueryDto buildReservedStayTextSearch(const QString &searchText);
+MasterQueryDto buildReservedStayQueryFromText(const QString &searchText);
 
 // Saves a face scan on the workstation until the guest has checked in. `walkIn` is the new stay that contains the
 // scanned data.

@@ -12,7 +12,8 @@ using MasterUtil::areDifferentPeople;
 const QByteArray NameField("name"), LatinNameField("name2"), IdNoField("idNo"),
     MemberCardNoField("masterBase.memberNo");
 const QByteArrayList contactFields{"mobile", "phone", "email"};
-const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
+const QByteArrayList fieldsClearedForNewDocument{"idEnd",     "photoPic", "visaType", "visaNo",
+                                                 "visaBegin", "visaEnd",  "visaGrant"};
 
 // Fields for which no source is recorded, because they have default values or are derived from other fields.
 const QByteArrayList untrackedFields{
@@ -34,7 +35,7 @@ bool isEmpty(const QVariant &value)
 }
 
 // Whether the ID numbers are equal, except for one character that may have been misread.
-bool mayBeSameIdNo(const QString &number, const QString &other)
+bool isSameIdNoDespiteTypo(const QString &number, const QString &other)
 {
     return number == other ||
            (std::min(number.size(), other.size()) > 5 && MasterUtil::differsByOneTypo(number, other));
@@ -51,11 +52,11 @@ bool isNameTypo(const MasterGuest &one, const MasterGuest &other)
 
 bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
 {
-    return MasterUtil::isSameName(one, other) || MasterUtil::isPartialName(one, other) || isNameTypo(one, other);
+    return MasterUtil::isSameName(one, other) || MasterUtil::isPartialNameOf(one, other) || isNameTypo(one, other);
 }
 
-// Returns a guest with only the fields that isPartialName() compares.
-MasterGuest guestWithNameSexAndBirth(const auto &facts)
+// Returns a guest with only the fields that isPartialNameOf() compares.
+MasterGuest toGuestWithOnlyNameSexAndBirth(const auto &facts)
 {
     MasterGuest person;
     person.name = facts.value(NameField).toString();
@@ -78,7 +79,7 @@ constexpr auto isContactFromStayOrDocument = [](const auto &entry) {
 
 } // namespace
 
-GuestFacts GuestFacts::fromSource(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
+GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
 {
     const bool isCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
     GuestFacts facts{source == GuestDataSource::SelectedRow ? FactSource::ScannedOrSelected
@@ -90,7 +91,7 @@ GuestFacts GuestFacts::fromSource(GuestDataSource source, const QVariant &source
     return facts;
 }
 
-IdentityMatch GuestIdentity::matchNewFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::compareNewFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts);
     const bool isUserInput = next.source == FactSource::UserInput;
@@ -100,11 +101,11 @@ IdentityMatch GuestIdentity::matchNewFacts(const GuestFacts &next) const
         return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
                    ? IdentityMatch::Different
                    : IdentityMatch::Same;
-    return isUserInput ? matchTypedFacts(next) : matchScannedOrFoundFacts(next);
+    return isUserInput ? compareTypedFacts(next) : compareScannedOrFoundFacts(next);
 }
 
 // Compares the known guest with an entered name or number.
-IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts),
                guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
@@ -123,7 +124,7 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
     if (isNameFrom(FactSource::Booking) && !isTypingError) // another person may come instead of the guest who booked
         return IdentityMatch::Different;
     if (isIdNoEntered && !knownGuest.idNo.isEmpty() &&
-        !mayBeSameIdNo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
+        !isSameIdNoDespiteTypo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
         return IdentityMatch::Different;
     const bool hasMemberCard =
         !isEmpty(value(MemberCardNoField)) && sourceOf(MemberCardNoField) != FactSource::FormDefault;
@@ -132,7 +133,7 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
 }
 
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
-IdentityMatch GuestIdentity::matchScannedOrFoundFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
@@ -152,7 +153,7 @@ IdentityMatch GuestIdentity::matchScannedOrFoundFacts(const GuestFacts &next) co
     // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
     // been entered wrongly. The booked guest's ID number may be missing: the server removes it if the room is checked
     // in for a guest whose name is written differently, and some profiles have none.
-    const bool isNamesake = isNameFromBooking() && !mayBeSameIdNo(knownGuest.idNo, found.idNo) &&
+    const bool isNamesake = isNameFromBooking() && !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) &&
                             knownGuest.birth.isValid() && found.birth.isValid() &&
                             knownGuest.birth.date() != found.birth.date();
 
@@ -182,12 +183,12 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     if (next.hasName() && knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
         std::erase_if(knownFacts, isContactFromStayOrDocument);
-    lastMatchResult = next.userIdentityDecision.value_or(matchNewFacts(next));
-    if (lastMatchResult == IdentityMatch::Unsure &&
+    lastComparisonResult = next.userIdentityDecision.value_or(compareNewFacts(next));
+    if (lastComparisonResult == IdentityMatch::Unsure &&
         next.source != FactSource::UserInput) // the user has accepted the card's holder
-        lastMatchResult = IdentityMatch::Different;
+        lastComparisonResult = IdentityMatch::Different;
     const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
-    if (lastMatchResult == IdentityMatch::Different) {
+    if (lastComparisonResult == IdentityMatch::Different) {
         if (next.source == FactSource::MemberCard &&
             !tentativeFacts.contains(NameField)) // the number was entered for the replaced guest
             std::erase_if(tentativeFacts, [](const auto &entry) {
@@ -195,16 +196,17 @@ void GuestIdentity::addFacts(const GuestFacts &next)
             });
         removeFormerGuestData(next);
     }
-    if (lastMatchResult == IdentityMatch::Same && isNamedBySource) // replaces a name that the user has entered since
+    if (lastComparisonResult == IdentityMatch::Same &&
+        isNamedBySource) // replaces a name that the user has entered since
         std::erase_if(tentativeFacts,
                       [](const auto &entry) { return entry.first == NameField || entry.first == LatinNameField; });
     if (next.source == FactSource::ScannedOrSelected &&
         next.values.value(IdNoField) != value(IdNoField)) // the old visa isn't valid for a new document
         std::erase_if(knownFacts, [](const auto &entry) {
-            return entry.second.source != FactSource::UserInput && documentFields.contains(entry.first);
+            return entry.second.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(entry.first);
         });
-    if (lastMatchResult == IdentityMatch::Different ||
-        (lastMatchResult == IdentityMatch::Same && next.values.contains(NameField)))
+    if (lastComparisonResult == IdentityMatch::Different ||
+        (lastComparisonResult == IdentityMatch::Same && next.values.contains(NameField)))
         for (const auto &[field, fact] : std::exchange(tentativeFacts, {}))
             knownFacts[field] = fact;
     // Values that the user enters over the data of a known guest may belong to another one, unless the user has also
@@ -213,17 +215,18 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     const bool mayBelongToOther = next.source == FactSource::UserInput
                                       ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced
                                       : tentativeFacts.contains(IdNoField);
-    auto &facts = lastMatchResult == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(NameField))
-                      ? tentativeFacts
-                      : knownFacts;
+    auto &facts =
+        lastComparisonResult == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(NameField))
+            ? tentativeFacts
+            : knownFacts;
     FMasterDto converted;
     const auto oldName = value(NameField);
     auto newValues = next.values;
     // All values are filtered before the first one is stored, because the filter compares the old ones.
     newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
     for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
-        MasterUtil::setGuestField(converted, field, newValue); // converts the value to the field's type
-        facts[field] = {MasterUtil::guestField(converted, field), next.source};
+        MasterUtil::setGuestFieldByName(converted, field, newValue); // converts the value to the field's type
+        facts[field] = {MasterUtil::guestFieldByName(converted, field), next.source};
     }
     if (value(NameField) != oldName &&
         isEmpty(newValues.value(LatinNameField))) // the Latin form belonged to the old name
@@ -287,7 +290,7 @@ GuestIdentity::Fact GuestIdentity::findFact(const QByteArray &field) const
     for (const auto *facts : {&tentativeFacts, &knownFacts})
         if (const auto found = facts->find(field); found != facts->end())
             return found->second;
-    return {MasterUtil::guestField(emptyStay, field)};
+    return {MasterUtil::guestFieldByName(emptyStay, field)};
 }
 
 bool GuestIdentity::isNameFrom(FactSource source) const
@@ -311,7 +314,7 @@ MasterGuest GuestIdentity::toMasterGuest(const FactsByField &facts)
 {
     FMasterDto guest;
     for (const auto &[field, fact] : facts)
-        MasterUtil::setGuestField(guest, field, fact.value);
+        MasterUtil::setGuestFieldByName(guest, field, fact.value);
     return guest.masterGuest;
 }
 
@@ -331,7 +334,7 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
                                       : FactSource::Stay},
         formDefaults, enteredFacts{FactSource::UserInput};
     for (const auto &field : trackedFields()) {
-        const auto value = MasterUtil::guestField(guest, field);
+        const auto value = MasterUtil::guestFieldByName(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
         const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
                                    (isOnlyNameKnown && fieldsWithFormDefaults.contains(field));
@@ -352,9 +355,9 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
     const auto identity = currentIdentity();
     GuestFacts edits{source};
     for (const auto &field : trackedFields())
-        if (const auto value = MasterUtil::guestField(guest, field);
+        if (const auto value = MasterUtil::guestFieldByName(guest, field);
             field != NameField && field != IdNoField && value != identity.value(field)) {
-            const bool isLoaded = value == MasterUtil::guestField(loaded, field);
+            const bool isLoaded = value == MasterUtil::guestFieldByName(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
             // The loaded value had already been replaced by a later one. If the form has it again, the user must have
@@ -414,7 +417,7 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
 // to the guest whose name was entered, because that guest only has a new document. If no name was entered, the next
 // number may belong to another person. The guest then also loses the profile. Birthday and street are removed, too, if
 // the form is a short one that doesn't show them.
-void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
+void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
     const auto identity = currentIdentity();
     const auto idNo = identity.value(IdNoField).toString();
@@ -441,11 +444,11 @@ void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
     auto holder = newGuest;
     holder.idNo = idNo;
     const bool isNameOfHolder =
-        !foundName.isEmpty() && MasterUtil::isPartialName(name, foundName) && !areDifferentPeople(holder, newGuest);
+        !foundName.isEmpty() && MasterUtil::isPartialNameOf(name, foundName) && !areDifferentPeople(holder, newGuest);
     // If the guest's name was entered, the first ID number is kept, in case the user enters another name after the next
     // number.
     const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(NameField) == FactSource::UserInput &&
-                                !newGuest.idNo.isEmpty() && !mayBeSameIdNo(idNo, newGuest.idNo) &&
+                                !newGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(idNo, newGuest.idNo) &&
                                 std::ranges::count_if(entries, isEnteredIdNo) == 1;
     if (!keepsFirstIdNo)
         removeIdNoFrom(entries);
@@ -464,7 +467,7 @@ void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 
 void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 {
-    removeTypedIdNo(guest, isFullForm);
+    removeFactsOfTypedIdNo(guest, isFullForm);
     if (currentIdentity().value(IdNoField) == guest.idNo || restoreGuestIfEnteredAgain(IdNoField, guest.idNo))
         return;
     // If the user hasn't selected a document type, an ID number in the national format means an identity card.
@@ -490,17 +493,17 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
 {
     if (facts.source == FactSource::ScannedOrSelected &&
         facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
-        removeTypedIdNo(MasterGuest());
+        removeFactsOfTypedIdNo(MasterGuest());
     // If this document belongs to an earlier guest, the current guest's document was scanned by mistake. Restores the
     // earlier guest.
     const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput &&
-               MasterUtil::isPartialName(guestWithNameSexAndBirth(entry.values),
-                                         guestWithNameSexAndBirth(facts.values));
+               MasterUtil::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(entry.values),
+                                           toGuestWithOnlyNameSexAndBirth(facts.values));
     });
     if (facts.source == FactSource::ScannedOrSelected && earlierEntry != entries.end() &&
-        !MasterUtil::isPartialName(guestWithNameSexAndBirth(earlierEntry->values),
-                                   guestWithNameSexAndBirth(currentIdentity())))
+        !MasterUtil::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(earlierEntry->values),
+                                     toGuestWithOnlyNameSexAndBirth(currentIdentity())))
         restoreGuestIfEnteredAgain(NameField, earlierEntry->values[NameField].toString());
     if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
         entries.removeIf([&](const GuestFacts &entry) {
@@ -526,8 +529,8 @@ void GuestFactLog::setUserIdentityDecision(IdentityMatch decision)
 
 void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
 {
-    const auto person = guestWithNameSexAndBirth(currentIdentity());
-    if (person.name.isEmpty() || !MasterUtil::isPartialName(booked, person) ||
+    const auto person = toGuestWithOnlyNameSexAndBirth(currentIdentity());
+    if (person.name.isEmpty() || !MasterUtil::isPartialNameOf(booked, person) ||
         std::ranges::any_of(
             entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))
         return;
@@ -535,7 +538,7 @@ void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
     FMasterDto guest;
     guest.masterGuest = booked;
     for (const auto &field : contactFields)
-        if (const auto value = MasterUtil::guestField(guest, field); !isEmpty(value))
+        if (const auto value = MasterUtil::guestFieldByName(guest, field); !isEmpty(value))
             bookingFacts.values[field] = value;
     entries.insert(1, bookingFacts);
 }
@@ -574,15 +577,16 @@ void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdent
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != MemberCardNoField && oldValue != newValue && MasterUtil::guestField(guest, field) == oldValue)
-            MasterUtil::setGuestField(guest, field, newValue);
+            field != MemberCardNoField && oldValue != newValue &&
+            MasterUtil::guestFieldByName(guest, field) == oldValue)
+            MasterUtil::setGuestFieldByName(guest, field, newValue);
 }
 
 bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
 {
     const auto birthday = birthDateFromIdNo(one), otherBirthday = birthDateFromIdNo(other);
     return birthday.isValid() && otherBirthday.isValid() && birthday != otherBirthday &&
-           !mayBeSameIdNo(one.idNo, other.idNo);
+           !isSameIdNoDespiteTypo(one.idNo, other.idNo);
 }
 
 bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &former)
@@ -593,12 +597,12 @@ bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &for
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto identity = facts.currentIdentity();
     return identity.needsUserDecision()
-               ? std::ranges::none_of(QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} +
-                                          contactFields,
-                                      [&](const QByteArray &field) {
-                                          const auto currentValue = guestField(guest, field);
-                                          return !isEmpty(currentValue) && currentValue == guestField(former, field);
-                                      })
+               ? std::ranges::none_of(
+                     QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} + contactFields,
+                     [&](const QByteArray &field) {
+                         const auto currentValue = guestFieldByName(guest, field);
+                         return !isEmpty(currentValue) && currentValue == guestFieldByName(former, field);
+                     })
                : identity.isReplaced;
 }
 
@@ -613,7 +617,7 @@ QByteArrayList MasterUtil::personalFields(const MasterBase &base)
 void MasterUtil::copyPersonalFields(FMasterDto &guest, const FMasterDto &from)
 {
     for (const auto &field : personalFields(guest.masterBase))
-        setGuestField(guest, field, guestField(from, field));
+        setGuestFieldByName(guest, field, guestFieldByName(from, field));
 }
 
 bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
@@ -635,7 +639,7 @@ bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto 
     return identityNow.isReplaced;
 }
 
-bool MasterUtil::resetGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
+bool MasterUtil::clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &former)
 {
     if (!clearFormerGuestIfReplaced(guest, former))
         return false;
@@ -651,7 +655,7 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
                                   const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
-    const auto sourceFacts = GuestFacts::fromSource(
+    const auto sourceFacts = GuestFacts::fromSourceData(
         source, sourceData, source == GuestDataSource::Member ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});

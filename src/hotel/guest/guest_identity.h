@@ -20,7 +20,7 @@ struct GuestFacts
     QMap<QByteArray, QVariant> values{}; // values by field name
     std::optional<IdentityMatch> userIdentityDecision{};
 
-    static GuestFacts fromSource(GuestDataSource source, const QVariant &sourceData, const QString &idNo = {});
+    static GuestFacts fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo = {});
     bool hasName() const { return !values.value("name").toString().isEmpty(); }
 };
 
@@ -35,10 +35,10 @@ public:
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString knownName() const { return toMasterGuest(knownFacts).name; }
     bool hasStayOrBookingFacts() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
-    IdentityMatch matchNewFacts(const GuestFacts &next) const;
+    IdentityMatch compareNewFacts(const GuestFacts &next) const;
     void addFacts(const GuestFacts &next);
 
-    IdentityMatch lastMatchResult = IdentityMatch::Same;
+    IdentityMatch lastComparisonResult = IdentityMatch::Same;
     bool isReplaced = false;
 
 private:
@@ -48,8 +48,8 @@ private:
         FactSource source = FactSource::FormDefault;
     };
     using FactsByField = std::map<QByteArray, Fact>;
-    IdentityMatch matchTypedFacts(const GuestFacts &next) const;
-    IdentityMatch matchScannedOrFoundFacts(const GuestFacts &next) const;
+    IdentityMatch compareTypedFacts(const GuestFacts &next) const;
+    IdentityMatch compareScannedOrFoundFacts(const GuestFacts &next) const;
     static FactsByField mergeFacts(FactsByField facts, const GuestFacts &next);
     static MasterGuest toMasterGuest(const FactsByField &facts);
     bool isNameFrom(FactSource source) const;
@@ -100,7 +100,7 @@ public:
 private:
     static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
     bool restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue);
-    void removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
+    void removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
 
     QList<GuestFacts> entries{{}}; // the first entry contains the loaded record
 };
@@ -125,7 +125,7 @@ void copyPersonalFields(FMasterDto &guest, const FMasterDto &from);
 // kept, and so is the contact data of a reservation.
 bool clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
 // Like clearFormerGuestIfReplaced(), but also resets sex and nationality, for forms that only ask for the name.
-bool resetGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
+bool clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &former);
 MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.

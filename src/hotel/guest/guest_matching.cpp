@@ -127,13 +127,13 @@ bool isFamilyNameOf(const QString &part, const QString &whole)
 
 } // namespace
 
-QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
+QVariant MasterUtil::guestFieldByName(const FMasterDto &guest, QByteArrayView name)
 {
     const auto [field, record] = findGuestField(guest, name);
     return field->value(record);
 }
 
-void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value)
+void MasterUtil::setGuestFieldByName(FMasterDto &guest, QByteArrayView name, const QVariant &value)
 {
     const auto [field, record] = findGuestField(guest, name);
     field->setValue(const_cast<void *>(record), value);
@@ -183,7 +183,7 @@ bool MasterUtil::isSameNameInOrder(const QString &a, const QString &b)
     return hasSameSpelling(a, b) || hasSameSpelling(transcribeUmlauts(a), transcribeUmlauts(b));
 }
 
-bool MasterUtil::isPartialName(const QString &name, const QString &whole)
+bool MasterUtil::isPartialNameOf(const QString &name, const QString &whole)
 {
     static const QRegularExpression title("\\b(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
                                           QRegularExpression::CaseInsensitiveOption);
@@ -193,7 +193,7 @@ bool MasterUtil::isPartialName(const QString &name, const QString &whole)
            containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }
 
-bool MasterUtil::isPartialName(const MasterGuest &booked, const MasterGuest &guest)
+bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const MasterGuest &guest)
 {
     static const QRegularExpression maleTitle("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
@@ -204,12 +204,12 @@ bool MasterUtil::isPartialName(const MasterGuest &booked, const MasterGuest &gue
     if (booked.name.isEmpty() || (sex == u'1' && booked.name.contains(femaleTitle)) ||
         (sex == u'2' && booked.name.contains(maleTitle)))
         return false;
-    return isPartialName(booked.name, guest.name) || isPartialName(booked.name, guest.name2);
+    return isPartialNameOf(booked.name, guest.name) || isPartialNameOf(booked.name, guest.name2);
 }
 
-bool MasterUtil::isPartialName(const MasterGuest &booked, const ScannedGuest &document)
+bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const ScannedGuest &document)
 {
-    return isPartialName(booked, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
+    return isPartialNameOf(booked, guestFromSource(GuestDataSource::SelectedRow, scannedGuestToRow(document)));
 }
 
 bool MasterUtil::hasIdNoOrProfile(const MasterGuest &guest)

@@ -9,8 +9,8 @@ enum class GuestDataSource { Profile, IdNumber, Member, Card, SelectedRow };
 namespace MasterUtil {
 
 // `name` is a field of MasterGuest, or one of the stay with a prefix, such as "masterBase.memberNo".
-QVariant guestField(const FMasterDto &guest, QByteArrayView name);
-void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
+QVariant guestFieldByName(const FMasterDto &guest, QByteArrayView name);
+void setGuestFieldByName(FMasterDto &guest, QByteArrayView name, const QVariant &value);
 const QByteArrayList &guestFieldNames();
 // Returns the text key of the field's caption, or null if forms don't show the field.
 const char *fieldCaptionKey(QByteArrayView name);
@@ -20,10 +20,10 @@ bool hasIdNoOrProfile(const MasterGuest &guest);
 // Whether the names differ by one typing error: a wrong, missing or additional character, or two swapped ones.
 bool differsByOneTypo(const QString &name, const QString &other);
 // Whether a guest may have booked under a part of the name: 王, 王先生 or Mr Wang may be 王晓明 or Wang Xiaoming.
-bool isPartialName(const QString &name, const QString &whole);
+bool isPartialNameOf(const QString &name, const QString &whole);
 // Also compares the Latin name. The title must match the guest's sex: 王女士 (Ms Wang) isn't a man.
-bool isPartialName(const MasterGuest &booked, const MasterGuest &guest);
-bool isPartialName(const MasterGuest &booked, const ScannedGuest &document);
+bool isPartialNameOf(const MasterGuest &booked, const MasterGuest &guest);
+bool isPartialNameOf(const MasterGuest &booked, const ScannedGuest &document);
 bool hasLatinLetters(const QString &name);
 // Ignores the order of first and last name: "SMITH JOHN" in a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);

@@ -59,7 +59,7 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     return report;
 }
 
-const char *const policeReportTaskKind = "police/machine", *const reportedFlagTaskKind = "police/reported";
+const char *const policeReportTaskKind = "police/machine", *const savePoliceReportedFlagTaskKind = "police/reported";
 
 // A later report about a guest replaces a pending one.
 PendingTask pendingReportTask(const PoliceReport &report)
@@ -145,7 +145,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
 
 void savePoliceReportedFlag(Num stay, bool isReported)
 {
-    const PendingTask task(reportedFlagTaskKind, stay.toString());
+    const PendingTask task(savePoliceReportedFlagTaskKind, stay.toString());
     task.save(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
     sendPoliceReportedFlag(task);
 }
@@ -162,7 +162,7 @@ void resumePoliceReports()
     PoliceReportQueue::instance()->clear();
     for (const auto &task : PendingTask::all(policeReportTaskKind))
         task.runAfterClaiming([task] { queuePoliceReport(task, task.data()); });
-    for (const auto &task : PendingTask::all(reportedFlagTaskKind))
+    for (const auto &task : PendingTask::all(savePoliceReportedFlagTaskKind))
         sendPoliceReportedFlag(task);
 }
 

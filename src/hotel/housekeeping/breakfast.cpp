@@ -11,15 +11,15 @@ static double parseQuantity(const QString &text)
     return isNumber ? number : std::nan("");
 }
 
-static double subtractQuantities(const QString &all, const QString &used)
+static double parseAndSubtractQuantities(const QString &all, const QString &used)
 {
     return std::round((parseQuantity(all) - parseQuantity(used)) * 1e6) / 1e6;
 }
 
-double PackageBfDetail::remainingPortions() const { return subtractQuantities(quantity, quantityUsed); }
+double PackageBfDetail::remainingPortions() const { return parseAndSubtractQuantities(quantity, quantityUsed); }
 
 QString remainingQuantityText(const QString &all, const QString &used)
 {
-    const double remaining = subtractQuantities(all, used);
+    const double remaining = parseAndSubtractQuantities(all, used);
     return std::isnan(remaining) ? QStringLiteral("NaN") : QString::number(remaining, 'g', 15);
 }

@@ -11,7 +11,7 @@ constexpr auto catalog = "house", item = "keepingWaiterDept";
 
 } // namespace
 
-void HousekeeperCriteria::fetchFromHotelSettings(const Callback<HousekeeperCriteria> &found)
+void HousekeeperDeptAndJob::fetchFromHotelSettings(const Callback<HousekeeperDeptAndJob> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
         catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
@@ -20,12 +20,12 @@ void HousekeeperCriteria::fetchFromHotelSettings(const Callback<HousekeeperCrite
                             }});
 }
 
-void HousekeeperCriteria::saveToHotelSettings(const Callback<> &saved) const
+void HousekeeperDeptAndJob::saveToHotelSettings(const Callback<> &saved) const
 {
     SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
 }
 
-QString HousekeeperCriteria::housekeeperUserCondition() const
+QString HousekeeperDeptAndJob::housekeeperUserCondition() const
 {
     QStringList conditions{" 1=1 "};
     if (!dept.isEmpty())
@@ -37,8 +37,8 @@ QString HousekeeperCriteria::housekeeperUserCondition() const
 
 void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeeperCriteria::fetchFromHotelSettings(
-        {UserManager::sessionContext(), [answer](const HousekeeperCriteria &department) {
+    HousekeeperDeptAndJob::fetchFromHotelSettings(
+        {UserManager::sessionContext(), [answer](const HousekeeperDeptAndJob &department) {
              FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperUserCondition(), answer);
          }});
 }

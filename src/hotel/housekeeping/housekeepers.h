@@ -6,11 +6,11 @@
 
 // Defines which users are housekeepers: those who belong to this department and, if `job` is set, have this job. Stored
 // as a hotel setting such as "HK|MAID".
-struct HousekeeperCriteria
+struct HousekeeperDeptAndJob
 {
     QString dept, job;
 
-    static void fetchFromHotelSettings(const Callback<HousekeeperCriteria> &found);
+    static void fetchFromHotelSettings(const Callback<HousekeeperDeptAndJob> &found);
     void saveToHotelSettings(const Callback<> &saved) const;
     // Returns an SQL condition for the server's list of users, "list_user_f".
     QString housekeeperUserCondition() const;

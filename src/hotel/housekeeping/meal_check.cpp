@@ -73,10 +73,7 @@ PendingRequest makePendingMealRequest(const QString &subject, const QString &tex
     return request;
 }
 
-QString pendingMealRequestKey(const PackageBfDetail &meal)
-{
-    return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code;
-}
+QString mealRequestSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code; }
 
 void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
@@ -157,7 +154,7 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
     const auto pending = makePendingMealRequest(
-        pendingMealRequestKey(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
+        mealRequestSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
         toMap(QVariant::fromValue(cost)));
     const auto sendRequest = std::bind_front(breakFastUsed, cost);
     sendMealRequestWithRetry(std::bind_front(createRecordOnce, pending, sendRequest, fetchSimilarMealUses), used,
@@ -169,11 +166,11 @@ void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callb
 {
     if (meals.isEmpty())
         return eaten(sum);
-    const auto sent = PendingRequest::find(pendingMealRequestKey(meals.first()));
+    const auto sent = PendingRequest::find(mealRequestSubject(meals.first()));
     if (!sent || sent->isDone)
         return countPortionsWithLostReply(meals.mid(1), eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
-        const bool isUsed = !sent->rowsCreatedSinceSending(uses).isEmpty();
+        const bool isUsed = !sent->filterRowsCreatedSinceSending(uses).isEmpty();
         if (isUsed)
             sent->deleteFromStore();
         countPortionsWithLostReply(meals.mid(1), eaten, failed,
@@ -210,7 +207,7 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
                 .cardNumber = "breakfast " + rmno + ' ' + cardNo,
                 .description = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
                 .formOpenedAt = createUniqueTimestamp(),
-                .entryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
+                .resultingEntryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
                 .send = sendRequest},
             paid, failed);
     };

@@ -55,7 +55,7 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
 QString RoomCheckQueue::waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now)
 {
     const bool isWaiting = request.sta != u"1" && request.sta != u"9" && request.sta != u"O";
-    const auto end = isWaiting ? DateUtils::toServerTime(now) : request.answerDatetime;
+    const auto end = isWaiting ? DateUtils::toServerClockTime(now) : request.answerDatetime;
     const auto seconds =
         end.isValid() && request.createDatetime.isValid() ? std::max<qint64>(0, request.createDatetime.secsTo(end)) : 0;
     return QStringLiteral("%1:%2:%3")

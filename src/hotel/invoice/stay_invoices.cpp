@@ -61,7 +61,7 @@ ReceiptDto invoiceToReceiptLine(const QVariantMap &entry)
     return line;
 }
 
-QVariantList invoicesWithNumber(const StayInvoices &invoices, const QString &number)
+QVariantList filterInvoicesByNumber(const StayInvoices &invoices, const QString &number)
 {
     return filterRows(copyFieldToIdOfRows(invoices.invoicesOfStay(), "recepitDetailId"),
                       [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
@@ -69,7 +69,7 @@ QVariantList invoicesWithNumber(const StayInvoices &invoices, const QString &num
 
 std::optional<QVariantMap> findInvoiceCreatedByRequest(const PendingRequest &sent, const StayInvoices &current)
 {
-    const auto newInvoices = sent.rowsCreatedSinceSending(invoicesWithNumber(current, sent.what.toString()));
+    const auto newInvoices = sent.filterRowsCreatedSinceSending(filterInvoicesByNumber(current, sent.what.toString()));
     return newInvoices.isEmpty() ? std::nullopt : std::optional(newInvoices.first().toMap());
 }
 
@@ -81,9 +81,9 @@ QVariantMap copyInvoiceIds(const QVariantMap &existing, QVariantMap entry)
     return entry;
 }
 
-using InvoiceCallback = Callback<QVariantMap>;
+using SavedInvoiceCallback = Callback<QVariantMap>;
 
-void updateInvoice(Num accnt, const QVariantMap &entry, const InvoiceCallback &done, const Callback<Fault> &failed)
+void updateInvoice(Num accnt, const QVariantMap &entry, const SavedInvoiceCallback &done, const Callback<Fault> &failed)
 {
     FAccountSubFacadeService::updateReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)}, "",
                                             {UserManager::sessionContext(), [=] { done(entry); }}, failed);
@@ -99,7 +99,7 @@ SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoi
     request.subject = "invoice " + accnt.toString() + ' ' + number;
     request.what = number;
     request.begun = startedAt;
-    const auto sendRequest = [=](const InvoiceCallback &done, const Callback<Fault> &failed) {
+    const auto sendRequest = [=](const SavedInvoiceCallback &done, const Callback<Fault> &failed) {
         FAccountSubFacadeService::saveReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)},
                                               {UserManager::sessionContext(), [=] { done(entry); }}, failed);
     };
@@ -108,11 +108,11 @@ SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoi
         const auto findIssued = [=](const StayInvoices &current) { found(findInvoiceCreatedByRequest(sent, current)); };
         StayInvoices::load(stay, {UserManager::sessionContext(), findIssued}, failed);
     };
-    const auto replaceArrivedInvoice = [=](const QVariantMap &arrived, const InvoiceCallback &done,
+    const auto replaceArrivedInvoice = [=](const QVariantMap &arrived, const SavedInvoiceCallback &done,
                                            const Callback<Fault> &failed) {
         updateInvoice(accnt, copyInvoiceIds(arrived, entry), done, failed);
     };
-    return {.request = request.copyWithHighestRowId(invoicesWithNumber(current, number)),
+    return {.request = request.copyWithHighestRowId(filterInvoicesByNumber(current, number)),
             .send = sendRequest,
             .findResultOnServer = findOnServer,
             .updateExistingRecord = replaceArrivedInvoice};
@@ -146,7 +146,7 @@ void StayInvoices::load(const FMasterDto &stay, const Callback<StayInvoices> &lo
 void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
                         const Callback<> &saved, const Callback<Fault> &failed)
 {
-    const InvoiceCallback written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
+    const SavedInvoiceCallback written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
     // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
     // meanwhile.
     const auto sendUnlessIssued = [=](const StayInvoices &current) {

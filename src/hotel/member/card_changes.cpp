@@ -49,8 +49,9 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
         listEntries();
 }
 
-const LostRequestHandler cardChangeRequestKind("card ", LostRequestHandler::NoAccount,
-                                               SendOnce<bool>{.fetchSimilarRecords = fetchSimilarCardEntries});
+const LostRequestHandler lostMemberCardChangeRequestHandler("card ", LostRequestHandler::NoAccount,
+                                                            SendOnce<bool>{
+                                                                .fetchSimilarRecords = fetchSimilarCardEntries});
 
 void fetchCardAccountsByAccountName(const PendingRequest &request, const Callback<QVariantList> &accounts,
                                     const Callback<Fault> &failed)
@@ -72,10 +73,10 @@ void fetchCardAccount(const PendingRequest &, const QVariant &account,
     CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
-const LostRequestHandler newCardAccountRequestKind("account on card ", LostRequestHandler::NoAccount,
-                                                   SendOnce<CardAccountMaster>{
-                                                       .fetchSimilarRecords = fetchCardAccountsByAccountName,
-                                                       .matchRowWithRequest = fetchCardAccount});
+const LostRequestHandler lostNewCardAccountRequestHandler("account on card ", LostRequestHandler::NoAccount,
+                                                          SendOnce<CardAccountMaster>{
+                                                              .fetchSimilarRecords = fetchCardAccountsByAccountName,
+                                                              .matchRowWithRequest = fetchCardAccount});
 
 } // namespace
 
@@ -109,17 +110,17 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
     auto comparedValues = formValues;
     for (const auto *textField : {"remark", "reason"}) // users enter other words if they repeat the change
         comparedValues.remove(textField);
-    const QVariantMap identity{{"list", entryQuery.listCode},
-                               {"rows", entryQuery.listCondition},
-                               {"fields", entryQuery.expectedValues},
+    const QVariantMap identity{{"list", resultingEntryQuery.listCode},
+                               {"rows", resultingEntryQuery.listCondition},
+                               {"fields", resultingEntryQuery.expectedValues},
                                {"typed", comparedValues}};
     request.key = QString::fromUtf8(QJsonDocument::fromVariant(identity).toJson(QJsonDocument::Compact));
     request.begun = formOpenedAt;
     request.text = description;
     request.onPhone = isPhonePayment;
-    request.what = QVariantMap{{"list", entryQuery.listCode},
-                               {"condition", entryQuery.listCondition},
-                               {"fields", entryQuery.expectedValues},
+    request.what = QVariantMap{{"list", resultingEntryQuery.listCode},
+                               {"condition", resultingEntryQuery.listCondition},
+                               {"fields", resultingEntryQuery.expectedValues},
                                {"card", cardNumber}};
     createRecordOnce(request, send, fetchSimilarCardEntries, done, failed);
 }
@@ -131,17 +132,18 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
         if (const auto card = guest.masterBase.innerCardId; card > 0)
             cards << card.toId();
-    return {
-        .cardNumber = valueToText(cards.value(0)),
-        .description =
-            LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno, stay.masterGuest.name),
-        .formOpenedAt = formOpenedAt,
-        .formValues = {{"stay", stay.masterBase.id.toId()}},
-        .entryQuery = {"ListCardPoint_f", bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
-        .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
-            FMasterFacadeService::exchangeNightsPoint(
-                {}, id, {UserManager::sessionContext(), [done](const QVariant &) { done(); }}, failed);
-        }};
+    return {.cardNumber = valueToText(cards.value(0)),
+            .description = LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno,
+                                                    stay.masterGuest.name),
+            .formOpenedAt = formOpenedAt,
+            .formValues = {{"stay", stay.masterBase.id.toId()}},
+            .resultingEntryQuery = {"ListCardPoint_f",
+                                    bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}),
+                                    {{"apply", true}}},
+            .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
+                FMasterFacadeService::exchangeNightsPoint(
+                    {}, id, {UserManager::sessionContext(), [done](const QVariant &) { done(); }}, failed);
+            }};
 }
 
 void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
@@ -150,10 +152,10 @@ void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card, c
     if (!earlier || earlier->isDone)
         return callbacks.notPending();
     auto *login = UserManager::sessionContext();
-    const auto reportPending = PendingRequest::createFaultHandlerWithRetry(
+    const auto reportPending = PendingRequest::createFaultHandlerWithOutcomeCheck(
         callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
     const auto checkEntries = [=](const QVariantList &entries) {
-        if (earlier->rowsCreatedSinceSending(entries).isEmpty())
+        if (earlier->filterRowsCreatedSinceSending(entries).isEmpty())
             return reportPending(earlier->createPendingFault());
         earlier->deleteFromStore();
         callbacks.paymentFound();
@@ -182,7 +184,8 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
                                 .matchRowWithRequest = fetchCardAccount}(opened, failed);
 }
 
-static void reportBalanceBelowLimit(const CardBase &card, const QString &limit, const Callback<QString> &belowLimit)
+static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &limit,
+                                           const Callback<QString> &belowLimit)
 {
     if (limit.isEmpty())
         return;
@@ -207,13 +210,13 @@ void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callbac
     const IgnoreFailuresScope backgroundCallScope;
     const auto &cardBase = card.cardBase;
     if (cardBase.cardMaster.isEmpty())
-        return reportBalanceBelowLimit(cardBase, card.cardLevel.limitBalance, belowLimit);
+        return checkCardBalanceAgainstMinimum(cardBase, card.cardLevel.limitBalance, belowLimit);
     auto *login = UserManager::sessionContext();
     const auto checkMainCard = [=](const std::optional<CardBase> &main) {
         if (!main)
             return;
         const auto compareWithLimitOfLevel = [=](const std::optional<CardLevel> &level) {
-            reportBalanceBelowLimit(*main, level ? level->limitBalance : QString(), belowLimit);
+            checkCardBalanceAgainstMinimum(*main, level ? level->limitBalance : QString(), belowLimit);
         };
         CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compareWithLimitOfLevel});
     };

@@ -29,7 +29,7 @@ struct CardBalanceChangeRequest
     QString description;    // description of the change for the user
     QDateTime formOpenedAt; // time at which the form was opened
     QVariantMap formValues{};
-    CardEntryQuery entryQuery;
+    CardEntryQuery resultingEntryQuery;
     std::function<void(const Callback<> &done, const Callback<Fault> &failed)> send;
     bool isPhonePayment = false; // the guest pays on the phone, possibly after the server's reply
 

@@ -28,7 +28,7 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
         return fetchMembersByIdNo(person.idNo, {login, returnMembers}, failed);
     auto condition = bindSqlValues(u"m.name = ?", {person.name});
     if (!person.mobile.isEmpty())
-        condition += " AND " + bindSqlValues(phoneCondition("m.mobile"), {person.mobile});
+        condition += " AND " + bindSqlValues(phoneConditionWithPlaceholder("m.mobile"), {person.mobile});
     // In some hotels, the list doesn't have these columns, and the query fails. That must not prevent a registration,
     // nor its repetition when a lost request can't arrive any more.
     const auto handleFault = [=](const Fault &fault) {
@@ -47,7 +47,7 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
 }
 
 static constexpr char memberSubjectPrefix[] = "member ";
-static const LostRequestHandler memberRegistrationRequestKind(
+static const LostRequestHandler lostNewMemberRequestHandler(
     memberSubjectPrefix, LostRequestHandler::NoAccount,
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 

@@ -67,7 +67,7 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
                                             {login, [=](const Fault &) { done(calls); }});
 }
 
-void updateMessageTimeToLive(AsyncMessage message, Num timeToLive)
+void saveMessageTimeToLiveLocally(AsyncMessage message, Num timeToLive)
 {
     message.timeToLive = timeToLive;
     Database::getInstance().update(message);
@@ -155,7 +155,7 @@ void MessageCentre::clearCachedMessages()
     StaticVar::timesArray.clear();
 }
 
-void MessageCentre::markHandled(const QVariantList &rows)
+void MessageCentre::markMessagesAsDone(const QVariantList &rows)
 {
     const Callback<> refreshed{this, [this] { fetchMessages(); }};
     const auto failed = [this](const Fault &fault) {
@@ -181,9 +181,9 @@ void MessageCentre::markHandled(const QVariantList &rows)
             const auto message = row.value<AsyncMessage>();
             if (message.timeToLive == 0)
                 continue;
-            updateMessageTimeToLive(message, 0);
+            saveMessageTimeToLiveLocally(message, 0);
             AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
-                                                                                       updateMessageTimeToLive(
+                                                                                       saveMessageTimeToLiveLocally(
                                                                                            message, message.timeToLive);
                                                                                        failed(fault);
                                                                                    }});

@@ -18,12 +18,12 @@ public:
     const QVariantList &doneMessages() const { return doneRows; }
     // Whether the last fetchMessages() has fetched all kinds of messages. If a request fails, the rows from the refresh
     // before are kept.
-    bool isLastRefreshComplete() const { return hasFetchedAllKinds; }
+    bool hasFetchedAllMessageKinds() const { return hasFetchedAllKinds; }
 
     void fetchMessages();
     // Removes all rows. To be called after a logout.
     void clearCachedMessages();
-    void markHandled(const QVariantList &rows);
+    void markMessagesAsDone(const QVariantList &rows);
     // Deletes all messages that are done. Reminders and messages to guests are also deleted for all other users.
     void deleteDoneMessages();
 

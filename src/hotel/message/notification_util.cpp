@@ -38,7 +38,7 @@ std::optional<int> NotificationUtil::pollSecondsToTicks(const QString &seconds)
 
 void NotificationUtil::start()
 {
-    isPolling = false; // may still be set from the previous login
+    isPollReplyPending = false; // may still be set from the previous login
     Database::getInstance().loadClass<AsyncMessage>();
     const auto pollTicks = pollSecondsToTicks(optionValue("system", "message_cycle"));
     if (pollTicks) {
@@ -56,7 +56,7 @@ void NotificationUtil::stop()
 
 void NotificationUtil::pollServer()
 {
-    if (std::exchange(isPolling, true))
+    if (std::exchange(isPollReplyPending, true))
         return;
     SyncDBUtil::clearCacheIfTablesChanged();
     auto *owner = UserManager::sessionContext();
@@ -64,10 +64,10 @@ void NotificationUtil::pollServer()
     AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
                                                  {owner,
                                                   [this](const QList<AsyncMessage> &messages) {
-                                                      isPolling = false;
+                                                      isPollReplyPending = false;
                                                       processMessages(messages);
                                                   }},
-                                                 {owner, [this](const Fault &) { isPolling = false; }});
+                                                 {owner, [this](const Fault &) { isPollReplyPending = false; }});
     Q_EMIT pollRequestSent();
 }
 

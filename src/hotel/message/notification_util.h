@@ -29,5 +29,5 @@ private:
     void processMessages(const QList<AsyncMessage> &messages);
 
     PeriodicTask pollTask;
-    bool isPolling = false;
+    bool isPollReplyPending = false;
 };

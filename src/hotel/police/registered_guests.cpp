@@ -48,12 +48,12 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
-        registered.values[field] = MasterUtil::guestField(edited, field);
-    return GuestFactLog(reserved).currentIdentity().matchNewFacts(registered) == IdentityMatch::Different;
+        registered.values[field] = MasterUtil::guestFieldByName(edited, field);
+    return GuestFactLog(reserved).currentIdentity().compareNewFacts(registered) == IdentityMatch::Different;
 }
 
 // Replaces all data of the guest. The former guest's card is only kept if the room was sold at the rate for this card.
-void replaceGuest(FMasterDto &stay, FMasterDto edited)
+void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
 {
     const auto &base = stay.masterBase;
     const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).requiredPartner == RateKind::Member;
@@ -68,9 +68,9 @@ void applyFormData(FMasterDto &stay, const FMasterDto &edited)
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto &name : policeRegistrationFields)
-        if (const auto formValue = MasterUtil::guestField(edited, name);
+        if (const auto formValue = MasterUtil::guestFieldByName(edited, name);
             !hasSameDocument || !valueToText(formValue).isEmpty())
-            MasterUtil::setGuestField(stay, name, formValue);
+            MasterUtil::setGuestFieldByName(stay, name, formValue);
     if (!hasSameDocument && !isLanguageSelected)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
@@ -122,7 +122,7 @@ RegisteredGuests::Guests RegisteredGuests::guestsRegisteredForRoom(const Guests 
     return filterGuests(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
 }
 
-RegisteredGuests::Guests RegisteredGuests::findCompanions(const PoliceGuestLog &guest, const Guests &others)
+RegisteredGuests::Guests RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest, const Guests &others)
 {
     if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || isDone(guest))
         return {};
@@ -182,13 +182,14 @@ void RegisteredGuests::addCompanionsToStay(FMasterDto &stay, const PoliceGuestLo
     stay.valueMap = policeRecordIds(Guests{guest} + companions);
 }
 
-const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited)
+const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog &guest,
+                                                           const FMasterDto &edited)
 {
     // A room may be sold before its guest is named, or before the guest has shown a document.
     const auto mayBeSameGuest = [&person = edited.masterGuest](const FMasterDto &other) {
         const auto &stayGuest = other.masterGuest;
         return stayGuest.idNo.isEmpty() && (stayGuest.name.isEmpty() || MasterUtil::isSameName(stayGuest, person) ||
-                                            MasterUtil::isPartialName(stayGuest, person));
+                                            MasterUtil::isPartialNameOf(stayGuest, person));
     };
     auto &others = stay.masterLiveList;
     const auto findSharer = [&](const auto &matches) {
@@ -238,7 +239,7 @@ FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto
     stayBeforeCheckIn.masterBase.sta = StaySta::RESERVED;
     stayBeforeCheckIn.masterGuest.name = booker;
     if (isOtherGuest(stayBeforeCheckIn, edited))
-        replaceGuest(stay, edited);
+        replaceGuestDataInStay(stay, edited);
     applyFormData(stay, edited);
     auto &base = stay.masterBase;
     base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time

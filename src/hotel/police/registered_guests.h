@@ -22,7 +22,7 @@ QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 Guests filterByCheckInAndRoom(const Guests &all, bool isCheckedIn, const QString &rmno);
 Guests guestsRegisteredForRoom(const Guests &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
-Guests findCompanions(const PoliceGuestLog &guest, const Guests &others);
+Guests findCompanionsToCheckIn(const PoliceGuestLog &guest, const Guests &others);
 
 bool joinsOccupiedRoom(const PoliceGuestLog &guest);
 // Returns the key of a text that says why the guest can't be checked in, or null.
@@ -33,7 +33,7 @@ void addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const Gu
 // Adds the guest to a stay in house, and returns the guest's record there. `edited` has the data from the form,
 // including the user's edits. If the stay already has a guest with this document, or with the same name and no
 // document, that guest is updated instead.
-const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
+const FMasterDto &addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
 // These functions check a guest into a reserved room. createRoomAssignment() returns the room to assign.
 // replaceBookerData() replaces the booker's data in the room's stay with the guest's data.
 ResrvListDto createRoomAssignment(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);

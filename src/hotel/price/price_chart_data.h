@@ -8,7 +8,7 @@
 // in the tooltip.
 struct PriceChartData
 {
-    QVariantList rows; // sorted by date
+    QVariantList dailyRows; // sorted by date
     QStringList seriesNames;
 
     static PriceChartData fromRows(QVariantList rows);

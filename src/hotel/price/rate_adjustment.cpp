@@ -16,8 +16,8 @@ static const RecordField &weekdayField(int day, const char *suffix = "")
 
 void CodeRatecodeDetailAdjust::setWeekdayAdjustment(int day, const QString &operation, const QString &value)
 {
-    weekdayField(day).writeTextPreservingNull(this, operation);
-    weekdayField(day, "Value").writeTextPreservingNull(this, value);
+    weekdayField(day).writeTextDistinguishingNull(this, operation);
+    weekdayField(day, "Value").writeTextDistinguishingNull(this, value);
 }
 
 QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int day) const

@@ -14,7 +14,7 @@ const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(Type guestType)
     return types[guestType];
 }
 
-QStringList GuestTypeDefinition::selectableCaptions()
+QStringList GuestTypeDefinition::captionsOfSelectableTypes()
 {
     QStringList texts;
     for (const auto guestType : {Individual, Member, Company, Agent})
@@ -36,7 +36,7 @@ const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(const FMasterDto &
         return forTypeOrStay(Agent);
     // The user has already selected the type, but not yet entered the member or company.
     for (const auto guestType : {Member, Company, Agent})
-        if (stay.isNew() && flag == forTypeOrStay(guestType).categoryFlag)
+        if (stay.isNew() && flag == forTypeOrStay(guestType).defaultRateCategoryFlag)
             return forTypeOrStay(guestType);
     return forTypeOrStay(Individual);
 }

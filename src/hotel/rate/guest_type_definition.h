@@ -10,14 +10,14 @@ struct GuestTypeDefinition
 {
     // The user can select any type but Group, which follows from the class of the reservation.
     enum Type { Individual, Member, Company, Agent, Group };
-    static QStringList selectableCaptions();
+    static QStringList captionsOfSelectableTypes();
 
     Type type;
     const char *caption;
-    const char *payerCaption;         // caption of the field for the payer
-    const char *payerMissingText;     // error text if the payer is missing
-    char categoryFlag;                // flag of the default rate category
-    const char *offeredCategoryFlags; // flags of all suitable rate categories
+    const char *payerCaption;             // caption of the field for the payer
+    const char *payerMissingText;         // error text if the payer is missing
+    char defaultRateCategoryFlag;         // flag of the default rate category
+    const char *offeredRateCategoryFlags; // flags of all suitable rate categories
 
     static const GuestTypeDefinition &forTypeOrStay(Type guestType);
     static const GuestTypeDefinition &forTypeOrStay(const FMasterDto &stay);

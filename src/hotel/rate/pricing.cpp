@@ -58,7 +58,7 @@ const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "
                                             {"cutoffDate", {"card"}}};
 
 // Copies the prices of a stay and the codes that determine them, but not the dates.
-void copySaleTerms(MasterBase &base, const MasterBase &from)
+void copyRateTerms(MasterBase &base, const MasterBase &from)
 {
     using Base = MasterBase;
     for (const auto code : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages, &Base::market,
@@ -81,9 +81,9 @@ char stayClassLetterInForm(const MasterBase &base)
 
 } // namespace
 
-Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
+Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionMode mode)
     : stay(std::move(stay))
-    , formInputMode(mode)
+    , formRateSelectionMode(mode)
     , selectedGuestType(mode == SelectGuestType ? &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual)
                                                 : nullptr)
     , autoFill(
@@ -140,7 +140,7 @@ Pricing::PriceRelevantFieldReferences Pricing::priceRelevantFieldReferences() co
             block.realRate,   block.rateChanged, block.oldRate};
 }
 
-void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
+void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
 {
     ++stayLoadCount;
     pendingReplyCount = 0;
@@ -172,7 +172,7 @@ void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
     ratecodeCache = {};
 
     const auto currentFields = priceRelevantFieldReferences();
-    defaultDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
+    overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
     termsOfSavedStayClass.reset();
     // The form may have been restored with a price that still needs approval.
     const auto &before = received.masterBase;
@@ -215,12 +215,13 @@ bool Pricing::hasBlockAssignedRooms() const
     return currentBlockIndex >= 0 && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
 }
 
-bool Pricing::hasAssignedRooms(const RsvSrc &block) const { return countAssignedRooms(stay(), block) > 0; }
+bool Pricing::hasAssignedRooms(const RsvSrc &block) const { return countAssignedRoomsOfBlock(stay(), block) > 0; }
 
 const RateKind &Pricing::payerRateKind() const
 {
-    return selectedGuestType ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->categoryFlag)))
-                             : rateKindOfCategory();
+    return selectedGuestType
+               ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag)))
+               : rateKindOfCategory();
 }
 
 bool Pricing::isLongStayOrDayUse() const
@@ -331,7 +332,7 @@ void Pricing::resetForNewRateKind()
     } else if (previousRate.priceUnit == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
             const auto previous = pricesBeforeFreeRate.stay == stay().serialVersionUID
-                                      ? pricesBeforeFreeRate.blocksBeforeFreeRate.value(i)
+                                      ? pricesBeforeFreeRate.reservationBlocksBeforeFreeRate.value(i)
                                       : RsvSrc();
             const bool canRestorePrice =
                 previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
@@ -349,14 +350,14 @@ void Pricing::applyRateKindDefaults(const RateKind &kind)
     autoFill.apply("category", {{"market", AutoFill::codeOrNull(market)}, {"channel", AutoFill::codeOrNull(channel)}});
 }
 
-Pricing::SaleTerms Pricing::currentSaleTerms() const
+Pricing::RateTerms Pricing::currentRateTerms() const
 {
     return {stay().masterBase, stay().companyDes, card, lastAllowedPrice};
 }
 
-void Pricing::restoreSaleTerms(const SaleTerms &before)
+void Pricing::restoreRateTerms(const RateTerms &before)
 {
-    copySaleTerms(stay().masterBase, before.base);
+    copyRateTerms(stay().masterBase, before.base);
     stay().companyDes = before.companyDes;
     card = before.card;
     lastAllowedPrice = before.lastAllowedPrice;
@@ -385,12 +386,12 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     // original values are restored.
     if (isSavedSinglePageStay()) {
         if (!termsOfSavedStayClass)
-            termsOfSavedStayClass = currentSaleTerms();
+            termsOfSavedStayClass = currentRateTerms();
         base.arr = termsOfSavedStayClass->base.arr;
         base.dep = termsOfSavedStayClass->base.dep;
-        copySaleTerms(base, termsOfSavedStayClass->base);
+        copyRateTerms(base, termsOfSavedStayClass->base);
         if (classRates->rsvClass == stayClassLetterInForm(base)) {
-            restoreSaleTerms(*std::exchange(termsOfSavedStayClass, {}));
+            restoreRateTerms(*std::exchange(termsOfSavedStayClass, {}));
             Q_EMIT stayDatesAdjustedToRate();
             return void(Q_EMIT rateFieldsRecalculated());
         }
@@ -411,7 +412,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
             defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
             days.setHours(std::max(1, hoursSinceArrival));
         } else {
-            days.dep = dateTimeAt(days.dep.date(), defaultDepartureTime);
+            days.dep = dateTimeAt(days.dep.date(), overnightDepartureTime);
             days.setNights(isSavedSinglePageStay() ? 1 : classRates->nights);
         }
         currentFields.arr = days.arr;
@@ -442,7 +443,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         MivoUtil::setStayClassDefaults(stay());
     // The guest has already shown a member card.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (members && formInputMode != SelectRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
+    if (members && formRateSelectionMode != SelectRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
         !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
         if (selectedGuestType)
@@ -461,7 +462,7 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
         isLongStayOrDayUse() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
     if (currentRatecode.isEmpty())
         if (const auto category =
-                MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
+                MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag))))
             currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
     resetForNewRateKind();
@@ -484,8 +485,8 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return applySelectedRatecode(formInputMode == SelectRatecode ? priceRelevantFieldReferences().ratecode
-                                                                     : QString());
+        return applySelectedRatecode(formRateSelectionMode == SelectRatecode ? priceRelevantFieldReferences().ratecode
+                                                                             : QString());
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
@@ -501,7 +502,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
         (type == rate.profileType || (currentBlockIndex >= 0 && !selectedGuestType && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0);
-            !code.isEmpty() || formInputMode != SelectRatecode)
+            !code.isEmpty() || formRateSelectionMode != SelectRatecode)
             priceRelevantFieldReferences().ratecode = code;
         autoFill.apply("company", {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
                                    {"market", AutoFill::codeOrNull(validCompanyMarketCode(
@@ -576,7 +577,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
         if (rateKindOfCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchAndApplyPrice();
-    } else if (formInputMode == SelectRatecode && !isSoldByHour()) {
+    } else if (formRateSelectionMode == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
     }
     assignNonEmptyValue(market, fieldText("market"));

@@ -16,7 +16,7 @@ struct VipGuestInfoDto;
 // shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
 // function, and shows the record again on rateFieldsRecalculated():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
-//     pricing.setServerStay(received);
+//     pricing.resetForLoadedStay(received);
 //     stay->masterBase.rmtype = rmtype;
 //     pricing.handleEditedRateFields();                  // fetches the price of the new room type
 //     pricing.checkPricePermission({this, [this] { save(); }}); // once all prices are there and allowed
@@ -27,11 +27,11 @@ class Pricing : public QObject
 public:
     // What the user selects in the form. In SelectGuestType and SelectRatecode, the rate category follows from that.
     // FetchPriceOnly doesn't fetch anything but the price.
-    enum InputMode { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
-    explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = SelectRateCategory);
+    enum RateSelectionMode { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
+    explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionMode mode = SelectRateCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
-    void setServerStay(const FMasterDto &received, int block = -1);
+    void resetForLoadedStay(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
     void copyPayerFromOtherBlock(const Pricing &other);
 
@@ -55,7 +55,7 @@ public:
     }
     // Returns the kind of rate that determines who pays, for example a company.
     const RateKind &payerRateKind() const;
-    InputMode inputMode() const { return formInputMode; }
+    RateSelectionMode rateSelectionMode() const { return formRateSelectionMode; }
     // Null unless the form asks for the guest type.
     const GuestTypeDefinition *guestType() const { return selectedGuestType; }
     // Whether this is a long stay or a day use. Their rates are the same for all guests.
@@ -91,7 +91,7 @@ public:
     void applyAllowedDepartureTime(QTime time);
 
     void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
-    QStringList ratecodeQueryKey() const; // if this key changes, the list of rate codes is out of date
+    QStringList ratecodeListCacheKey() const; // if this key changes, the list of rate codes is out of date
     void fetchNightlyRates(const Callback<QVariantList> &answer);
 
     // Sets the price that the user has entered. Replies that are still pending don't replace it.
@@ -102,13 +102,13 @@ public:
     void checkPricePermission(const Callback<> &allowed);
     // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. The server
     // itself doesn't reject default codes that it no longer offers.
-    void ensureRatecodeOffered(const Callback<> &allowed);
-    bool isPriceMissing() const { return hasPriceQueryFailed; }
+    void checkRatecodeIsOffered(const Callback<> &allowed);
+    bool needsPriceQueryRetry() const { return hasPriceQueryFailed; }
     void retryPriceQuery();
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
     void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
-    bool isRatecodePending() const
+    bool isWaitingForRatecode() const
     {
         return pendingReplyCount > 0 && priceRelevantFieldReferences().ratecode.isEmpty();
     }
@@ -189,9 +189,9 @@ private:
     bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
     void resetForNewRateKind();
     void fetchAndApplyPrice();
-    void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
+    void fetchPriceOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateIfMemberPaysMore(Money price);
-    void applyOffer(const PriceOffer &offer);
+    void applyPriceOffer(const PriceOffer &offer);
     void selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void applyPrice(Money price);
     void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
@@ -211,12 +211,12 @@ private:
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
-    const InputMode formInputMode;
+    const RateSelectionMode formRateSelectionMode;
     const GuestTypeDefinition *selectedGuestType;
     int currentBlockIndex = -1;
-    QTime defaultDepartureTime;
+    QTime overnightDepartureTime;
     char lastAppliedCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto serverStay;            // the stay that setServerStay() has received
+    FMasterDto serverStay;            // the stay that resetForLoadedStay() has received
     PriceQuery lastPriceQuery;        // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
     Money lastAllowedPrice;                       // last price that was allowed
@@ -229,26 +229,26 @@ private:
     PriceOffer hourlyOffer;   // the server's offer for a day use
     int defaultHourCount = 0; // duration that was filled in for a new day use
     bool hasPriceQueryFailed = false;
-    struct SaleTerms
+    struct RateTerms
     {
         MasterBase base;
         QString companyDes;
         AppliedCard card;
         Money lastAllowedPrice;
     };
-    SaleTerms currentSaleTerms() const;
-    void restoreSaleTerms(const SaleTerms &before);
-    std::optional<SaleTerms> termsOfSavedStayClass; // terms to restore if the user returns to the saved class
+    RateTerms currentRateTerms() const;
+    void restoreRateTerms(const RateTerms &before);
+    std::optional<RateTerms> termsOfSavedStayClass; // terms to restore if the user returns to the saved class
     struct TermsBeforeMember;
     std::shared_ptr<TermsBeforeMember> termsBeforeMember;            // terms to restore if members pay more
-    std::optional<std::pair<PriceQuery, SaleTerms>> termsBeforeCard; // terms to restore if the card is removed
+    std::optional<std::pair<PriceQuery, RateTerms>> termsBeforeCard; // terms to restore if the card is removed
     struct
     {
         Num stay;
-        QList<RsvSrc> blocksBeforeFreeRate;
+        QList<RsvSrc> reservationBlocksBeforeFreeRate;
     } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 
-    int stayLoadCount = 0;   // incremented by setServerStay() to ignore earlier replies
+    int stayLoadCount = 0;   // incremented by resetForLoadedStay() to ignore earlier replies
     int rateKindVersion = 0; // incremented when the rate kind changes, to ignore earlier replies
     int pendingReplyCount = 0;
     Callback<> afterPendingReplies;

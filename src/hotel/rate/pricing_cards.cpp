@@ -14,7 +14,7 @@
 
 struct Pricing::TermsBeforeMember
 {
-    SaleTerms terms;
+    RateTerms terms;
     VipGuestInfoDto member;
     bool isSelf;
     int rateKindVersion;
@@ -60,7 +60,7 @@ bool Pricing::restoreRateIfMemberPaysMore(Money price)
         (price.hasValue() && price <= formerTerms->terms.base.realRate))
         return false;
     const auto currentCard = card;
-    restoreSaleTerms(formerTerms->terms);
+    restoreRateTerms(formerTerms->terms);
     card = {currentCard.number, currentCard.holderName, false};
     Q_EMIT rateFieldsRecalculated();
     if (price.hasValue())
@@ -106,7 +106,7 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
                           benefits.ratecodes = {cardRatecode};
                           benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
                       }
-                      if (hasRatecode || formInputMode == SelectRatecode)
+                      if (hasRatecode || formRateSelectionMode == SelectRatecode)
                           benefits.areRatecodesKnown = false;
                       applyCardBenefits(benefits);
                       Q_EMIT cardBenefitsApplied(benefits);
@@ -184,7 +184,7 @@ void Pricing::fetchCardHolderAndBenefits()
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
-    const auto termsWithoutMember = currentSaleTerms();
+    const auto termsWithoutMember = currentRateTerms();
     const bool hasPrice =
         rateKindOfCategory().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
@@ -254,7 +254,7 @@ void Pricing::removeMember()
     if (isLongStayOrDayUse())
         return void(Q_EMIT rateFieldsRecalculated());
     if (const auto previous = std::exchange(termsBeforeCard, {})) {
-        restoreSaleTerms(previous->second);
+        restoreRateTerms(previous->second);
         card = {};
         lastPriceQuery = previous->first; // the room and the dates may have changed since
         handleEditedRateFields();

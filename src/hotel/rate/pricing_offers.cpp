@@ -18,12 +18,12 @@
 #include "local/codes/code_lists.h"
 #include "remote/call_context.h"
 
-QStringList Pricing::ratecodeQueryKey() const
+QStringList Pricing::ratecodeListCacheKey() const
 {
     const auto currentFields = priceRelevantFieldReferences();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                     DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
-    if (formInputMode != SelectRatecode)
+    if (formRateSelectionMode != SelectRatecode)
         key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();
     return key;
@@ -32,17 +32,17 @@ QStringList Pricing::ratecodeQueryKey() const
 QStringList Pricing::offeredRateCategories() const
 {
     QStringList categories;
-    if (!selectedGuestType && formInputMode == SelectRateCategory)
+    if (!selectedGuestType && formRateSelectionMode == SelectRateCategory)
         categories.append(priceRelevantFieldReferences().ratecodeCategory);
     QString flags(QLatin1Char(rateKindOfCategory().categoryFlag));
-    if (formInputMode == SelectRatecode)
+    if (formRateSelectionMode == SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (selectedGuestType && !isLongStayOrDayUse())
-        flags = QLatin1String(selectedGuestType->offeredCategoryFlags);
+        flags = QLatin1String(selectedGuestType->offeredRateCategoryFlags);
     // An individual guest can also reserve a long stay.
     if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == GuestTypeDefinition::Individual)
         flags += u'7';
-    if (currentBlockIndex >= 0 || formInputMode != SelectRateCategory)
+    if (currentBlockIndex >= 0 || formRateSelectionMode != SelectRateCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
                 !categories.contains(category.code))
@@ -54,7 +54,7 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
 {
     const auto currentFields = priceRelevantFieldReferences();
     const auto &rate = isLongStayOrDayUse() ? rateKindOfCategory() : payerRateKind();
-    const auto key = ratecodeQueryKey();
+    const auto key = ratecodeListCacheKey();
     // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->queryKey != key)
         ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
@@ -83,18 +83,18 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
             {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
         return;
     }
-    if (rate.priceUnit == RateKind::Free && formInputMode == SelectRateCategory) {
+    if (rate.priceUnit == RateKind::Free && formRateSelectionMode == SelectRateCategory) {
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
                                                 bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
                                                 {this, storeRows}, failure);
         return;
     }
     const auto &cardNo = stay().masterBase.memberNo;
-    auto query = makeRatecodeQuery(stay(), formInputMode == SelectRatecode
-                                               ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
-                                               : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
-                                                              payingCompanyId(stay(), rate),
-                                                              value(selectedCompany, "isGroupCompany").toBool()});
+    auto query = makeRatecodeSearchQuery(stay(), formRateSelectionMode == SelectRatecode
+                                                     ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
+                                                     : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
+                                                                    payingCompanyId(stay(), rate),
+                                                                    value(selectedCompany, "isGroupCompany").toBool()});
     if (currentBlockIndex >= 0) {
         query.arr = currentFields.arr;
         query.dateDayCount = currentFields.stayPeriod().nights();
@@ -153,7 +153,7 @@ void Pricing::fetchAndApplyPrice()
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
-    if (formInputMode != FetchPriceOnly && isNew() && priceRelevantFieldReferences().negoRate == Money(0) &&
+    if (formRateSelectionMode != FetchPriceOnly && isNew() && priceRelevantFieldReferences().negoRate == Money(0) &&
         priceRelevantFieldReferences().packages.isEmpty())
         fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
@@ -173,23 +173,23 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         hasPriceQueryFailed = true;
     }));
-    fetchOffer(wanted,
-               {this, createTrackedReplyHandler([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
-                    if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
-                        return;
-                    if (offer) {
-                        offerCache.append({wanted, *offer});
-                        return applyOffer(*offer);
-                    }
-                    // Without an offer, the previous price must not be saved.
-                    keepsAgreedPrice = false;
-                    applyPrice(Money());
-                    if (currentBlockIndex < 0)
-                        Q_EMIT rateSelectionRejected("house_price_no_define");
-                })});
+    fetchPriceOffer(wanted,
+                    {this, createTrackedReplyHandler([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
+                         if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
+                             return;
+                         if (offer) {
+                             offerCache.append({wanted, *offer});
+                             return applyPriceOffer(*offer);
+                         }
+                         // Without an offer, the previous price must not be saved.
+                         keepsAgreedPrice = false;
+                         applyPrice(Money());
+                         if (currentBlockIndex < 0)
+                             Q_EMIT rateSelectionRejected("house_price_no_define");
+                     })});
 }
 
-void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer)
+void Pricing::fetchPriceOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer)
 {
     if (wanted.byHour)
         return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
@@ -216,11 +216,11 @@ void Pricing::fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> 
     auto wanted = currentQuery();
     wanted.rmtype = rmtype;
     const BackgroundCallScope backgroundScope{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
-    fetchOffer(wanted,
-               {this, [answer](const std::optional<PriceOffer> &offer) { answer(offer ? offer->price : Money()); }});
+    fetchPriceOffer(
+        wanted, {this, [answer](const std::optional<PriceOffer> &offer) { answer(offer ? offer->price : Money()); }});
 }
 
-void Pricing::applyOffer(const PriceOffer &offer)
+void Pricing::applyPriceOffer(const PriceOffer &offer)
 {
     applyPrice(offer.price);
     if (!isSoldByHour())
@@ -332,13 +332,14 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
          }});
 }
 
-void Pricing::ensureRatecodeOffered(const Callback<> &allowed)
+void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
 {
     const auto code = priceRelevantFieldReferences().ratecode;
-    const bool needsNoCheck = currentBlockIndex < 0 ? !isNew()
-                                                    : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
-                                                          StayFieldLocks(stay()).isRateLocked ||
-                                                          !haveRateFieldsChanged(stay(), currentBlockIndex, serverStay);
+    const bool needsNoCheck = currentBlockIndex < 0
+                                  ? !isNew()
+                                  : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
+                                        StayFieldLocks(stay()).isRateLocked ||
+                                        !haveBlockRateFieldsChanged(stay(), currentBlockIndex, serverStay);
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();

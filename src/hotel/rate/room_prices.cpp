@@ -15,7 +15,7 @@ double RpListVo::listOrder() const { return value(data, "listOrder").toDouble();
 QString RpListVo::code() const { return value(data, "code").toString(); }
 QString RpListVo::category() const { return value(data, "category").toString(); }
 
-QList<RatecodePriceColumn> createRateCodeColumns(const QList<RoomPriceVO> &lines)
+QList<RatecodePriceColumn> createRatecodePriceColumns(const QList<RoomPriceVO> &lines)
 {
     QList<RatecodePriceColumn> columns;
     QSet<QString> knownRatecodes;

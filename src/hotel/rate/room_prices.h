@@ -29,7 +29,7 @@ struct RatecodePriceColumn
     QString category;
 };
 // Returns one column for each rate code, in the hotel's order.
-QList<RatecodePriceColumn> createRateCodeColumns(const QList<RoomPriceVO> &lines);
+QList<RatecodePriceColumn> createRatecodePriceColumns(const QList<RoomPriceVO> &lines);
 
 namespace DataUtil {
 // Returns one row for each room type, in the order in which the types first appear.

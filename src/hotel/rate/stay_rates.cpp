@@ -15,7 +15,7 @@ QString paidRmtype(const FMasterDto &stay)
     return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
 }
 
-RateQueryDto makeRatecodeQuery(const FMasterDto &stay, const RateCustomer &partner)
+RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &partner)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
@@ -31,11 +31,11 @@ RateQueryDto makeRatecodeQuery(const FMasterDto &stay, const RateCustomer &partn
     }
     query.rmtypes = paidRmtype(stay);
     query.isGroupCompany = partner.isGroupCompany;
-    if (partner.categoryFlag == StaticConst::CODE_HYJ)
+    if (partner.rateCategoryFlag == StaticConst::CODE_HYJ)
         query.cardNo = partner.cardNo;
-    else if (partner.categoryFlag == StaticConst::CODE_XYJ)
+    else if (partner.rateCategoryFlag == StaticConst::CODE_XYJ)
         query.corCode = partner.companyId.toString();
-    else if (partner.categoryFlag == StaticConst::CODE_ZJJ)
+    else if (partner.rateCategoryFlag == StaticConst::CODE_ZJJ)
         query.centerCode = partner.companyId.toString();
     return query;
 }

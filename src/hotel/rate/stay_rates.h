@@ -14,7 +14,7 @@ QString paidRmtype(const FMasterDto &stay);
 // The member or company for whom rate codes are searched. `categoryFlag` decides which of the two is used.
 struct RateCustomer
 {
-    QString categoryFlag;
+    QString rateCategoryFlag;
     QString cardNo;              // number of a member's card
     Num companyId;               // id of a company or a booking centre
     bool isGroupCompany = false; // whether the company was selected from those of the hotel group
@@ -22,7 +22,7 @@ struct RateCustomer
 
 // Returns the criteria to search rate codes for a stay. For a guest in house, they cover the nights from today on, and
 // for a reservation all nights.
-RateQueryDto makeRatecodeQuery(const FMasterDto &stay, const RateCustomer &partner);
+RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &partner);
 RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 
 // Returns the nights that are added by a later departure. Each night has the price of its day in `prices`, or `rate` if

@@ -36,7 +36,7 @@ struct ArAccountDto : Record
     FIELD(QString, groupArMasterId)
 
     bool isNew() const { return id.isEmpty(); }
-    bool isStopped() const { return !isNew() && sta != u'I'; }
+    bool isClosed() const { return !isNew() && sta != u'I'; }
     bool hasLinkedAccounts() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money amountOwed() const { return balance.toDouble(); }
     // Returns the difference if more is owed than the limit allows, otherwise 0. A limit of 0 means that there is none.

@@ -13,8 +13,8 @@ namespace {
 
 const QObject *login() { return UserManager::sessionContext(); }
 
-PendingRequest createPendingReceivableRequest(const char *subject, const QString &account, const char *text,
-                                              const QString &name, const QDateTime &startedAt, const QVariant &what)
+PendingRequest createPendingRequestForReceivable(const char *subject, const QString &account, const char *text,
+                                                 const QString &name, const QDateTime &startedAt, const QVariant &what)
 {
     PendingRequest pending;
     pending.subject = subject + account;
@@ -65,7 +65,8 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
 }
 
 const SendOnce<Num> pendingEntryChecker{.fetchSimilarRecords = fetchSimilarEntries};
-const LostRequestHandler entryRequestKind("receivable ", LostRequestHandler::Receivable, pendingEntryChecker);
+const LostRequestHandler lostReceivableEntryRequestHandler("receivable ", LostRequestHandler::Receivable,
+                                                           pendingEntryChecker);
 
 } // namespace
 
@@ -144,8 +145,8 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
 {
     const bool isPayment = entry.paidAmount() != Money(0);
     const auto amount = (entry.paidAmount() + entry.chargedAmount()).toString();
-    auto pending = createPendingReceivableRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
-                                                  QVariant::fromValue(entry));
+    auto pending = createPendingRequestForReceivable("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
+                                                     QVariant::fromValue(entry));
     if (isPayment)
         pending.text = PendingRequest::describePayment(
             entry.paidAmount(), LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
@@ -171,8 +172,8 @@ void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proc
     pendingEntryChecker.ensureNoPendingRequest("receivable " + account.toString(), proceed, failed);
 }
 
-void ReceivableChanges::postWriteOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
-                                     const Callback<> &done, const Callback<Fault> &failed)
+void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
+                                         const Callback<> &done, const Callback<Fault> &failed)
 {
     Money sum = 0;
     QVariantList sent;
@@ -182,34 +183,34 @@ void ReceivableChanges::postWriteOff(const QList<ArApplyDetailDto> &pairs, const
         sent << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
-    const auto pending =
-        createPendingReceivableRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
+    const auto pending = createPendingRequestForReceivable("write-off ", account, "ar_write_off_of", sum.toString(),
+                                                           startedAt, startedAt);
     const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sent);
-    const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
-                                          const Callback<Fault> &searchFailed) {
+    const auto fetchPaymentMatches = [account](const PendingRequest &, const Callback<QVariantList> &known,
+                                               const Callback<Fault> &searchFailed) {
         const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToIdOfRows(rows, "closeId")); };
         ArAccountFacade::findArApplyByAccount(account, {login(), passWithIds}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchWriteOffs}(
+    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchSimilarRecords = fetchPaymentMatches}(
         {login(), [done](Num) { done(); }}, failed);
 }
 
-void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, const QDateTime &startedAt,
-                                        const Callback<> &done, const Callback<Fault> &failed)
+void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, const QDateTime &startedAt,
+                                         const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto number = closeId.toString();
-    const auto pending =
-        createPendingReceivableRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
+    const auto pending = createPendingRequestForReceivable("write-off back ", account, "ar_write_off_back_of", number,
+                                                           startedAt, number);
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };
     const auto findReversal = [=](const PendingRequest &sent, const FoundIdCallback &found,
                                   const Callback<Fault> &searchFailed) {
         const auto checkReversed = [=, number = sent.what.toString()](const QVariantList &known) {
-            const auto isSameWriteOff = [&](const QVariant &row) {
+            const auto isSamePaymentMatch = [&](const QVariant &row) {
                 return valueToText(value(row, "closeId")) == number;
             };
-            found(std::ranges::any_of(known, isSameWriteOff) ? std::nullopt : std::optional(closeId));
+            found(std::ranges::any_of(known, isSamePaymentMatch) ? std::nullopt : std::optional(closeId));
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };

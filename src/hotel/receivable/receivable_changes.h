@@ -27,9 +27,9 @@ void postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<
 // The same as Deposits::ensureNoPendingPayment() for a receivable account.
 void ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
-void postWriteOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,
-                  const Callback<Fault> &failed);
-void reverseWriteOff(const QString &account, Num closeId, const QDateTime &startedAt, const Callback<> &done,
-                     const Callback<Fault> &failed);
+void postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,
+                      const Callback<Fault> &failed);
+void undoPaymentMatch(const QString &account, Num closeId, const QDateTime &startedAt, const Callback<> &done,
+                      const Callback<Fault> &failed);
 
 } // namespace ReceivableChanges

@@ -18,7 +18,7 @@ struct ArAccount : OperationInfo
     FIELDS(QString, , auditCashier, mode1, pkgNumber, pkgCode)
     FIELD(QVariant, img)
 
-    // Whether a user has checked the entry. It can't be transferred or written off before that.
+    // Whether a user has checked the entry. It can't be transferred or matched before that.
     bool isEntryAudited() const { return auditTag == u'1'; }
     // Whether the entry is the bill of a guest who has checked out, or the bill of a restaurant or shop in the hotel. A
     // restaurant's bill is audited as a whole, without its single lines.
@@ -26,11 +26,12 @@ struct ArAccount : OperationInfo
     bool isFromOutlet() const { return moduCode == u"04"; }
     Money chargedAmount() const;
     Money paidAmount() const;
-    // Returns the amount that isn't written off yet, which means that no payment is assigned to it. It is negative for
-    // payments, which can still be assigned to charges.
+    // Returns the amount to which no payment is assigned yet. It is negative for payments, which can still be assigned
+    // to charges.
     Money openAmount() const;
-    // Writes off a part of openAmount(). If `part` has the opposite sign, reverses an earlier write-off instead.
-    void writeOffEntryPart(Money part);
+    // Subtracts a part of openAmount(), because a payment was assigned to it. If `part` has the opposite sign, undoes
+    // that.
+    void matchEntryPart(Money part);
 };
 
 // A line of the guest's bill that an entry consists of.

@@ -75,12 +75,12 @@ inline constexpr Remote<QVariant(QString, QString, QString, ArAccount, ArAccount
 inline constexpr Remote<QVariant(QVariantList)> updateArAccountArrangeCode{destination, "updateArAccountArrangeCode"};
 inline constexpr Remote<QVariant(QVariantList, QString)> amountArAccountById{destination, "amountArAccountById"};
 
-// Writes off charges by assigning payments to them. `pairs` are records of the type ArApplyDetailDto. Those of one
-// write-off have the same creation time.
+// Assigns payments to charges. `pairs` are records of the type ArApplyDetailDto. Those of one match have the same
+// creation time.
 inline constexpr Remote<Num(QVariantList pairs)> updateOutAmount{destination, "updateOutAmount"};
-// Lists the write-offs of an account, the latest first. `closeId` is the number of a write-off.
+// Lists the payment matches of an account, the latest first. `closeId` is the number of a match.
 inline constexpr Remote<QVariantList(QString account)> findArApplyByAccount{destination, "findArApplyByAccount"};
-// Lists the charges of an account, or of a single write-off, with the payments that were assigned to them.
+// Lists the charges of an account, or of a single payment match, with the payments that were assigned to them.
 inline constexpr Remote<QVariantList(ArApplyDetailDto like)> listArApplyDetail{destination, "listArApplyDetail"};
 
 // Requests for payments that customers make with their phone.

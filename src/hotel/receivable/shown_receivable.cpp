@@ -30,9 +30,9 @@ QString ShownReceivable::transferError() const
     return selectedEntries.isEmpty() ? "select_effect_account" : "";
 }
 
-QString ShownReceivable::writeOffError() const
+QString ShownReceivable::paymentMatchError() const
 {
-    for (const auto &entry : entriesToWriteOff())
+    for (const auto &entry : entriesToMatch())
         if (entry.auditTag == u'0' || entry.auditTag == u'2')
             return "is_hander_shenhe";
     return "";

@@ -19,13 +19,13 @@ struct ShownReceivable
     bool onlyOpenEntries = true; // the screen shows only open entries, which some operations require
     bool isLoaded = false;       // the entries were fetched from the server
 
-    bool isActive() const { return !account.isNew() && !account.isStopped(); }
+    bool isActive() const { return !account.isNew() && !account.isClosed(); }
     // Return the key of an error text if the operation isn't possible, otherwise an empty string.
     QString transferError() const;
-    QString writeOffError() const;
+    QString paymentMatchError() const;
     // Whether the account can be closed, because nothing is owed and no entry is open.
     bool canCloseAccount() const;
-    const QList<ArAccount> &entriesToWriteOff() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
+    const QList<ArAccount> &entriesToMatch() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
     QList<ArAccount> selectedUnauditedEntries() const;
     // Returns the date of the oldest charge that isn't paid yet.
     QDate oldestDebtDate() const;

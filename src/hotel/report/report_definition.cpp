@@ -29,7 +29,7 @@ bool isScriptDefinition(const QString &definition)
     return definition.trimmed().startsWith(QLatin1String("REPORT"), Qt::CaseInsensitive);
 }
 
-QStringList definitionScriptStatements(const QString &definition)
+QStringList splitScriptIntoStatements(const QString &definition)
 {
     auto statements = StringHelper::between(definition, u'{', u'}').split(u';');
     for (auto &statement : statements)
@@ -40,7 +40,7 @@ QStringList definitionScriptStatements(const QString &definition)
 ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
 {
     ReportParamDescriptors parameters;
-    for (const auto &statement : definitionScriptStatements(definition)) {
+    for (const auto &statement : splitScriptIntoStatements(definition)) {
         const auto containsWord = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
         if (!statement.startsWith(QLatin1String("parameter")) || !containsWord("(") || !containsWord(")") ||
             !containsWord("name") || !containsWord("class"))

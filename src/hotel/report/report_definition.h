@@ -23,7 +23,7 @@ namespace ReportUtil {
 
 bool isScriptDefinition(const QString &definition);
 // Returns the statements between the braces of a script. They are separated by ";".
-QStringList definitionScriptStatements(const QString &definition);
+QStringList splitScriptIntoStatements(const QString &definition);
 ReportParamDescriptors getParametersForSimpleScript(const QString &definition);
 QString getParamterDialogClazzForSimpleScript(const QString &definition);
 // Returns the parameters from an XML definition, or nothing if it isn't valid XML.

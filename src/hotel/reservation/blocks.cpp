@@ -43,7 +43,7 @@ int maxNights(const RsvSrc &block, const FMasterDto &loaded)
                 savedBlock ? periodOfBlock(*savedBlock).nights() : 0);
 }
 
-bool haveRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
+bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
     const auto rateFields = [](const FMasterDto &stay, const RsvSrc &block) {
         const auto &base = stay.masterBase;
@@ -61,14 +61,14 @@ bool haveRateFieldsChanged(const FMasterDto &reservation, int index, const FMast
     });
 }
 
-int maxRooms() { return limitFromOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
+int maxRoomsPerBlock() { return limitFromOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
 
 bool occupiesRoom(const QString &sta)
 {
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
 
-int countAssignedRooms(const FMasterDto &reservation, const RsvSrc &block)
+int countAssignedRoomsOfBlock(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
     for (const auto &stay : reservation.masterLinkList)
@@ -81,7 +81,7 @@ int countAssignedRooms(const FMasterDto &reservation, const RsvSrc &block)
 
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    return block.isNew() || (block.rmnum != 0 && countAssignedRooms(reservation, block) == 0);
+    return block.isNew() || (block.rmnum != 0 && countAssignedRoomsOfBlock(reservation, block) == 0);
 }
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)
@@ -112,7 +112,7 @@ void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source)
 StayPeriod periodOfAllBlocks(const FMasterDto &reservation)
 {
     const auto hasRoom = [&](const RsvSrc &block) {
-        return block.rmnum > 0 || countAssignedRooms(reservation, block) > 0;
+        return block.rmnum > 0 || countAssignedRoomsOfBlock(reservation, block) > 0;
     };
     const bool hasNoRooms = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
     StayPeriod period;
@@ -127,11 +127,11 @@ StayPeriod periodOfAllBlocks(const FMasterDto &reservation)
     return period;
 }
 
-int totalRoomCount(const FMasterDto &reservation)
+int reservationRoomCount(const FMasterDto &reservation)
 {
     int rooms = 0;
     for (const auto &block : reservation.rsvSrcList)
-        rooms += block.rmnum + countAssignedRooms(reservation, block);
+        rooms += block.rmnum + countAssignedRoomsOfBlock(reservation, block);
     return rooms;
 }
 
@@ -208,7 +208,7 @@ void updateReservationFromBlocks(FMasterDto &reservation)
         setArrivalAndHoldDeadline(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
         base.dep = dep;
-    base.rmnum = totalRoomCount(reservation);
+    base.rmnum = reservationRoomCount(reservation);
 }
 
 BlockError validateBlock(const FMasterDto &reservation, int index, const FMasterDto &loaded)

@@ -11,7 +11,7 @@ inline constexpr int maxBlocks = 9;
 bool occupiesRoom(const QString &sta);
 // Counts the rooms of the block to which a guest or a room number was already assigned. The block's `rmnum` is only the
 // number of the other rooms.
-int countAssignedRooms(const FMasterDto &reservation, const RsvSrc &block);
+int countAssignedRoomsOfBlock(const FMasterDto &reservation, const RsvSrc &block);
 // Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet.
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 
@@ -23,7 +23,7 @@ void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source);
 // Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
 // others.
 StayPeriod periodOfAllBlocks(const FMasterDto &reservation);
-int totalRoomCount(const FMasterDto &reservation);
+int reservationRoomCount(const FMasterDto &reservation);
 bool hasUncancelledRooms(const FMasterDto &reservation);
 // Whether the block's time of arrival differs from the reservation's. setReservationArrivalTime() then doesn't change
 // it.
@@ -53,9 +53,9 @@ struct BlockError
 BlockError validateBlock(const FMasterDto &reservation, int index, const FMasterDto &loaded = {});
 // Returns the hotel's limit, or the saved number of nights if it is higher.
 int maxNights(const RsvSrc &block, const FMasterDto &loaded);
-int maxRooms();
+int maxRoomsPerBlock();
 // Whether the rate code, category, arrival or payer of the block has changed since it was saved.
-bool haveRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded);
+bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded);
 
 // Returns the reservation with the dates, room type and rate of one block, for functions that work on a stay.
 FMasterDto blockAsStay(const FMasterDto &reservation, int index);

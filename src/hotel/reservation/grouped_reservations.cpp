@@ -14,7 +14,7 @@ QString fieldText(const QVariant &row, const char *field) { return value(row, fi
 Money fieldAmount(const QVariant &row, const char *field) { return Money(value(row, field).toDouble()); }
 
 // Sorts by status, and then newer reservations first. Rows with an unknown status come first.
-void sortByState(QVariantList &rows)
+void sortRowsByStatus(QVariantList &rows)
 {
     static const QString states = QStringLiteral("RISOXWND");
     const auto statusIndex = [](const QVariant &row) {
@@ -44,7 +44,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
     QVariantList reservations, rooms;
     for (const auto &row : rows)
         (value(row, "rsvSrcId").toDouble() == 0 ? reservations : rooms) += row;
-    sortByState(rooms);
+    sortRowsByStatus(rooms);
     QHash<QString, QVariantList> roomsOf;
     for (const auto &room : rooms)
         roomsOf[fieldText(room, "rsvId")] += room;
@@ -81,7 +81,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
         group["children"] = children;
         groups += group;
     }
-    sortByState(groups);
+    sortRowsByStatus(groups);
     return groups;
 }
 

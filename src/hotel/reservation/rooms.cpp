@@ -76,7 +76,7 @@ std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
     return remaining;
 }
 
-QList<ResrvListDto> SelectedRooms::reservedRoomsWithAnyNumber() const
+QList<ResrvListDto> SelectedRooms::reservedRoomsWithNumber() const
 {
     auto reserved = roomsWithStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
@@ -85,7 +85,7 @@ QList<ResrvListDto> SelectedRooms::reservedRoomsWithAnyNumber() const
 
 QList<ResrvListDto> SelectedRooms::roomsReadyForCheckIn() const
 {
-    auto readyRooms = reservedRoomsWithAnyNumber();
+    auto readyRooms = reservedRoomsWithNumber();
     readyRooms.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
     return readyRooms;
 }
@@ -156,7 +156,7 @@ QStringList guestNamesWithSeveralRooms(const QList<ResrvListDto> &rooms, const Q
     return bookers;
 }
 
-RoomNumberAssignmentCounts countRooms(const QList<ResrvListDto> &rooms)
+RoomNumberAssignmentCounts countUncancelledRooms(const QList<ResrvListDto> &rooms)
 {
     RoomNumberAssignmentCounts count;
     for (const auto &room : rooms)

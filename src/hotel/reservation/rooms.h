@@ -34,7 +34,7 @@ struct SelectedRooms
     // Returns nothing if no such room is selected.
     std::optional<FMasterDto> reservationWithFewerRooms() const;
     // Returns the reserved rooms with a number.
-    QList<ResrvListDto> reservedRoomsWithAnyNumber() const;
+    QList<ResrvListDto> reservedRoomsWithNumber() const;
     // Returns the reserved rooms with a number and a guest.
     QList<ResrvListDto> roomsReadyForCheckIn() const;
 };
@@ -65,4 +65,4 @@ struct RoomNumberAssignmentCounts
 {
     int uncancelledRooms = 0, withNumber = 0;
 };
-RoomNumberAssignmentCounts countRooms(const QList<ResrvListDto> &rooms);
+RoomNumberAssignmentCounts countUncancelledRooms(const QList<ResrvListDto> &rooms);

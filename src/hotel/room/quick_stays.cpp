@@ -10,7 +10,7 @@
 #include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
-FMasterDto QuickStays::createStay(const QString &guestKind, bool byHour)
+FMasterDto QuickStays::createDefaultStay(const QString &guestKind, bool byHour)
 {
     FMasterDto stay;
     MivoUtil::resetDefaultReserveValues(stay, guestKind);
@@ -68,9 +68,9 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, c
     return stays;
 }
 
-FMasterDto QuickStays::createReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
-                                         const VipGuestInfoDto &member, const QVariant &company,
-                                         const QVariant &ratecode, const QHash<QString, Money> &rates)
+FMasterDto QuickStays::createUnsavedReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
+                                                const VipGuestInfoDto &member, const QVariant &company,
+                                                const QVariant &ratecode, const QHash<QString, Money> &rates)
 {
     FMasterDto reservation;
     MivoUtil::resetDefaultReserveValues(reservation, guestKind);

@@ -21,7 +21,7 @@ struct RoomTypeRate
 
 // Returns a stay with the hotel's default values. `guestKind` is StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE,
 // or empty for other guests.
-FMasterDto createStay(const QString &guestKind = {}, bool byHour = false);
+FMasterDto createDefaultStay(const QString &guestKind = {}, bool byHour = false);
 
 // Returns an error text if `stay` contains an identity document and the hotel doesn't allow the same one for several
 // rooms. Otherwise returns an empty string.
@@ -35,8 +35,8 @@ QList<FMasterDto> copyStayForEachRoom(FMasterDto stay, int length, const QList<S
 // Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is
 // a row from the search for companies. `ratecode` is the row of the rate code that the user has selected, and `rates`
 // are the prices that the user has entered for each room type.
-FMasterDto createReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
-                             const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
-                             const QHash<QString, Money> &rates = {});
+FMasterDto createUnsavedReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
+                                    const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
+                                    const QHash<QString, Money> &rates = {});
 
 } // namespace QuickStays

@@ -31,8 +31,8 @@ bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMemb
 const struct
 {
     const char *name, *description;
-    QString RoomStaClass::*colour;
-} stateAppearances[] = {
+    QString RoomStaClass::*colourField;
+} roomStateTextsAndColours[] = {
     {"cleanName", "board_legend_0", &RoomStaClass::cleanBottom},
     {"dirtyName", "board_legend_1", &RoomStaClass::dirtyBottom},
     {"inCleanName", "board_legend_2", &RoomStaClass::inCleanRoomBottom},
@@ -56,9 +56,9 @@ RoomBoard::RoomState RoomBoard::stateOf(const Room &room)
     return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
 }
 
-const char *RoomBoard::stateShortNameTextKey(RoomState state) { return stateAppearances[state].name; }
+const char *RoomBoard::stateShortNameTextKey(RoomState state) { return roomStateTextsAndColours[state].name; }
 
-const char *RoomBoard::stateDescriptionTextKey(RoomState state) { return stateAppearances[state].description; }
+const char *RoomBoard::stateDescriptionTextKey(RoomState state) { return roomStateTextsAndColours[state].description; }
 
 const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
 {
@@ -138,7 +138,7 @@ const QList<RoomBoard::StateFilterButtonData> &RoomBoard::stateFilterButtonData(
 
 std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomState state)
 {
-    return StringUtils::parseColour(look.*stateAppearances[state].colour);
+    return StringUtils::parseColour(look.*roomStateTextsAndColours[state].colourField);
 }
 
 bool RoomBoard::Filter::isSelected(const QString &category) const

@@ -49,7 +49,7 @@ class Filter
 {
 public:
     static constexpr const char *Floor = "room_floor", *RoomType = "room_type", *Feature = "room_feature",
-                                *CardLevel = "card_level", *Status = "room_status";
+                                *CardLevel = "card_level", *RoomFlags = "room_status";
 
     const QList<FilterCriterion> &selectedItems() const { return selectedFilters; }
     bool isSelected(const QString &category, const QString &code) const

@@ -42,7 +42,7 @@ QList<Bar> createRoomCountBars(const QVariantList &rows, int maxCount, const QSt
         longest = std::max(longest, bars.last().count);
     }
     for (auto &bar : bars)
-        bar.relativeLength = longest > 0 ? bar.count / longest : 0;
+        bar.lengthRelativeToLongest = longest > 0 ? bar.count / longest : 0;
     addSumOfRemainingRows(bars, rows, nextRow, othersName);
     return bars;
 }

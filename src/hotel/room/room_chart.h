@@ -17,7 +17,7 @@ struct Bar
 {
     QString name;
     double count = 0;
-    double relativeLength = 0; // length of the bar, 1 for the longest one
+    double lengthRelativeToLongest = 0; // length of the bar, 1 for the longest one
 };
 // Returns bars for the first rows that have a name, at most `maxCount`. All other rows are added up in a last bar,
 // which has the name `othersName` and the full length.

@@ -6,11 +6,11 @@
 
 namespace {
 
-struct FixedWidthField
+struct SubstringRange
 {
     int from, width;
 };
-constexpr FixedWidthField roomCountPosition{0, 8}, soldRoomCountPosition{8, 8}, openFlagPosition{16, 1},
+constexpr SubstringRange roomCountPosition{0, 8}, soldRoomCountPosition{8, 8}, openFlagPosition{16, 1},
     hasQuotaFlagPosition{53, 1};
 
 QString weekdayFieldName(int day, const char *suffix = "")
@@ -18,7 +18,7 @@ QString weekdayFieldName(int day, const char *suffix = "")
     return u'w' + QString::number(day) + QLatin1String(suffix);
 }
 
-QStringView readFixedWidthField(const QString &text, FixedWidthField column)
+QStringView readFixedWidthField(const QString &text, SubstringRange column)
 {
     return QStringView(text).mid(column.from, column.width).trimmed();
 }
@@ -42,14 +42,14 @@ std::optional<QuotaDay> QuotaDay::parseServerText(const QString &text)
     bool hasRooms = false, hasSold = false;
     QuotaDay day{readFixedWidthField(text, roomCountPosition).toInt(&hasRooms),
                  readFixedWidthField(text, soldRoomCountPosition).toInt(&hasSold), openText != u'F'};
-    day.isValid = hasRooms && hasSold && (openText == u'T' || openText == u'F');
+    day.isServerTextValid = hasRooms && hasSold && (openText == u'T' || openText == u'F');
     return day;
 }
 
 QString QuotaDay::toServerText() const
 {
     QString text(hasQuotaFlagPosition.from + hasQuotaFlagPosition.width, u' ');
-    const auto writeColumn = [&](FixedWidthField column, const QString &value) {
+    const auto writeColumn = [&](SubstringRange column, const QString &value) {
         text.replace(column.from, column.width, value.leftJustified(column.width));
     };
     writeColumn(roomCountPosition, QString::number(rooms));
@@ -96,15 +96,15 @@ QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray 
 {
     QVariantMap record;
     for (int day = 0; day < 7; ++day) {
-        const auto rooms = weekdayFieldValues[weekdayFieldName(day, "Num")].toString();
+        const auto rooms = weekdayQuotaValues[weekdayFieldName(day, "Num")].toString();
         if (rooms.isEmpty())
             continue;
         // Without a price rule, both texts are empty, but not null, which would mean that the weekday has no quota.
-        const auto rule = (weekdayFieldValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
+        const auto rule = (weekdayQuotaValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
         record.insert({{weekdayFieldName(day), rule[0]},
                        {weekdayFieldName(day, "Value"), rule[1]},
                        {weekdayFieldName(day, "Num"), rooms},
-                       {weekdayFieldName(day, "Open"), weekdayFieldValues[weekdayFieldName(day, "Open")]}});
+                       {weekdayFieldName(day, "Open"), weekdayQuotaValues[weekdayFieldName(day, "Open")]}});
     }
     QVariantList records;
     if (record.isEmpty())
@@ -117,7 +117,7 @@ QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray 
     return records;
 }
 
-QString weekdayQuotaText(const QVariant &quota, int day)
+QString quotaTextForWeekday(const QVariant &quota, int day)
 {
     const auto weekdayText = [&](const char *suffix) {
         return value(quota, weekdayFieldName(day, suffix).toLatin1()).toString().trimmed();

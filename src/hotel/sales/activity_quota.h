@@ -15,10 +15,10 @@ struct QuotaDay
     // Returns the number of sold rooms and the quota, such as "3/12", or "?" if the server's text couldn't be parsed.
     QString soldAndTotalText() const
     {
-        return isValid ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
+        return isServerTextValid ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
     }
 
-    bool isValid = true;
+    bool isServerTextValid = true;
 };
 
 // The limits for the number of rooms that a hotel can offer in a promotion each day. They are calculated from
@@ -42,11 +42,11 @@ struct QuotaFormData
     QList<std::pair<QDate, QDate>> periods;
     // The input for each weekday. For Sunday, "w0" is the price rule, "w0Num" the number of rooms, and "w0Open" whether
     // they can be sold. The keys for Monday begin with "w1", and so on.
-    QVariantMap weekdayFieldValues;
+    QVariantMap weekdayQuotaValues;
 
     // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
     static QString encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
-    // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdayFieldValues`.
+    // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdayQuotaValues`.
     static QVariantMap weekdayValuesFromQuota(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.
     // `begin` and `end` are the names of the fields that get the dates of the period.
@@ -55,7 +55,7 @@ struct QuotaFormData
 
 // Returns a text with the price rule and the number of rooms for a weekday, or an empty string if it has no quota. 0 is
 // Sunday.
-QString weekdayQuotaText(const QVariant &quota, int day);
+QString quotaTextForWeekday(const QVariant &quota, int day);
 
 // Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
 // that group.

@@ -17,13 +17,13 @@ static QVariantMap copyRoomTypeIntoRow(QVariantMap row, const QVariant &rmtype)
     return row;
 }
 
-ChannelLog Allotment::hotelRecord() const { return toRecordOfCurrentHotel<ChannelLog>(commonFields); }
+ChannelLog Allotment::wholeHotelRecord() const { return toRecordOfCurrentHotel<ChannelLog>(commonRecordFields); }
 
 QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
-        records << toRecordOfCurrentHotel<ChannelRmtypeLog>(copyRoomTypeIntoRow(commonFields, rmtype));
+        records << toRecordOfCurrentHotel<ChannelRmtypeLog>(copyRoomTypeIntoRow(commonRecordFields, rmtype));
     return records;
 }
 
@@ -32,7 +32,7 @@ QList<ChannelItemLog> Allotment::rmtypeAndRatecodeRecords() const
     QList<ChannelItemLog> records;
     for (const auto &rmtype : rmtypes)
         for (const auto &ratecode : ratecodes) {
-            auto row = copyRoomTypeIntoRow(commonFields, rmtype);
+            auto row = copyRoomTypeIntoRow(commonRecordFields, rmtype);
             row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
             records << toRecordOfCurrentHotel<ChannelItemLog>(row);
         }

@@ -6,10 +6,10 @@
 // the whole hotel, to room types, or to combinations of room types and rate codes. There is a function for each case.
 struct Allotment
 {
-    QVariantMap commonFields; // channel, dateBegin, dateEnd, mon ... sun
+    QVariantMap commonRecordFields; // channel, dateBegin, dateEnd, mon ... sun
     QVariantList rmtypes, ratecodes;
 
-    ChannelLog hotelRecord() const;
+    ChannelLog wholeHotelRecord() const;
     QList<ChannelRmtypeLog> rmtypeRecords() const;
     QList<ChannelItemLog> rmtypeAndRatecodeRecords() const; // grouped by room type
 };

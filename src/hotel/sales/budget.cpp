@@ -15,7 +15,7 @@ Money BudgetDto::total() const
     return total;
 }
 
-BudgetEnter BudgetEnter::forCurrentHotel()
+BudgetEnter BudgetEnter::createRecordForCurrentHotel()
 {
     BudgetEnter item;
     item.isHalt = "F";
@@ -26,7 +26,7 @@ BudgetEnter BudgetEnter::forCurrentHotel()
 
 BudgetEnter BudgetDto::createCustomItemRecord(const QString &period, QByteArrayView field) const
 {
-    auto record = BudgetEnter::forCurrentHotel();
+    auto record = BudgetEnter::createRecordForCurrentHotel();
     record.budgetDate = period;
     record.code = itemCode;
     record.descript = item;

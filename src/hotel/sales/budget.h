@@ -18,7 +18,7 @@ struct BudgetEnter : OperationInfo
     FIELD(QString, isHalt)
     FIELD(Num, level)
 
-    static BudgetEnter forCurrentHotel();
+    static BudgetEnter createRecordForCurrentHotel();
 };
 
 // The planned value of an item from the daily report, for one period.

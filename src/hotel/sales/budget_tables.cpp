@@ -7,7 +7,7 @@ QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field)
     return sheet.section(u' ', 0, 0) + QString::fromLatin1(field.mid(int(qstrlen("value")))).rightJustified(2, u'0');
 }
 
-QList<BudgetEnterItemDto> possibleBudgetParents(const QList<BudgetEnterDto> &tree)
+QList<BudgetEnterItemDto> allPossibleBudgetParents(const QList<BudgetEnterDto> &tree)
 {
     QList<BudgetEnterItemDto> items;
     for (const auto &branch : tree)

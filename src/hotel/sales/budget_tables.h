@@ -13,4 +13,4 @@ QString dailyBudgetSheetName(const QDate &month, const QString &item);
 QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field);
 
 // Returns the items that can contain other items, in the order of the tree.
-QList<BudgetEnterItemDto> possibleBudgetParents(const QList<BudgetEnterDto> &tree);
+QList<BudgetEnterItemDto> allPossibleBudgetParents(const QList<BudgetEnterDto> &tree);

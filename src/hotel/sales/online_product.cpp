@@ -2,7 +2,7 @@
 
 #include "base/rows.h"
 
-QString salesChannelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
+QString salesChannelNamesOfProduct(const QVariant &product, const QList<MetaOtaDto> &channels)
 {
     auto codes = value(product, "otasText").toString();
     if (codes.isEmpty() || codes == u"null")
@@ -34,7 +34,7 @@ static QDateTime readRowDate(const QVariant &row)
 
 static bool isSaleStopped(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
 
-QList<RPVo> createCalendarEntries(const QVariantList &rows)
+QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
 {
     QList<RPVo> days;
     for (const auto &row : rows) {
@@ -76,7 +76,7 @@ QList<RoomDailyDto> buildWeekdayAvailabilityRecords(const QVariant &product, con
     return records;
 }
 
-bool resumesStoppedSale(const QVariantList &days, const QVariantMap &weekdays)
+bool wouldResumeStoppedRoomSales(const QVariantList &days, const QVariantMap &weekdays)
 {
     return std::ranges::any_of(days, [&](const QVariant &day) {
         return isSaleStopped(day) &&

@@ -7,23 +7,24 @@ namespace QrCode {
 LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId)
 {
     static const QHash<QString, LoginStep> steps{
-        {"new", LoginStep::Wait},           {"scan", LoginStep::Scanned},
-        {"error", LoginStep::ShowMessage},  {"authFailed", LoginStep::AuthenticationFailed},
-        {"success", LoginStep::StartLogin},
+        {"new", LoginStep::Wait},          {"scan", LoginStep::Scanned},
+        {"error", LoginStep::ShowMessage}, {"authFailed", LoginStep::AuthenticationFailed},
+        {"success", LoginStep::Confirmed},
     };
     if (!status || status->qrcodeId != shownCodeId)
         return LoginStep::Wait;
     return status->resultCode == 1006 ? LoginStep::Expired : steps.value(status->status, LoginStep::Unknown);
 }
 
-LinkStep nextLinkStep(const std::optional<VyFansPolling> &status)
+MessagingAccountLinkStep nextMessagingAccountLinkStep(const std::optional<VyFansPolling> &status)
 {
-    static const QHash<QString, LinkStep> steps{
-        {"", LinkStep::Wait},        {"1304", LinkStep::Wait},
-        {"0", LinkStep::Linked},     {"1306", LinkStep::LinkRemoved},
-        {"1303", LinkStep::Expired}, {"1305", LinkStep::Expired},
+    static const QHash<QString, MessagingAccountLinkStep> steps{
+        {"", MessagingAccountLinkStep::Wait},        {"1304", MessagingAccountLinkStep::Wait},
+        {"0", MessagingAccountLinkStep::Linked},     {"1306", MessagingAccountLinkStep::LinkRemoved},
+        {"1303", MessagingAccountLinkStep::Expired}, {"1305", MessagingAccountLinkStep::Expired},
     };
-    return status ? steps.value(status->resultCode, LinkStep::Failed) : LinkStep::EmptyReply;
+    return status ? steps.value(status->resultCode, MessagingAccountLinkStep::Failed)
+                  : MessagingAccountLinkStep::EmptyReply;
 }
 
 bool isCodeUnexpired(const QRCodeRSDto &code, std::optional<int> seconds)

@@ -32,7 +32,7 @@ inline constexpr Remote<QRCodeRSDto(HotelIds, QString server, QString user)> get
 } // namespace VyFansMainFacadeService
 
 // For screens that show a QR code, and ask the server every second whether the user has scanned it. nextLoginStep() and
-// nextLinkStep() return the next step after each reply.
+// nextMessagingAccountLinkStep() return the next step after each reply.
 namespace QrCode {
 
 enum class LoginStep {
@@ -42,12 +42,12 @@ enum class LoginStep {
     Unknown,              // show an error and poll again
     Expired,              // offer a new code
     AuthenticationFailed, // show the password field again
-    StartLogin            // log in with the reply's `userCode` and the shift `selectCashier`
+    Confirmed             // log in with the reply's `userCode` and the shift `selectCashier`
 };
 LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId);
 constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
 
-enum class LinkStep {
+enum class MessagingAccountLinkStep {
     Wait,
     Linked,
     LinkRemoved, // the user has removed the link on the phone
@@ -55,7 +55,7 @@ enum class LinkStep {
     Failed,
     EmptyReply // the reply was empty
 };
-LinkStep nextLinkStep(const std::optional<VyFansPolling> &status);
+MessagingAccountLinkStep nextMessagingAccountLinkStep(const std::optional<VyFansPolling> &status);
 
 // Delays before the next request: after a reply, and after a failed request.
 inline constexpr std::chrono::seconds pollInterval{1}, pollIntervalAfterFault{5};

@@ -86,7 +86,7 @@ void clearUserManager()
     sessionContextObject.reset();
     token = QString();
     sessionData = {};
-    Service::endSession();
+    Service::handleSessionEnded();
 }
 
 bool isSessionLocked() { return sessionData.user && Service::session_invalid; }

@@ -45,5 +45,5 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
              SystemFacadeService::unlockAPP(password, {this, handlePasswordCheck},
                                             {this, [reportResult](const Fault &) { reportResult(ServerUnreachable); }});
          }},
-        {this, [reportResult](const Fault &) { reportResult(RenewalFailed); }});
+        {this, [reportResult](const Fault &) { reportResult(FailedBeforePasswordCheck); }});
 }

@@ -11,7 +11,7 @@ class SessionUnlocker : public QObject
     Q_OBJECT
 
 public:
-    enum Result { Unlocked, WrongPassword, RenewalFailed, ServerUnreachable };
+    enum Result { Unlocked, WrongPassword, FailedBeforePasswordCheck, ServerUnreachable };
     static constexpr int maxTries = 3;
 
     // Does nothing if the reply to an earlier call is still pending.

@@ -35,8 +35,8 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
     return tree;
 }
 
-QString rightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
-                         const QList<UserAuthAllowDto> &current)
+QString userRightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
+                             const QList<UserAuthAllowDto> &current)
 {
     QHash<QString, bool> checkedRights, changed;
     for (const auto &category : tree)

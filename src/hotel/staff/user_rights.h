@@ -11,5 +11,5 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
 // Returns the codes of all rights that the user will have after saving. `rights` are those from which the tree was
 // created, and `tree` contains the changed check boxes. Only the differences are applied to `current`, the latest
 // rights on the server, so that a colleague's changes are kept.
-QString rightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
-                         const QList<UserAuthAllowDto> &current);
+QString userRightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
+                             const QList<UserAuthAllowDto> &current);

@@ -20,7 +20,7 @@ int DayUseShow::minutesUntilDeparture(const QVariant &row, const QDateTime &now)
     return int(std::ceil(DateUtils::minutesDifference(now, value(row, "dep").toDateTime())));
 }
 
-QVariantList DayUseShow::filterDueStays(const QVariantList &rows, const QDateTime &now, const QString &minutesText)
+QVariantList DayUseShow::filterEndingDayUses(const QVariantList &rows, const QDateTime &now, const QString &minutesText)
 {
     bool isNumber;
     const double minutes = minutesText.toDouble(&isNumber);
@@ -29,18 +29,18 @@ QVariantList DayUseShow::filterDueStays(const QVariantList &rows, const QDateTim
     return due;
 }
 
-QString DayUseShow::dueRoomNumbers() const
+QString DayUseShow::endingDayUseRoomNumbers() const
 {
     QStringList rooms;
-    for (const auto &row : dueStays)
+    for (const auto &row : endingDayUseRows)
         rooms << value(row, "rmno").toString();
     rooms.removeDuplicates(); // several guests may share a room
     return rooms.join(u' ');
 }
 
-void DayUseShow::clearDueStays()
+void DayUseShow::clearEndingDayUses()
 {
-    dueStays.clear();
+    endingDayUseRows.clear();
     notifiedStayIds.clear();
 }
 
@@ -49,11 +49,12 @@ void DayUseShow::getDayUseRoomList()
     auto *owner = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
     const auto updateDueStays = [this](const QVariantList &rows) {
-        dueStays = filterDueStays(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
+        endingDayUseRows =
+            filterEndingDayUses(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
         QSet<qint64> stays;
-        for (const auto &row : std::as_const(dueStays))
+        for (const auto &row : std::as_const(endingDayUseRows))
             stays << value(row, "masterId").toLongLong();
-        Q_EMIT dueStaysChanged();
+        Q_EMIT endingDayUsesChanged();
         if (notifiedStayIds.contains(stays))
             return;
         notifiedStayIds = stays;

@@ -15,19 +15,19 @@ public:
 
     void getDayUseRoomList();
     // Clears the list, so that all stays are reported as new after the next login.
-    void clearDueStays();
-    const QVariantList &dueDayUses() const { return dueStays; }
-    QString dueRoomNumbers() const;
+    void clearEndingDayUses();
+    const QVariantList &endingDayUses() const { return endingDayUseRows; }
+    QString endingDayUseRoomNumbers() const;
 
     // Returns whole minutes, negative if the stay is overdue.
     static int minutesUntilDeparture(const QVariant &row, const QDateTime &now);
-    static QVariantList filterDueStays(const QVariantList &rows, const QDateTime &now, const QString &minutesText);
+    static QVariantList filterEndingDayUses(const QVariantList &rows, const QDateTime &now, const QString &minutesText);
 
 Q_SIGNALS:
-    void dueStaysChanged();
+    void endingDayUsesChanged();
 
 private:
-    QVariantList dueStays;
+    QVariantList endingDayUseRows;
     QSet<qint64> notifiedStayIds;
     StaleReplyFilter latestListRequest;
 };

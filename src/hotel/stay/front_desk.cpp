@@ -130,7 +130,7 @@ static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &gues
 
 static bool hasPartlySameName(const MasterGuest &booked, const MasterGuest &guest)
 {
-    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialName(booked, guest);
+    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialNameOf(booked, guest);
 }
 
 QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved)
@@ -160,7 +160,7 @@ QString stayPeriodText(const QVariant &row)
            DateUtils::format(value(row, "dep"), DateUtils::MM_DD);
 }
 
-QVariantList mergeRoomSharers(const QVariantList &found)
+QVariantList mergeRowsOfRoomSharers(const QVariantList &found)
 {
     const auto fieldText = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
     const auto sharesRoom = [&](const QVariant &a, const QVariant &b) {

@@ -56,6 +56,6 @@ QString phoneAndCompanyText(const QVariant &row);
 Money balance(const QVariant &row);
 
 // Merges guests who share a room in the same stay into one row, with the names separated by ";".
-QVariantList mergeRoomSharers(const QVariantList &found);
+QVariantList mergeRowsOfRoomSharers(const QVariantList &found);
 
 } // namespace FrontDesk

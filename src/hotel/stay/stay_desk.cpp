@@ -55,10 +55,10 @@ Num idOf(const RsvSrc &block) { return block.id; }
 // merged as one value: otherwise, a stay could get two companies.
 auto partnerIdsOf(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
 
-void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
+void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, MergePreference preferred)
 {
     const bool keepsEditedCompany = partnerIdsOf(edited) != partnerIdsOf(loaded) &&
-                                    (preferred == Prefer::Mine || partnerIdsOf(now) == partnerIdsOf(loaded));
+                                    (preferred == MergePreference::Mine || partnerIdsOf(now) == partnerIdsOf(loaded));
     const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
     partnerIdsOf(edited) = partnerIdsOf(baseWithCompany);
@@ -66,11 +66,11 @@ void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterB
 
 // prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
 // guests isn't mixed: `preferred` decides which one is used as a whole.
-void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
+void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, MergePreference preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
         MasterUtil::copyPersonalFields(
-            preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
+            preferred == MergePreference::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
     mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
@@ -89,15 +89,15 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
             if (const auto *before = findPart(loaded, part); before && !isNew(part))
                 mergeOne(part, *before, *findPart(now, part), preferred);
     };
-    mergeList(&FMasterDto::masterLiveList, mergeStay);
-    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, Prefer preferred) {
+    mergeList(&FMasterDto::masterLiveList, mergeEditsWithServerStay);
+    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, MergePreference preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
-        const int assignedNow = countAssignedRooms(now, current),
-                  editedTotal = block.rmnum + countAssignedRooms(stay, block),
-                  loadedTotal = before.rmnum + countAssignedRooms(loaded, before);
-        const bool isUserEdit =
-            editedTotal != loadedTotal && (preferred == Prefer::Mine || current.rmnum + assignedNow == loadedTotal);
+        const int assignedNow = countAssignedRoomsOfBlock(now, current),
+                  editedTotal = block.rmnum + countAssignedRoomsOfBlock(stay, block),
+                  loadedTotal = before.rmnum + countAssignedRoomsOfBlock(loaded, before);
+        const bool isUserEdit = editedTotal != loadedTotal &&
+                                (preferred == MergePreference::Mine || current.rmnum + assignedNow == loadedTotal);
         merge(block, before, current, preferred);
         block.rmnum = isUserEdit ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
@@ -108,7 +108,7 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
             stay.rsvSrcList.append(block);
     int rooms = 0;
     for (const auto &block : std::as_const(stay.rsvSrcList))
-        rooms += block.rmnum + countAssignedRooms(now, block);
+        rooms += block.rmnum + countAssignedRoomsOfBlock(now, block);
     if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = rooms;
 }
@@ -217,7 +217,7 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
         const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
                                   isRoomGivenToOtherGuest(edited.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOtherGuest && (isStayClosed(loaded) || !isStayClosed(*now))) {
-            mergeStay(merged, before, *now, Prefer::Mine);
+            mergeEditsWithServerStay(merged, before, *now, MergePreference::Mine);
             if (!wasCheckInSent(merged))
                 addSharersFromServer(merged, *now);
             applyChangesToSharers(merged, *now);
@@ -234,8 +234,8 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 {
     return std::ranges::any_of(MasterUtil::personalFields(loaded.masterBase), [&](const QByteArray &field) {
-        return MasterUtil::fieldCaptionKey(field) &&
-               MasterUtil::guestField(edited, field).toString() != MasterUtil::guestField(loaded, field).toString();
+        return MasterUtil::fieldCaptionKey(field) && MasterUtil::guestFieldByName(edited, field).toString() !=
+                                                         MasterUtil::guestFieldByName(loaded, field).toString();
     });
 }
 
@@ -262,7 +262,7 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
     std::ranges::for_each(edited.masterLiveList, reconcileGuest);
 }
 
-FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded)
+FMasterDto StayDesk::nextMergeBaseKeepingConflicts(FMasterDto now, FMasterDto edited, FMasterDto loaded)
 {
     prepareReplacedGuestsForMerge(edited, loaded, now);
     const auto restoreConflicts = [&](FMasterDto &received) {
@@ -286,13 +286,13 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
 }
 
 FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
-                                    Prefer preferred)
+                                    MergePreference preferred)
 {
     if (isReadOnly(now) || !isStayEdited(edited, loaded))
         return now;
     auto mergedEdits = edited;
     prepareReplacedGuestsForMerge(mergedEdits, loaded, now);
-    mergeStay(mergedEdits, loaded, now, preferred);
+    mergeEditsWithServerStay(mergedEdits, loaded, now, preferred);
     addSharersFromServer(mergedEdits, now);
     auto stay = now;
     stay.masterBase = mergedEdits.masterBase;

@@ -20,10 +20,10 @@ bool isStayEdited(const FMasterDto &stay, const FMasterDto &loaded);
 // Merges the edits that the user has made since `loaded` into `now`, the server's current stay. `preferred` decides
 // which value wins if a colleague has changed the same field.
 FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
-                          Prefer preferred = Prefer::Mine);
+                          MergePreference preferred = MergePreference::Mine);
 // Returns the stay to use as `loaded` in the next merge. It is the server's current stay, but fields with a conflict
 // have their old values. So the next merge finds the same conflicts again, until the user has resolved them.
-FMasterDto nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto loaded);
+FMasterDto nextMergeBaseKeepingConflicts(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 
 // Must be called before a merge, in case the user has replaced a guest. A colleague's changes to the former guest are
 // copied into `loaded`, so that they aren't merged into the new guest's data. If a colleague has removed or replaced

@@ -8,11 +8,12 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto isOptionOff = [](const char *catalog, const char *item) { return optionValue(catalog, item) == u"F"; };
-    const bool isActive = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
+    const bool isNewReservedOrInHouse = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
     const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
-    const bool isLockedByCentre =
+    const bool isReservationLockedByCentre =
         stay.isWholeReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
-    areAllFieldsLocked = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || !isNewReservedOrInHouse ||
+                         base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
     isArrivalLocked =
         areAllFieldsLocked || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already

@@ -55,11 +55,11 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
 void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTime &arrival, const QDateTime &now,
                                                  QTime usualTime)
 {
-    if (days.dep.date() == movedDepartureDate)
+    if (days.dep.date() == departureAfterArrivalChange)
         days.dep = dateTimeAt(selectedDeparture, days.dep.time());
     selectedDeparture = days.dep.date();
     days.setArrivalAndAdjustDeparture(arrival, now);
-    movedDepartureDate = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
+    departureAfterArrivalChange = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
     if (nights)
         days.setNights(nights, usualTime);
 }
@@ -112,7 +112,7 @@ QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &lo
                : QString();
 }
 
-QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &checkOut)
+QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut)
 {
     const auto nights = DateUtils::dayDifference(checkOut, DateUtils::bizDate);
     if (nights < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)

@@ -40,9 +40,9 @@ struct StayPeriod
 // The length of stay that the user has selected. If the arrival changes, the length stays the same.
 struct SelectedStayLength
 {
-    int nights = 0;           // number entered by the user; 0 if the user has selected a departure instead
-    QDate selectedDeparture;  // departure that the user has selected, or that was loaded
-    QDate movedDepartureDate; // departure if setArrivalAndKeepLength() has moved it, otherwise invalid
+    int nights = 0;                    // number entered by the user; 0 if the user has selected a departure instead
+    QDate selectedDeparture;           // departure that the user has selected, or that was loaded
+    QDate departureAfterArrivalChange; // departure if setArrivalAndKeepLength() has moved it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;
     // Like StayPeriod::setArrivalAndAdjustDeparture(), but if a wrong arrival has moved the departure, correcting the
@@ -66,7 +66,7 @@ QString pastDepartureDateError(const QDateTime &departure, const QDateTime &load
 QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &loaded);
 // For a guest who is checked in again after the check-out. Returns a notice that lists the nights in between, because
 // only the user knows whether the guest slept here.
-QString nightsSinceCheckOutNotice(const MasterBase &stay, const QDateTime &checkOut);
+QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut);
 QString longStayTooShortError(int nights);
 
 // Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid

@@ -150,7 +150,7 @@ void fetchMatchingStayInRoom(const QString &rmno, Test isExpected, const FoundSt
 
 // Whether `existing` is the stay that the check-in of `guest` has created. For a reserved room, compares ids, because
 // the stay may still have the name of the person who has booked it.
-bool isResultOfCheckIn(const FMasterDto &existing, const FMasterDto &guest)
+bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &guest)
 {
     const auto reservedRoom = value(guest.value, "reservedRoom");
     if (!reservedRoom.isValid())
@@ -265,7 +265,7 @@ QString findOrCreateRequestSubject(const QString &prefix, const FMasterDto &stay
     return prefix + stay.serialVersionUID.toString();
 }
 
-bool isDuplicateReservation(const FMasterDto &a, const FMasterDto &b)
+bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
 {
     return isSamePerson(a, b) && a.masterGuest.mobile == b.masterGuest.mobile &&
            std::ranges::equal(a.rsvSrcList, b.rsvSrcList, [](const RsvSrc &a, const RsvSrc &b) {
@@ -297,7 +297,7 @@ void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant 
                                      const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
-        found(existing && isDuplicateReservation(*existing, stay) ? existing : std::nullopt);
+        found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
@@ -321,16 +321,13 @@ void fetchHouseAccounts(const PendingRequest &, const Callback<QVariantList> &ac
     FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
 }
 
-bool isDuplicateHouseAccount(const FMasterDto &a, const FMasterDto &b)
-{
-    return a.masterGuest.name == b.masterGuest.name;
-}
+bool isSameHouseAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
 
 void fetchHouseAccountMatchingRequest(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
                                       const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
-        found(existing && isDuplicateHouseAccount(*existing, account) ? existing : std::nullopt);
+        found(existing && isSameHouseAccount(*existing, account) ? existing : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
@@ -343,9 +340,8 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request =
-                makePendingStayRequest(findOrCreateRequestSubject("house account ", account, isDuplicateHouseAccount),
-                                       account, account.roomAndGuestName()),
+    return {.request = makePendingStayRequest(findOrCreateRequestSubject("house account ", account, isSameHouseAccount),
+                                              account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
             .updateExistingRecord =
                 [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
@@ -376,7 +372,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
                    other.rsvArrDate.date() == block.rsvArrDate.date() &&
                    other.rsvDepDate.date() == block.rsvDepDate.date() &&
-                   other.rmnum + countAssignedRooms(existing, other) == block.rmnum;
+                   other.rmnum + countAssignedRoomsOfBlock(existing, other) == block.rmnum;
         });
         if (same == unmatched.end())
             return {};
@@ -397,7 +393,7 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
                                          {UserManager::sessionContext(), reportIfCreated}, failed);
 }
 
-const LostRequestHandler reservationRequestKinds[]{
+const LostRequestHandler lostReservationRequestHandlers[]{
     {"reservation ", LostRequestHandler::NoAccount,
      SendOnce<FMasterDto>{.fetchSimilarRecords = fetchReservationsByName,
                           .matchRowWithRequest = fetchReservationMatchingRequest}},
@@ -480,13 +476,13 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{
-        .request = makePendingStayRequest(findOrCreateRequestSubject("reservation ", stay, isDuplicateReservation),
-                                          stay, stay.roomAndGuestName()),
-        .send = std::bind_front(createReservation, stay),
-        .updateExistingRecord = std::bind_front(saveEditsToCreatedReservation, stay),
-        .fetchSimilarRecords = fetchReservationsByName,
-        .matchRowWithRequest = fetchReservationMatchingRequest}(saved, failed);
+    SendOnce<FMasterDto>{.request =
+                             makePendingStayRequest(findOrCreateRequestSubject("reservation ", stay, isSameReservation),
+                                                    stay, stay.roomAndGuestName()),
+                         .send = std::bind_front(createReservation, stay),
+                         .updateExistingRecord = std::bind_front(saveEditsToCreatedReservation, stay),
+                         .fetchSimilarRecords = fetchReservationsByName,
+                         .matchRowWithRequest = fetchReservationMatchingRequest}(saved, failed);
 }
 
 } // namespace
@@ -639,8 +635,8 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
                                                     {UserManager::sessionContext(), checkAllSaved}, failed);
     }
     fetchMatchingStayInRoom(
-        stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isResultOfCheckIn(existing, stay); }, found,
-        failed);
+        stay.masterBase.rmno,
+        [stay](const FMasterDto &existing) { return isStayMatchingCheckInRequest(existing, stay); }, found, failed);
 }
 
 void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,

@@ -26,7 +26,7 @@ QString labelFunctionSex(const QVariant &sex)
     return code == u'1' ? Language::text("male") : code == u'2' ? Language::text("female") : QStringLiteral("");
 }
 
-QString guestKindText(const QVariant &kind)
+QString guestProfileCategoryText(const QVariant &kind)
 {
     return Language::text(kind == QVariant("B")   ? "guest_info1_black"
                           : kind == QVariant("P") ? "guest_info1_latent"

@@ -7,12 +7,12 @@ namespace MivoUtil {
 
 // These functions can be used as the `text` of a column:
 //     {.field = "balance", .title = "balance", .text = balanceLableFunction}
-QString balanceLableFunction(const QVariant &row); // difference between charges and payments
-QString TorFLabelFunction(const QVariant &row);    // "yes" or "no", depending on `isMember`
-QString labelFunctionSex(const QVariant &sex);     // for the code "1" or "2"
-QString guestKindText(const QVariant &kind);       // usual, expected or unwanted guest, for the code in `sysCat`
-QString NumberlabelToFix0(const QVariant &value);  // without decimals
-QString NumberlabelToFix2(const QVariant &value);  // with two decimals; empty if it isn't a number
+QString balanceLableFunction(const QVariant &row);      // difference between charges and payments
+QString TorFLabelFunction(const QVariant &row);         // "yes" or "no", depending on `isMember`
+QString labelFunctionSex(const QVariant &sex);          // for the code "1" or "2"
+QString guestProfileCategoryText(const QVariant &kind); // usual, expected or unwanted guest, for the code in `sysCat`
+QString NumberlabelToFix0(const QVariant &value);       // without decimals
+QString NumberlabelToFix2(const QVariant &value);       // with two decimals; empty if it isn't a number
 
 // Returns the month, the day and the weekday of a date, such as "3.5(Tu)" for Tuesday, 5 March.
 QString formatDateToWeekDate(const QDateTime &date);

@@ -54,7 +54,7 @@ QVariantList ScreenTexts::find(const QVariantList &texts, const QString &searchT
     return matches;
 }
 
-bool ScreenTexts::saveTranslationsOfText(const QVariantMap &text, const QVariantMap &previous)
+bool ScreenTexts::saveTranslationsToLocaleFiles(const QVariantMap &text, const QVariantMap &previous)
 {
     const auto key = text["name"].toString();
     for (const auto &language : LanguageUtil::getLocales())

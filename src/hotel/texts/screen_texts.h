@@ -12,5 +12,5 @@ QVariantList listTranslationRows();
 QVariantList find(const QVariantList &texts, const QString &searchText);
 // Saves the translations that differ from `previous` in the locale files, and notifies the server. Returns false if a
 // file can't be written.
-bool saveTranslationsOfText(const QVariantMap &text, const QVariantMap &previous);
+bool saveTranslationsToLocaleFiles(const QVariantMap &text, const QVariantMap &previous);
 } // namespace ScreenTexts

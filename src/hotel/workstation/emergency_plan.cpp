@@ -17,7 +17,7 @@ namespace {
 
 QString emergencyListsFolderName(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
 
-const SimpleLogger &logger()
+const SimpleLogger &emergencyPlanLogger()
 {
     static const SimpleLogger logger("util.EmergencyPlanUtil");
     return logger;
@@ -28,7 +28,7 @@ const SimpleLogger &logger()
 QByteArray decryptArchive(const QByteArray &data)
 {
     constexpr int keySize = 32, blockSize = 16;
-    const auto &key = LoadConfig::emergencyKey, &vector = LoadConfig::emergencyVector;
+    const auto &key = LoadConfig::emergencyListDecryptionKey, &vector = LoadConfig::emergencyListDecryptionVector;
     if (key.size() != keySize || vector.size() != blockSize || data.isEmpty() || data.size() % blockSize)
         return {};
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
@@ -55,7 +55,7 @@ EmergencyPlanUtil &EmergencyPlanUtil::getInstance()
 }
 
 EmergencyPlanUtil::EmergencyPlanUtil()
-    : downloadTask(1, [this] { download(); })
+    : periodicDownloadTask(1, [this] { download(); })
 {}
 
 QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool training)
@@ -74,11 +74,11 @@ void EmergencyPlanUtil::start()
     const int minutes = downloadIntervalMinutes(UserManager::getHotelCode(), LoadConfig::isTrain);
     if (!minutes || UserManager::getHotelCode().isEmpty())
         return stop();
-    downloadTask.setInterval(minutes * 60 + 1);
-    downloadTask.start();
+    periodicDownloadTask.setInterval(minutes * 60 + 1);
+    periodicDownloadTask.start();
 }
 
-void EmergencyPlanUtil::stop() { downloadTask.stop(); }
+void EmergencyPlanUtil::stop() { periodicDownloadTask.stop(); }
 
 QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
@@ -87,10 +87,10 @@ QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
         .filePath(QStringList{"ol_data", code, emergencyListsFolderName(training), code + ".hz"}.join(u'/'));
 }
 
-ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
+ZipArchiveReader EmergencyPlanUtil::decryptoFile(const QString &path)
 {
     QFile file(path);
-    return ZipFile(file.open(QFile::ReadOnly) ? decryptArchive(file.readAll()) : QByteArray());
+    return ZipArchiveReader(file.open(QFile::ReadOnly) ? decryptArchive(file.readAll()) : QByteArray());
 }
 
 QString EmergencyPlanUtil::titleOfListFile(const QString &fileName)
@@ -111,21 +111,21 @@ void EmergencyPlanUtil::download()
                        .toLower());
     if (std::exchange(isDownloading, true))
         return;
-    logger().traceLog("emergency_treatment_plan begin");
-    Http::get(url,
-              {this,
-               [this, url, target = archivePath(hotel, training)](const Http::Response &response) {
-                   isDownloading = false;
-                   // If the download has failed or is damaged, the old lists are kept.
-                   if (!response || ZipFile(decryptArchive(response.body)).names().isEmpty()) {
-                       logger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + response.error);
-                       return;
-                   }
-                   QDir().mkpath(QFileInfo(target).path());
-                   QSaveFile file(target);
-                   if (!file.open(QFile::WriteOnly) || file.write(response.body) != response.body.size() ||
-                       !file.commit())
-                       logger().traceLog(target + ": " + file.errorString());
-               }},
-              {.timeout = std::chrono::minutes(2), .isInBackground = true});
+    emergencyPlanLogger().traceLog("emergency_treatment_plan begin");
+    Http::get(
+        url,
+        {this,
+         [this, url, target = archivePath(hotel, training)](const Http::Response &response) {
+             isDownloading = false;
+             // If the download has failed or is damaged, the old lists are kept.
+             if (!response || ZipArchiveReader(decryptArchive(response.body)).names().isEmpty()) {
+                 emergencyPlanLogger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + response.error);
+                 return;
+             }
+             QDir().mkpath(QFileInfo(target).path());
+             QSaveFile file(target);
+             if (!file.open(QFile::WriteOnly) || file.write(response.body) != response.body.size() || !file.commit())
+                 emergencyPlanLogger().traceLog(target + ": " + file.errorString());
+         }},
+        {.timeout = std::chrono::minutes(2), .isInBackground = true});
 }

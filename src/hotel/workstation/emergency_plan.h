@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/timer.h"
-#include "hotel/workstation/zip_file.h"
+#include "hotel/workstation/zip_archive_reader.h"
 #include "remote/http.h"
 
 // Lists that the front desk needs if the server can't be reached: the guests in the house, the free rooms and the
@@ -24,7 +24,7 @@ public:
     void stop();
 
     static QString archivePath(const QString &hotelCode, bool training);
-    static ZipFile decryptoFile(const QString &path);
+    static ZipArchiveReader decryptoFile(const QString &path);
     // Returns the title of a list. `fileName` is its name in the archive.
     static QString titleOfListFile(const QString &fileName);
 
@@ -32,6 +32,6 @@ private:
     EmergencyPlanUtil();
     void download();
 
-    PeriodicTask downloadTask;
+    PeriodicTask periodicDownloadTask;
     bool isDownloading = false;
 };

@@ -67,8 +67,8 @@ void HotelResourceUtil::check()
                                 Q_EMIT updateCheckFailed();
                                 return;
                             }
-                            texts = *newTexts;
-                            available = !texts.isEmpty();
+                            newTextsByLocaleFile = *newTexts;
+                            available = !newTextsByLocaleFile.isEmpty();
                             Q_EMIT updateCheckFinished();
                         })});
 }
@@ -77,7 +77,8 @@ void HotelResourceUtil::update()
 {
     bool hasSucceeded = true;
     for (const auto &locale : LanguageUtil::getLocales())
-        if (const auto found = texts.constFind(locale.path); found != texts.cend() && !found->isEmpty())
+        if (const auto found = newTextsByLocaleFile.constFind(locale.path);
+            found != newTextsByLocaleFile.cend() && !found->isEmpty())
             hasSucceeded = LanguageUtil::saveLocales(locale.code, *found) && hasSucceeded;
     qCInfo(hotelTextsLogCategory) << (hasSucceeded ? "Update Result" : "Update Fault");
     hasSucceeded ? Q_EMIT updateSucceeded() : Q_EMIT updateFailed();

@@ -20,6 +20,6 @@ public:
     static std::optional<QMap<QString, KeyTextPairs>> parseReply(const QByteArray &answer);
 
 private:
-    QMap<QString, KeyTextPairs> texts;
+    QMap<QString, KeyTextPairs> newTextsByLocaleFile;
     StaleReplyFilter latestRequest;
 };

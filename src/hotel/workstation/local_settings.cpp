@@ -97,7 +97,7 @@ const auto *findSettingDefinition(const QString &key)
 
 } // namespace
 
-QList<LocalSetting> LocalSettings::listSettings()
+QList<LocalSetting> LocalSettings::allSettings()
 {
     QList<LocalSetting> settings;
     for (const auto &row : settingDefinitions)

@@ -18,7 +18,7 @@ struct LocalSetting : Record
 
 namespace LocalSettings {
 // Returns all settings, with the values for the hotel where the user is logged in.
-QList<LocalSetting> listSettings();
+QList<LocalSetting> allSettings();
 // Returns nothing for an unknown key.
 std::optional<LocalSetting> find(const QString &key);
 // Whether the value is valid for this setting. An empty value is valid, because it stands for the default.

@@ -49,9 +49,9 @@ void Registration::removeHotel(const RegisterHotel &hotel)
     deleteItem(hotel.code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
 }
 
-Registration::NamedServerUrls Registration::parseServerUrlsFromVendor(const QVariantList &answer)
+Registration::ServerUrlsAndNames Registration::parseServerUrlsFromVendor(const QVariantList &answer)
 {
-    NamedServerUrls lines;
+    ServerUrlsAndNames lines;
     for (const auto &row : answer) {
         auto address = value(row, "url").toString();
         if (address.endsWith("varomivo"))
@@ -60,7 +60,7 @@ Registration::NamedServerUrls Registration::parseServerUrlsFromVendor(const QVar
             continue;
         const auto name = value(row, "urlName").toString();
         lines.names << (name.trimmed().isEmpty() || name == "null" ? QStringLiteral("unknown") : name);
-        lines.addresses << (address.endsWith(u'/') ? address : address + u'/');
+        lines.urls << (address.endsWith(u'/') ? address : address + u'/');
     }
     return lines;
 }

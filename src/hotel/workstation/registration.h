@@ -17,12 +17,12 @@ void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 // Removes a hotel from this workstation, even if it is selected in the login form.
 void removeHotel(const RegisterHotel &hotel);
 
-struct NamedServerUrls
+struct ServerUrlsAndNames
 {
-    QStringList names, addresses;
+    QStringList names, urls;
 };
 // Converts the rows that GlobalPlatformUtil::getServerUrl() has returned.
-NamedServerUrls parseServerUrlsFromVendor(const QVariantList &answer);
+ServerUrlsAndNames parseServerUrlsFromVendor(const QVariantList &answer);
 
 } // namespace Registration
 

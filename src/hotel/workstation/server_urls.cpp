@@ -128,12 +128,13 @@ void getFastSpeedUrl(const QString &allAddresses, bool hotelPrior, Callback<QStr
 {
     const auto addresses = autoSelectableUrls(allAddresses);
     getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
-                                const auto [address, speed] = findFastestUrl(lines, addresses, hotelPrior);
+                                const auto [address, speed] = findFastestMeasuredUrl(lines, addresses, hotelPrior);
                                 done(address, speed);
                             }});
 }
 
-std::pair<QString, double> findFastestUrl(const QList<server_url> &lines, const QString &addresses, bool hotelPrior)
+std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
+                                                  bool hotelPrior)
 {
     const server_url *best = nullptr, *bestOfHotel = nullptr;
     for (const auto &line : lines) {
@@ -164,7 +165,7 @@ static Database &table()
     return database;
 }
 
-static void selectFastestUrl(const QString &code)
+static void selectFastestStoredUrl(const QString &code)
 {
     if (const auto line = getFastUrl(code))
         setSelectedUrl(*line, true);
@@ -234,7 +235,7 @@ void saveUrls(const QString &code, const QList<server_url> &lines, const Callbac
                 line.code = code;
                 table().save(line);
             }
-        selectFastestUrl(code);
+        selectFastestStoredUrl(code);
         done();
     });
 }
@@ -253,7 +254,7 @@ void deleteUrl(const server_url &line)
 {
     table().remove(line);
     if (line.isSelected == u"T")
-        selectFastestUrl(line.code);
+        selectFastestStoredUrl(line.code);
 }
 
 void deleteSysUrl(const QString &code)
@@ -261,7 +262,7 @@ void deleteSysUrl(const QString &code)
     table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
 }
 
-QStringList urlNamesOfHotel(const RegisterHotel &hotel)
+QStringList displayNamesOfServerUrls(const RegisterHotel &hotel)
 {
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
     const auto savedNames = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);

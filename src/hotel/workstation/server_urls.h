@@ -17,7 +17,8 @@ QString autoSelectableUrls(const QString &addresses);
 // Passes the URL and the speed of the fastest line in autoSelectableUrls(). With `hotelPrior`, the hotel's own lines
 // are preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.
 void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Callback<QString, double> done);
-std::pair<QString, double> findFastestUrl(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);
+std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
+                                                  bool hotelPrior);
 
 bool isVendorUrl(const QString &address);
 // Returns the speed as a text such as "512KB/S". For the vendor's lines, at most 256 is shown, because other hotels use
@@ -47,7 +48,7 @@ void deleteSysUrl(const QString &code);
 
 // Returns the names of a hotel's lines. If the vendor's server hasn't sent any, they consist of the hotel's name and a
 // number.
-QStringList urlNamesOfHotel(const RegisterHotel &hotel);
+QStringList displayNamesOfServerUrls(const RegisterHotel &hotel);
 // True after the user has selected a line. Then the login form doesn't select another one when it is opened next.
 extern bool urlSelected;
 

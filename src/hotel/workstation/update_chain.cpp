@@ -85,7 +85,7 @@ void UpdateChain::startSteps(Step first, Step end)
         needsAnotherCheck = true;
         return;
     }
-    finalStepNumber = end;
+    lastStepToRun = end;
     currentStepNumber = first;
     setPhase(Checking);
     steps[currentStepNumber]->check();
@@ -93,7 +93,7 @@ void UpdateChain::startSteps(Step first, Step end)
 
 void UpdateChain::startNextStep()
 {
-    if (currentStepNumber < finalStepNumber) {
+    if (currentStepNumber < lastStepToRun) {
         currentStepNumber = Step(currentStepNumber + 1);
         setPhase(Checking);
         steps[currentStepNumber]->check();
@@ -117,12 +117,12 @@ void UpdateChain::handleCheckResult()
     if (!step.available || isPostponed)
         startNextStep();
     else if (currentStepNumber == HotelTexts || (currentStepNumber == Installer && step.force))
-        startUpdate();
+        startUpdateOfCurrentStep();
     else
         setPhase(Offered);
 }
 
-void UpdateChain::startUpdate()
+void UpdateChain::startUpdateOfCurrentStep()
 {
     currentProgressPercent = 0;
     currentFile.clear();
@@ -133,7 +133,7 @@ void UpdateChain::startUpdate()
 void UpdateChain::acceptUpdate()
 {
     if (state == Offered)
-        startUpdate();
+        startUpdateOfCurrentStep();
     else if (state == Failed)
         startNextStep();
 }

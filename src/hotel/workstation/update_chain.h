@@ -57,13 +57,13 @@ Q_SIGNALS:
 private:
     void startSteps(Step first, Step last);
     void startNextStep();
-    void startUpdate();
+    void startUpdateOfCurrentStep();
     void handleCheckResult();
     void setPhase(Phase phase);
 
     std::array<UpdateStep *, StepCount> steps;
     std::array<bool, StepCount> requiredUpdates{};
-    Step currentStepNumber = Installer, finalStepNumber = Installer;
+    Step currentStepNumber = Installer, lastStepToRun = Installer;
     Phase state = Idle;
     bool hasInstalledUpdate = false;
     bool needsAnotherCheck = false; // the user has selected another server during a download

@@ -37,7 +37,7 @@
 // clang-format on
 
 template <IsRecord... T>
-QList<const RecordType *> recordTypesOf()
+QList<const RecordType *> recordTypesOfClasses()
 {
     return {&RecordType::of<T>()...};
 }

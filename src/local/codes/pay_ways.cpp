@@ -13,15 +13,15 @@ namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure.
-struct CodeTagStageDigits
+struct CodeTagDigitsByStage
 {
     const char *name;
-    int codeTagPosition;
-    char digitBeforeArrival, digitDuringStay, digitAtDeparture;
+    int positionInCodeTag;
+    char digitValueBeforeArrival, digitValueDuringStay, digitValueAtDeparture;
 };
-constexpr CodeTagStageDigits cashTagDigitsByStage{"cash", 0, '1', '2', '3'},
-    bankCardTagDigitsByStage{"card", 1, '3', '4', '5'}, chequeTagDigitsByStage{"cheque", 3, '6', '7', '8'},
-    internalTransferTagDigitsByStage{"transfer", 3, '1', 0, 0};
+constexpr CodeTagDigitsByStage codeTagDigitsForCash{"cash", 0, '1', '2', '3'},
+    codeTagDigitsForBankCard{"card", 1, '3', '4', '5'}, codeTagDigitsForCheque{"cheque", 3, '6', '7', '8'},
+    codeTagDigitsForInternalTransfer{"transfer", 3, '1', 0, 0};
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
 {
@@ -66,15 +66,15 @@ void setCodesForStayStages(PayWay &way, const CodeTransaction &code, bool before
 
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
-void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagStageDigits &kind)
+void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagDigitsByStage &kind)
 {
     for (const auto &code : codes) {
-        const QChar stage = codeTagDigit(code, kind.codeTagPosition);
-        if (stage == QLatin1Char(kind.digitBeforeArrival))
+        const QChar stage = codeTagDigit(code, kind.positionInCodeTag);
+        if (stage == QLatin1Char(kind.digitValueBeforeArrival))
             way.preTa = code;
-        else if (stage == QLatin1Char(kind.digitDuringStay))
+        else if (stage == QLatin1Char(kind.digitValueDuringStay))
             way.inTa = code;
-        else if (stage == QLatin1Char(kind.digitAtDeparture))
+        else if (stage == QLatin1Char(kind.digitValueAtDeparture))
             way.outTa = code;
     }
     const auto fallback = way.preTa ? way.preTa : way.inTa;
@@ -106,18 +106,19 @@ QStringList forbiddenPaymentCodes()
     return codes;
 }
 
-bool allowsTerminalPayments(const PaymentFilter &filter)
+bool areTerminalPaymentsAllowed(const PaymentFilter &filter)
 {
     return filter.includesTerminalPayments && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
 }
-bool allowsMemberCardPayments(const PaymentFilter &filter)
+bool areMemberCardPaymentsAllowed(const PaymentFilter &filter)
 {
     return filter.includesMemberPayments && isVipSystemAvailable();
 }
 
 QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, const QString &order)
 {
-    const bool allowsTerminal = allowsTerminalPayments(filter), allowsMemberCards = allowsMemberCardPayments(filter);
+    const bool allowsTerminal = areTerminalPaymentsAllowed(filter),
+               allowsMemberCards = areMemberCardPaymentsAllowed(filter);
     const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList reserved = forbiddenPaymentCodes();
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
@@ -125,7 +126,7 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
         return (!allowsMemberCards && isMemberCardPayment(code)) ||
                (!filter.includesReceivables && (isReceivablePayment(code) || paymentKindByPostingCategory(code) ==
                                                                                  PaymentKind::UnsupportedReceivable)) ||
-               (!filter.includesTbaCategory && paymentKindByPostingCategory(code) == PaymentKind::Tba) ||
+               (!filter.includesTbaCategory && paymentKindByPostingCategory(code) == PaymentKind::PostingCategoryTba) ||
                (!allowsTerminal && isTerminalPayment(code)) ||
                (!filter.includesPreAuthorisations ? codeTagDigit(code, 2) != u'0'
                                                   : !filter.includesOrdinaryPayments && code.catDept != u'T') ||
@@ -158,12 +159,12 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 bool receivesMoneyImmediately(const CodeTransaction &code)
 {
     return !isPreAuthorisation(code) &&
-           codeTagDigit(code, cashTagDigitsByStage.codeTagPosition) != cashTagDigitsByStage.digitAtDeparture;
+           codeTagDigit(code, codeTagDigitsForCash.positionInCodeTag) != codeTagDigitsForCash.digitValueAtDeparture;
 }
 
-QString identifyCashOrCheque(const CodeTransaction &code)
+QString cashOrChequeKindOfCode(const CodeTransaction &code)
 {
-    for (const auto &[name, position, pre, in, out] : {cashTagDigitsByStage, chequeTagDigitsByStage})
+    for (const auto &[name, position, pre, in, out] : {codeTagDigitsForCash, codeTagDigitsForCheque})
         if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(codeTagDigit(code, position)))
             return QLatin1String(name);
     return {};
@@ -182,28 +183,28 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const CodeTagStageDigits &kind) {
+    const auto fillStages = [&](const CodeTagDigitsByStage &kind) {
         return [&](PayWay &way) { setCodesForStayStages(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
         return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
     };
 
-    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashTagDigitsByStage));
-    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardTagDigitsByStage));
+    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForCash));
+    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForBankCard));
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
             setCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
-    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeTagDigitsByStage));
-    addMethod("fy_shua_card_pay", allowsTerminalPayments(filter), fillFirstMatch(isTerminalPayment));
-    addMethod("vip_user_saving_card", allowsMemberCardPayments(filter), [&](PayWay &way) {
+    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForCheque));
+    addMethod("fy_shua_card_pay", areTerminalPaymentsAllowed(filter), fillFirstMatch(isTerminalPayment));
+    addMethod("vip_user_saving_card", areMemberCardPaymentsAllowed(filter), [&](PayWay &way) {
         setFirstMatchingCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
-    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(internalTransferTagDigitsByStage));
+    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForInternalTransfer));
     return ways;
 }
 
@@ -217,7 +218,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
                 setCodesForStayStages(way, allCodes,
-                                      category.flag == u'A' ? cashTagDigitsByStage : chequeTagDigitsByStage);
+                                      category.flag == u'A' ? codeTagDigitsForCash : codeTagDigitsForCheque);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
                 setFirstMatchingCode(way, allCodes, isReceivablePayment);

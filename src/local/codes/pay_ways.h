@@ -26,7 +26,7 @@ struct PaymentFilter
 bool receivesMoneyImmediately(const CodeTransaction &code);
 // Hotels may have different codes for cash and cheques before arrival, during the stay and at departure. Returns "cash"
 // or "cheque" for such a code, otherwise an empty text.
-QString identifyCashOrCheque(const CodeTransaction &code);
+QString cashOrChequeKindOfCode(const CodeTransaction &code);
 // Returns one entry per payment method.
 QList<PayWay> getPayWay(const PaymentFilter &filter = {});
 // Returns a tree of the payment categories with their codes. Cash, cheque and receivable account are single entries

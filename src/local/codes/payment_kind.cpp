@@ -16,9 +16,9 @@ PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
                                                    {"TA", ReceivableAccount},
                                                    {"TG", UnsupportedReceivable},
                                                    {"TF", TransferToOtherFolio},
-                                                   {"TBA", Tba},
+                                                   {"TBA", PostingCategoryTba},
                                                    {"RF", Refund}};
-    return kinds.value(code.catPosting, Other);
+    return kinds.value(code.catPosting, CashOrOther);
 }
 
 PaymentKind paymentKindOf(const CodeTransaction &code)
@@ -31,7 +31,7 @@ PaymentKind paymentKindOf(const CodeTransaction &code)
 PaymentKind paymentKindOf(const QString &taCode)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    return code ? paymentKindOf(*code) : PaymentKind::Other;
+    return code ? paymentKindOf(*code) : PaymentKind::CashOrOther;
 }
 
 bool isMemberPayment(PaymentKind kind)

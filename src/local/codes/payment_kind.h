@@ -5,7 +5,7 @@
 // How a payment is made. Hotels define their own payment codes, but the program handles all codes of the same kind in
 // the same way.
 enum class PaymentKind {
-    Other,                  // cash, cheques, and cards that this program doesn't charge
+    CashOrOther,            // cash, cheques, and cards that this program doesn't charge
     CardTerminal,           // charged by a card terminal
     MobilePayment,          // paid with a code on the guest's phone
     StoredValue,            // stored value of a member's card
@@ -15,8 +15,9 @@ enum class PaymentKind {
     ReceivableAccount,      // charged to a receivable account
     UnsupportedReceivable,  // other payment codes that charge a receivable account; this program doesn't offer them
     TransferToOtherFolio,   // charged to another folio
-    Tba,    // of the posting category "TBA", which is only offered if PaymentFilter::includesTbaCategory is set
-    Refund, // posted as a negative amount
+    PostingCategoryTba, // of the posting category "TBA", which is only offered if PaymentFilter::includesTbaCategory is
+                        // set
+    Refund,             // posted as a negative amount
 };
 PaymentKind paymentKindOf(const CodeTransaction &code);
 PaymentKind paymentKindOf(const QString &taCode);

@@ -7,5 +7,5 @@ template <IsRecord... T>
 QList<const RecordType *> registerTableTypes()
 {
     RecordType::registerTypes<T...>();
-    return recordTypesOf<T...>();
+    return recordTypesOfClasses<T...>();
 }

@@ -15,9 +15,9 @@ QList<const RecordType *> workSheetTableTypes()
 // Returns the statuses or buttons that are assigned to a sheet. If there are none, returns
 // `topSheetRows`.
 template <class Row, class Choice>
-static QList<Row> findStatusesOrButtonsOfSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
-                                               Num Choice::*rowId,
-                                               const std::function<void(Row &, const Choice &)> &applyChoice)
+static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
+                                                   Num Choice::*rowId,
+                                                   const std::function<void(Row &, const Choice &)> &applyChoice)
 {
     const auto choices = CodeTableCache::findRows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
     if (choices.isEmpty())
@@ -56,11 +56,11 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         if (!(sheet.sysListMetaIdShow > 0))
             dto.sysListMetaIdShow = topSheet->sysListMetaIdShow.toString();
         dto.workStatuses = subSheets.isEmpty() ? statuses
-                                               : findStatusesOrButtonsOfSheet<WorkStatus, WorkSheetStatusCfg>(
+                                               : findStatusesOrButtonsOfWorkSheet<WorkStatus, WorkSheetStatusCfg>(
                                                      sheet, statuses, &WorkSheetStatusCfg::workStatusId,
                                                      [](auto &row, auto &choice) { row.isDefault = choice.isDefault; });
         dto.workBtns = subSheets.isEmpty() ? buttons
-                                           : findStatusesOrButtonsOfSheet<WorkBtn, WorkSheetBtnCfg>(
+                                           : findStatusesOrButtonsOfWorkSheet<WorkBtn, WorkSheetBtnCfg>(
                                                  sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
     }
     return sheets;

@@ -8,13 +8,13 @@
 #include <QScopeGuard>
 #include <sqlite3.h>
 
-struct Database::Statement
+struct Database::PreparedStatement
 {
-    explicit Statement(sqlite3_stmt *handle)
+    explicit PreparedStatement(sqlite3_stmt *handle)
         : handle(handle)
     {}
-    ~Statement() { sqlite3_finalize(handle); }
-    Q_DISABLE_COPY_MOVE(Statement)
+    ~PreparedStatement() { sqlite3_finalize(handle); }
+    Q_DISABLE_COPY_MOVE(PreparedStatement)
     sqlite3_stmt *handle;
 };
 
@@ -138,7 +138,7 @@ sqlite3_stmt *Database::prepare(const QString &sql)
         SQLITE_OK)
         handleStatementError(QString::fromUtf8(sqlite3_errmsg(file)));
     else if (handle)
-        statements.insert(sql, new Statement(handle));
+        statements.insert(sql, new PreparedStatement(handle));
     return handle;
 }
 

@@ -113,7 +113,7 @@ public:
     int remove(const RecordType &type, const void *record);
 
 private:
-    struct Statement;
+    struct PreparedStatement;
     struct Table
     {
         const RecordField *id = nullptr;
@@ -124,7 +124,7 @@ private:
     sqlite3 *file = nullptr;
     QString openError;
     bool isOpenErrorReported = false;
-    QCache<QString, Statement> statements{300};
+    QCache<QString, PreparedStatement> statements{300};
     std::map<const RecordType *, Table> tables;
     QString *firstStatementError = nullptr; // receives the first error during runStatementsUntilError()
 

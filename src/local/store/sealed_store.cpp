@@ -40,21 +40,21 @@ Database &encryptedValuesDatabase()
 using OwnerAndKey = std::pair<QString, QString>;
 
 // A change that couldn't be written to the file yet. If `value` is invalid, the stored value will be deleted.
-struct PendingFileWrite
+struct PendingValueWrite
 {
     QVariant value;
     QDateTime valueExpiryTime;
     int version;
-    int replacedId; // the id of the row that this change replaces
+    int replacedRowId; // the id of the row that this change replaces
 };
-QHash<QString, QHash<QString, PendingFileWrite>> pendingWrites;
+QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
 // The first attempt to write this value failed. The retry gave it a new version number, but versions() still returns
 // the old one, so that callers see no change.
-struct VersionBeforeRetry
+struct ValueVersionBeforeRetry
 {
     int id, version;
 };
-QHash<OwnerAndKey, VersionBeforeRetry> versionsBeforeRetry;
+QHash<OwnerAndKey, ValueVersionBeforeRetry> valueVersionsBeforeRetry;
 
 QSet<OwnerAndKey> valuesLockedHere; // values that this instance has reserved
 
@@ -95,7 +95,7 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
     });
     if (error.isEmpty()) {
         pendingWrites[owner].remove(key);
-        versionsBeforeRetry.remove({owner, key});
+        valueVersionsBeforeRetry.remove({owner, key});
     }
     return error;
 }
@@ -114,7 +114,7 @@ void retryPendingWrites()
         else if (writeEncryptedValue(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until)
                      .isEmpty() &&
                  value.isValid())
-            versionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
+            valueVersionsBeforeRetry.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
 
@@ -175,7 +175,7 @@ void SealedStore::remove(const QString &owner, const QString &key)
 
 void SealedStore::removeAll(const QString &owner)
 {
-    for (const auto &key : valueVersions(owner).keys())
+    for (const auto &key : versionNumbersByKey(owner).keys())
         remove(owner, key);
 }
 
@@ -206,14 +206,14 @@ QVariant SealedStore::load(const QString &owner, const QString &key)
         .value(0);
 }
 
-QHash<QString, int> SealedStore::valueVersions(const QString &owner)
+QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
 {
     QHash<QString, int> versions;
     for (const auto &row :
          encryptedValuesDatabase().queryRows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto delayed = versionsBeforeRetry.value({owner, key});
+        const auto delayed = valueVersionsBeforeRetry.value({owner, key});
         versions.insert(key, delayed.id == id ? delayed.version : id);
     }
     const auto &pending = pendingWrites[owner];

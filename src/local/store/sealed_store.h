@@ -24,7 +24,7 @@ QVariantList loadValuesOfOwner(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
 // Returns a version number for each key of an owner. It changes whenever the value is replaced, even by another
 // instance of the program.
-QHash<QString, int> valueVersions(const QString &owner);
+QHash<QString, int> versionNumbersByKey(const QString &owner);
 
 // Reserves a value while this object exists, for example while a lost request is being sent again. Background tasks
 // then don't process it, even those of other instances on this workstation.

@@ -47,7 +47,7 @@ QDateTime readDateColumn(sqlite3_stmt *statement, int column)
 }
 
 template <class T>
-T readRecordField(const RecordField &field, const void *record)
+T copyFieldValueFromRecord(const RecordField &field, const void *record)
 {
     T value{};
     field.readRawValue(record, &value);
@@ -88,26 +88,26 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
 {
     switch (field.kind) {
     case RecordField::Text:
-        return bindText(statement, parameterIndex, readRecordField<QString>(field, record));
-    case RecordField::Number:
-        sqlite3_bind_double(statement, parameterIndex, readRecordField<Num>(field, record).toDouble());
+        return bindText(statement, parameterIndex, copyFieldValueFromRecord<QString>(field, record));
+    case RecordField::NullableNumber:
+        sqlite3_bind_double(statement, parameterIndex, copyFieldValueFromRecord<Num>(field, record).toDouble());
         return;
     case RecordField::Amount:
-        sqlite3_bind_double(statement, parameterIndex, readRecordField<Money>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, copyFieldValueFromRecord<Money>(field, record).toDouble());
         return;
     case RecordField::Double:
-        sqlite3_bind_double(statement, parameterIndex, readRecordField<double>(field, record));
+        sqlite3_bind_double(statement, parameterIndex, copyFieldValueFromRecord<double>(field, record));
         return;
     case RecordField::Integer:
-        sqlite3_bind_int(statement, parameterIndex, readRecordField<int>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, copyFieldValueFromRecord<int>(field, record));
         return;
     case RecordField::Flag:
-        sqlite3_bind_int(statement, parameterIndex, readRecordField<bool>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, copyFieldValueFromRecord<bool>(field, record));
         return;
-    case RecordField::Date:
-        return bindDate(statement, parameterIndex, readRecordField<QDateTime>(field, record));
+    case RecordField::DateTime:
+        return bindDate(statement, parameterIndex, copyFieldValueFromRecord<QDateTime>(field, record));
     case RecordField::Bytes:
-        return bindBytes(statement, parameterIndex, readRecordField<QByteArray>(field, record));
+        return bindBytes(statement, parameterIndex, copyFieldValueFromRecord<QByteArray>(field, record));
     default:
         return bind(statement, parameterIndex, field.value(record));
     }
@@ -142,7 +142,7 @@ void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordFiel
     switch (field.kind) {
     case RecordField::Text:
         return write(readTextColumn(statement, column));
-    case RecordField::Number:
+    case RecordField::NullableNumber:
         return write(Num(sqlite3_column_double(statement, column)));
     case RecordField::Amount:
         return write(Money(sqlite3_column_double(statement, column)));
@@ -152,7 +152,7 @@ void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordFiel
         return write(sqlite3_column_int(statement, column));
     case RecordField::Flag:
         return write(sqlite3_column_int(statement, column) != 0);
-    case RecordField::Date:
+    case RecordField::DateTime:
         return write(isNull ? QDateTime() : readDateColumn(statement, column));
     case RecordField::Bytes:
         return write(isNull ? QByteArray() : readBlobColumn(statement, column));
@@ -166,12 +166,12 @@ QString SqlValues::columnType(const RecordField &field)
     switch (field.kind) {
     case RecordField::Integer:
         return QStringLiteral("INTEGER");
-    case RecordField::Number:
+    case RecordField::NullableNumber:
     case RecordField::Amount:
     case RecordField::Double:
     case RecordField::Flag:
         return QStringLiteral("NUMERIC");
-    case RecordField::Date:
+    case RecordField::DateTime:
         return QStringLiteral("DATETIME");
     case RecordField::Bytes:
         return QStringLiteral("BLOB");

@@ -183,7 +183,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
            .isEnabled = hasSelection,
            .execute =
                [](const Rows &, const CompletionHandler &) {
-                   openScreen(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
+                   openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
                }}},
          "house_price_adjust_audit"},
     };

@@ -94,7 +94,7 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
                                           const Remote<void(T)> &add, const Remote<void(T)> &change,
                                           const Remote<void(QString)> &remove)
 {
-    const RecordStore<T> store{.find = createFindRecordInListCallback<T>(list),
+    const RecordStore<T> store{.find = createFetchRecordFromListFunction<T>(list),
                                .add = add,
                                .update = [change](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
                                    change(recordWithHotelIds(record), saved); // the rows don't contain the hotel
@@ -165,8 +165,8 @@ struct EditBurSarOut : HistroyClient
                                       .initialValue = yesterday,
                                       .searchesOnEdit = true}},
                           .rowCountTextKey = "bursar_counted",
-                          .summaries = {createSumSummary("bursar_debit", amountIfOnSide("J")),
-                                        createSumSummary("bursar_credit", amountIfOnSide("D"))}});
+                          .summaries = {createSumSummary("bursar_debit", createAmountGetterForSide("J")),
+                                        createSumSummary("bursar_credit", createAmountGetterForSide("D"))}});
         connect(voucherListView->grid, &Grid::rowSelectionChanged, this, [this] {
             voucherEntryListView->clear();
             voucherEntryListView->search();
@@ -190,7 +190,7 @@ struct EditBurSarOut : HistroyClient
     void refresh() override { voucherListView->reload(); }
 
 private:
-    static std::function<Money(const QVariant &)> amountIfOnSide(const char *side)
+    static std::function<Money(const QVariant &)> createAmountGetterForSide(const char *side)
     {
         return [side](const QVariant &row) {
             return value(row, "side") == QVariant(side) ? Money(value(row, "amount").toDouble()) : Money(0);
@@ -263,7 +263,7 @@ struct EditBurSarDefine : HistroyClient
                .rowNameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
-        voucherLineListView->bindToSelection(voucherListView, "code", "code");
+        voucherLineListView->bindToOtherListSelection(voucherListView, "code", "code");
         const auto createVoucherFields = [] {
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},

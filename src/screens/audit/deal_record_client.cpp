@@ -23,8 +23,8 @@ namespace {
 
 using Rows = QVariantList;
 
-const ChoiceBox::Choices auditStateChoices{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
-const ChoiceBox::Choices changedAccountKindChoices{
+const ChoiceBox::Choices approvalStateChoices{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
+const ChoiceBox::Choices accountKindChoices{
     {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
 
 ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
@@ -112,14 +112,14 @@ void openChangedAccount(const QVariant &record)
     }
 }
 
-bool allRowsHaveState(const Rows &rows, const char *state)
+bool allChangesHaveApprovalState(const Rows &rows, const char *state)
 {
     return !rows.isEmpty() &&
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
 }
 
-void sendAuditState(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
-                    const CompletionHandler &done)
+void sendApprovalState(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
+                       const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &row : rows)
@@ -158,30 +158,30 @@ QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
     return fields;
 }
 
-void openAccountChangeApproval(const Rows &rows, const CompletionHandler &done)
+void openAccountChangeApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
                     createAccountChangeSummaryFields(rows) +
-                        QList<FormField>{{"state", "status", new ChoiceBox(auditStateChoices.mid(1))},
+                        QList<FormField>{{"state", "status", new ChoiceBox(approvalStateChoices.mid(1))},
                                          {"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
-                        sendAuditState(rows, typed["state"].toString(), "1", typed["remark"].toString(), saved);
+                        sendApprovalState(rows, typed["state"].toString(), "1", typed["remark"].toString(), saved);
                     }))
         ->open(done);
 }
 
-void openAccountChangeResubmission(const Rows &rows, const CompletionHandler &done)
+void openResubmitForApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
                     createAccountChangeSummaryFields(rows) +
                         QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
-                        sendAuditState(rows, "R", "2", typed["remark"].toString(), saved);
+                        sendApprovalState(rows, "R", "2", typed["remark"].toString(), saved);
                     }))
         ->open(done);
 }
 
-ListView::Table accountChangesTableDefinition()
+ListView::Table accountChangeApprovalTableDefinition()
 {
     auto *fromField = new DateField, *toField = new DateField;
     // The search covers the last week by default, because requests often wait for several days.
@@ -196,9 +196,9 @@ ListView::Table accountChangesTableDefinition()
                                                           conditionText("by"), conditionText("auditUser"),
                                                           conditionText("accntType"), conditionText("type"), answer);
             },
-        .columns = {createChoiceTextColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
+        .columns = {createChoiceTextColumn("state", "status", 80, approvalStateChoices, "ar_weishenhe"),
                     createCodeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
-                    createChoiceTextColumn("accntType", "deal_record_kind", 80, changedAccountKindChoices, nullptr),
+                    createChoiceTextColumn("accntType", "deal_record_kind", 80, accountKindChoices, nullptr),
                     {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = numberOfChangedAccount},
                     {"name", "name", 120},
                     {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
@@ -210,9 +210,9 @@ ListView::Table accountChangesTableDefinition()
                     {"auditRemark", "remark", 110}},
         .search = {{"biz_date", fromField, "from", {}, sevenDaysAgo},
                    {"to", toField, "to", FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true}, today},
-                   {"status", new ChoiceBox(withAllOption(auditStateChoices)), "state"},
+                   {"status", new ChoiceBox(withAllOption(approvalStateChoices)), "state"},
                    {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
-                   {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKindChoices)), "accntType"},
+                   {"deal_record_kind", new ChoiceBox(withAllOption(accountKindChoices)), "accntType"},
                    {"deal_record_by", createUserField(), "by"},
                    {"audit_user", createUserField(), "auditUser"}},
         .allowsMultiSelection = true};
@@ -221,7 +221,7 @@ ListView::Table accountChangesTableDefinition()
 } // namespace
 
 AccountDealRecordClient::AccountDealRecordClient()
-    : dg(new ListView(accountChangesTableDefinition()))
+    : dg(new ListView(accountChangeApprovalTableDefinition()))
 {
     setRefreshEnable(true);
     actions = new SelectedRowActions<Rows>(
@@ -231,20 +231,20 @@ AccountDealRecordClient::AccountDealRecordClient()
           .isShown = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
           .refusalReason =
               [](const Rows &rows) {
-                  return QString::fromLatin1(rows.isEmpty()                 ? "deal_record_choose"
-                                             : !allRowsHaveState(rows, "R") ? "deal_record_decided"
-                                                                            : "");
+                  return QString::fromLatin1(rows.isEmpty()                            ? "deal_record_choose"
+                                             : !allChangesHaveApprovalState(rows, "R") ? "deal_record_decided"
+                                                                                       : "");
               },
-          .execute = openAccountChangeApproval},
+          .execute = openAccountChangeApprovalDialog},
          {.caption = "deal_record_again",
           .icon = "refresh",
           .refusalReason =
               [](const Rows &rows) {
-                  return QString::fromLatin1(rows.size() > 1                ? "deal_record_one"
-                                             : !allRowsHaveState(rows, "F") ? "deal_record_choose_refused"
-                                                                            : "");
+                  return QString::fromLatin1(rows.size() > 1                           ? "deal_record_one"
+                                             : !allChangesHaveApprovalState(rows, "F") ? "deal_record_choose_refused"
+                                                                                       : "");
               },
-          .execute = openAccountChangeResubmission},
+          .execute = openResubmitForApprovalDialog},
          {.caption = "account_handle",
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },

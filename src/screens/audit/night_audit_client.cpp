@@ -57,40 +57,43 @@ SubNightAuditStep::SubNightAuditStep()
 {
     setStyleClass(bizDate, "title");
     auditMessageLabel->setWordWrap(true);
-    struct ClosingState
+    struct DayClosingActionContext
     {
         bool hasStarted, isBusy;
         QDateTime day; // the day that the user is asked to close
     };
-    actions = new ContextActionList<ClosingState>(
+    dayClosingActions = new ContextActionList<DayClosingActionContext>(
         this,
         {{.caption = "night_audit_close",
           .icon = "audit",
-          .isShown = [](const ClosingState &state) { return !state.hasStarted; },
-          .isEnabled = [this](const ClosingState &) { return auditState.flag == AuditResultDto::OWNER; },
+          .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
+          .isEnabled = [this](const DayClosingActionContext &) { return lastStepsReply.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
-          .prepare = [this](const ClosingState &state,
+          .prepare = [this](const DayClosingActionContext &state,
                             const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
-          .execute = [](const ClosingState &state,
+          .execute = [](const DayClosingActionContext &state,
                         const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
-          .isShown = [](const ClosingState &state) { return state.hasStarted; },
+          .isShown = [](const DayClosingActionContext &state) { return state.hasStarted; },
           .isEnabled =
-              [this](const ClosingState &state) { return !state.isBusy && auditState.flag == AuditResultDto::OWNER; },
+              [this](const DayClosingActionContext &state) {
+                  return !state.isBusy && lastStepsReply.flag == AuditResultDto::OWNER;
+              },
           .permission = "act!audit",
-          .execute = [](const ClosingState &state,
+          .execute = [](const DayClosingActionContext &state,
                         const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
-          .isShown = [](const ClosingState &state) { return !state.hasStarted; },
+          .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
           .permission = "act!retotal",
-          .execute = [](const ClosingState &, const CompletionHandler &) { mainWindowHooks.openReportRebuild(true); }},
-         createReturnHomeAction<ClosingState>()},
+          .execute = [](const DayClosingActionContext &,
+                        const CompletionHandler &) { mainWindowHooks.openReportRebuild(true); }},
+         createReturnHomeAction<DayClosingActionContext>()},
         [this] {
-            return ClosingState{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
+            return DayClosingActionContext{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
         });
-    connect(dg, &Grid::rowSelectionChanged, this, &SubNightAuditStep::changed);
+    connect(dg, &Grid::rowSelectionChanged, this, &SubNightAuditStep::stepsOrSelectionChanged);
     // A click on a blocked step fetches the steps again, because the earlier steps may be complete by now.
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
         if (stepBlockedReason(step.row()).isEmpty())
@@ -98,9 +101,13 @@ SubNightAuditStep::SubNightAuditStep()
         initSelectIndex = step.row();
         fetchSteps();
     });
-    connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
-    connect(this, &SubNightAuditStep::changed, this, &SubNightAuditStep::updateMessageLabel);
-    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, auditMessageLabel, new ActionBar(actions, 2)}
+    connect(this, &SubNightAuditStep::stepsOrSelectionChanged, dayClosingActions, &ActionList::refresh);
+    connect(this, &SubNightAuditStep::stepsOrSelectionChanged, this, &SubNightAuditStep::updateMessageLabel);
+    Column{noMargin,
+           Row{noMargin, "biz_date", bizDate, stretch},
+           {dg, 1},
+           auditMessageLabel,
+           new ActionBar(dayClosingActions, 2)}
         .attachTo(this);
 }
 
@@ -122,7 +129,7 @@ void SubNightAuditStep::fetchSteps(const Callback<> &next)
 
 void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
-    auditState = result;
+    lastStepsReply = result;
     const int preselectedIndex = std::exchange(initSelectIndex, -1);
     dg->setRows(result.auditSteps);
     const auto isIncomplete = [](const AuditStep &step) { return step.countNum > 0; };
@@ -130,14 +137,14 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
     const int index = isIncomplete(result.auditSteps.value(preselectedIndex)) ? preselectedIndex : int(firstIncomplete);
     if (index < result.auditSteps.size())
         dg->selectRow(index);
-    Q_EMIT changed();
+    Q_EMIT stepsOrSelectionChanged();
 }
 
 void SubNightAuditStep::updateMessageLabel()
 {
     // As soon as the closing has started, errors are displayed beside its processes instead of here.
     const auto text =
-        auditState.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : auditState.message;
+        lastStepsReply.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : lastStepsReply.message;
     auditMessageLabel->setText(text);
     auditMessageLabel->setHidden(text.isEmpty());
 }
@@ -155,7 +162,7 @@ void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Cal
     fetchSteps({this, [this, day, proceed] {
                     if (const auto reason = stepBlockedReason(int(steps().size())); !reason.isEmpty())
                         TheAlert::show(reason);
-                    else if (!isClosingStartedOnServer && auditState.flag == AuditResultDto::OWNER)
+                    else if (!isClosingStartedOnServer && lastStepsReply.flag == AuditResultDto::OWNER)
                         confirmClosing(day, proceed);
                 }});
 }
@@ -181,7 +188,7 @@ NightAuditView::NightAuditView()
     rightContainer->addWidget(messageLabel);
     rightContainer->addWidget(progressPage);
     Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
-    connect(sna, &SubNightAuditStep::changed, this, &NightAuditView::showSelectedStep);
+    connect(sna, &SubNightAuditStep::stepsOrSelectionChanged, this, &NightAuditView::showSelectedStep);
     connect(sna->dg, &Grid::rowActivated, this, [this] { rightContainer->currentWidget()->setFocus(); });
 }
 
@@ -192,9 +199,9 @@ void NightAuditView::opened()
     const auto *dayClose = DayClose::instance();
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
             Qt::UniqueConnection);
-    connect(dayClose, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
+    connect(dayClose, &DayClose::finished, this, &NightAuditView::offerReportRebuildAfterClosing, Qt::UniqueConnection);
     if (std::exchange(isOpenOver, true)) {
-        if (!std::exchange(sna->isNewDayStarted, false))
+        if (!std::exchange(sna->hasNewDayStartedSinceOpened, false))
             sna->initSelectIndex = sna->dg->currentIndex().row();
     }
     if (!isAncestorOf(QApplication::focusWidget()))
@@ -267,15 +274,15 @@ void NightAuditView::showClosingProgress()
 
 void NightAuditView::handleClosingProgressChange()
 {
-    Q_EMIT sna->changed();
+    Q_EMIT sna->stepsOrSelectionChanged();
     if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)
         sna->fetchSteps(); // fetches the progress of the closing
 }
 
 // Offers to generate the reports of the closed day: in a window, or in a notice if the user is in another screen.
-void NightAuditView::handleClosingFinished()
+void NightAuditView::offerReportRebuildAfterClosing()
 {
-    sna->isNewDayStarted = !openFlag();
+    sna->hasNewDayStartedSinceOpened = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // only users with the right to generate reports are told that reports are missing
     const auto rebuildReports = [] { mainWindowHooks.openReportRebuild(false); };
@@ -289,7 +296,7 @@ void NightAuditView::handleClosingFinished()
 // Shows the steps of the new day. The previous day may have been closed on another workstation.
 void NightAuditView::showStepsOfNewDay()
 {
-    sna->isNewDayStarted = true;
+    sna->hasNewDayStartedSinceOpened = true;
     opened();
 }
 

@@ -21,17 +21,17 @@ public:
 
     QLabel *const bizDate;
     Grid *const dg;
-    bool isNewDayStarted = false;
+    bool hasNewDayStartedSinceOpened = false;
     int initSelectIndex = -1; // if negative or already completed, the first open step is selected
 
-    const QList<AuditStep> &steps() const { return auditState.auditSteps; }
+    const QList<AuditStep> &steps() const { return lastStepsReply.auditSteps; }
     bool hasClosingStarted() const { return isClosingStartedOnServer || dayClose()->isInProgress(); }
     // Returns a text if the user can't open this step yet, because earlier steps are incomplete. If `stepIndex` is
     // after the last step, the text says which step still prevents the closing of the day.
     QString stepBlockedReason(int stepIndex) const;
 
 Q_SIGNALS:
-    void changed();
+    void stepsOrSelectionChanged();
 
 private:
     static DayClose *dayClose() { return DayClose::instance(); }
@@ -40,10 +40,10 @@ private:
     void recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed);
     void confirmClosing(const QDateTime &day, const Callback<> &proceed);
 
-    AuditResultDto auditState;
+    AuditResultDto lastStepsReply;
     bool isClosingStartedOnServer = false;
     QLabel *auditMessageLabel;
-    ActionList *actions;
+    ActionList *dayClosingActions;
     StaleReplyFilter latestStepsRequest;
 };
 
@@ -65,7 +65,7 @@ private:
     void showSelectedStep();
     void showClosingProgress();
     void handleClosingProgressChange();
-    void handleClosingFinished();
+    void offerReportRebuildAfterClosing();
 
     bool isOpenOver = false;
     QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps

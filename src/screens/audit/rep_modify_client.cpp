@@ -33,7 +33,7 @@ void fetchReportRows(const QDateTime &day, const ListCallback &rows)
 }
 
 const RecordStore<RepJourHistoryCustom> reportRowStore{
-    .find = createFindRecordInListCallback<RepJourHistoryCustom>(
+    .find = createFetchRecordFromListFunction<RepJourHistoryCustom>(
         [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchReportRows(record.bizDate, rows); }),
     .update = saveOrUpdateRepJourHistoryCustom};
 

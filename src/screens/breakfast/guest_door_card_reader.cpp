@@ -46,7 +46,7 @@ void GuestDoorCardReader::readCard()
     encoder->send(IntSocketUtil::doorCard("20"));
 }
 
-void GuestDoorCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * oneSecond); }
+void GuestDoorCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * readIntervalUnit); }
 
 void GuestDoorCardReader::stopReading()
 {
@@ -87,7 +87,7 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
                                      const int pauseSeconds =
                                          optionValue("package", "auto_read_card_delay_set").toInt();
                                      if (lock && pauseSeconds > 0 && isReadingContinuously())
-                                         readTimer.setInterval(pauseSeconds * oneSecond);
+                                         readTimer.setInterval(pauseSeconds * readIntervalUnit);
                                  }},
                                 rejectCard);
     else if (cardKind == u"23")

@@ -23,7 +23,7 @@ public:
     bool isReadingContinuously() const { return readTimer.isActive(); }
 
     // The duration of one second in startContinuousReading(). Tests shorten it.
-    static inline std::chrono::milliseconds oneSecond{1000};
+    static inline std::chrono::milliseconds readIntervalUnit{1000};
 
 Q_SIGNALS:
     // `accnt` is the guest's stay. It is empty for cards that only identify the lock of a room.

@@ -17,7 +17,7 @@ GridColumn createNumberColumn(const QByteArray &field, const QString &title, int
             }};
 }
 
-ListSummary createMealCountSummary(const char *caption, const char *field)
+ListSummary createMealSumSummary(const char *caption, const char *field)
 {
     return {caption, [field](const QVariantList &rows) {
                 double sum = 0;
@@ -29,7 +29,7 @@ ListSummary createMealCountSummary(const char *caption, const char *field)
 
 } // namespace
 
-ListView::Table mealTableDefinition(const ListSource &source)
+ListView::Table entitledMealsTableDefinition(const ListSource &source)
 {
     return {.source = source,
             .columns = {roomNumberColumn,
@@ -40,9 +40,9 @@ ListView::Table mealTableDefinition(const ListSource &source)
                         createNumberColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
-            .summaries = {createMealCountSummary("vuz_total", "quantity"),
-                          createMealCountSummary("vuz_hasbeen_used", "quantityUsed"),
-                          createMealCountSummary("vuz_surplus", "quantityleft")}};
+            .summaries = {createMealSumSummary("vuz_total", "quantity"),
+                          createMealSumSummary("vuz_hasbeen_used", "quantityUsed"),
+                          createMealSumSummary("vuz_surplus", "quantityleft")}};
 }
 
 QVariantList toMealRows(QList<PackageBfDetail> meals)
@@ -52,7 +52,7 @@ QVariantList toMealRows(QList<PackageBfDetail> meals)
     return toVariantRows(meals);
 }
 
-ListView::Table consumedMealTableDefinition(bool showsCancelled)
+ListView::Table todaysConsumedMealsTableDefinition(bool showsCancelled)
 {
     return {.source =
                 [sta = QString(showsCancelled ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
@@ -66,9 +66,9 @@ ListView::Table consumedMealTableDefinition(bool showsCancelled)
             .rowNameFields = "rmno descript"};
 }
 
-QWidget *createAllMealsPage()
+QWidget *createAllRoomsMealsPage()
 {
-    auto table = mealTableDefinition([](const ListQuery &, const ListCallback &answer) {
+    auto table = entitledMealsTableDefinition([](const ListQuery &, const ListCallback &answer) {
         breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
     });
     table.loadsWhenOpened = true;

@@ -5,12 +5,12 @@
 struct PackageBfDetail;
 
 // Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows.
-ListView::Table mealTableDefinition(const ListSource &source);
+ListView::Table entitledMealsTableDefinition(const ListSource &source);
 QVariantList toMealRows(QList<PackageBfDetail> meals);
 // Describes a list of the breakfasts that were consumed today, or of those that were cancelled if `showsCancelled`.
 // The search field "rmno" limits it to one room.
-ListView::Table consumedMealTableDefinition(bool showsCancelled = false);
+ListView::Table todaysConsumedMealsTableDefinition(bool showsCancelled = false);
 
-QWidget *createAllMealsPage();
+QWidget *createAllRoomsMealsPage();
 // Creates a page with the list of consumed breakfasts, and a button that cancels the selected one.
 QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled);

@@ -61,7 +61,7 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         cancelled, {session, refetchSavedStation});
 }
 
-void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToConsume>> &consume,
+void promptPortions(const MealCheck &check, const Callback<QList<MealWithPortionCount>> &consume,
                     const Callback<> &cancelled)
 {
     QList<FormField> fields;
@@ -80,10 +80,10 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToC
     openDialogWithCancelCallback(
         new FormDialog("meal_choose", initialPortions, fields,
                        [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
-                           QList<MealPortionsToConsume> consumedPortions;
+                           QList<MealWithPortionCount> consumedPortions;
                            for (int i = 0; i < availableMeals.size(); ++i)
                                if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                   consumedPortions << MealPortionsToConsume{availableMeals[i], count};
+                                   consumedPortions << MealWithPortionCount{availableMeals[i], count};
                            done();
                            consume(consumedPortions);
                        }),
@@ -116,7 +116,7 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
         {{"rmno", "room_no", new QLabel},
          {"points", "edit_resumelost_card_point", points,
           FieldRules{.check = required("mem_point_entry_amount", [points] { return points->value() > 0; })}},
-         {"card", "card_no", new CardNumberInput, FieldRules{.check = validateCard}}},
+         {"card", "card_no", new MemberCardNumberInput, FieldRules{.check = validateCard}}},
         sendPayment);
     if (offersRoom)
         dialog->addCloseLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });

@@ -24,7 +24,7 @@ QString formatRoomMessage(const char *key, const QString &room, const QVariant &
     return LanguageUtil::getMessage(Language::text(key), room, count, remaining);
 }
 
-ListView::Table tableLoadedWhenOpened(ListView::Table table)
+ListView::Table withRowsLoadedWhenOpened(ListView::Table table)
 {
     table.loadsWhenOpened = true;
     return table;
@@ -37,21 +37,22 @@ PackagesBlendClient::PackagesBlendClient()
     , packagesSearchMode(new QCheckBox)
     , stationBtn(new QPushButton)
     , timerBt(createPushButton("vuz_cycle_readcard", this,
-                               [this] { setContinuousReading(!cardReader->isReadingContinuously()); }))
+                               [this] { setContinuousReading(!doorCardReader->isReadingContinuously()); }))
     , timeTi(new CusNumericStepper(1, 60))
     , sign(new QLabel)
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
-    , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomMealsPage(); }},
-                     {"vuz_available_andused", createAllMealsPage},
-                     {"vuz_todayused_and_detail",
-                      [this] {
-                          return createConsumedMealsPage(tableLoadedWhenOpened(consumedMealTableDefinition()),
-                                                         {this, [this] { handleMealCancelled(); }});
-                      }},
-                     {"vuz_revocation_details",
-                      [] { return new ListView(tableLoadedWhenOpened(consumedMealTableDefinition(true))); }}}))
-    , cardReader(
+    , tabs(
+          new Tabs({{"vuz_guest_information", [this] { return createCheckedRoomPage(); }},
+                    {"vuz_available_andused", createAllRoomsMealsPage},
+                    {"vuz_todayused_and_detail",
+                     [this] {
+                         return createConsumedMealsPage(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition()),
+                                                        {this, [this] { handleConsumedMealCancelled(); }});
+                     }},
+                    {"vuz_revocation_details",
+                     [] { return new ListView(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(true))); }}}))
+    , doorCardReader(
           new GuestDoorCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
 {
     setRefreshEnable(true);
@@ -73,14 +74,15 @@ PackagesBlendClient::PackagesBlendClient()
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
             [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentMealCheck->rmno)); });
-    connect(cardReader, &GuestDoorCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
-    connect(cardReader, &GuestDoorCardReader::noCardFound, this, [this] {
+    connect(doorCardReader, &GuestDoorCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
+    connect(doorCardReader, &GuestDoorCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
             roomNumberInput->setText({});
     });
-    connect(cardReader, &GuestDoorCardReader::guestIdentified, this,
-            [this](const QString &rmno, const QString &accnt) { startMealCheck({.rmno = rmno, .accnt = accnt}); });
-    connect(cardReader, &GuestDoorCardReader::cardRejected, this, [this](const QString &text) {
+    connect(
+        doorCardReader, &GuestDoorCardReader::guestIdentified, this,
+        [this](const QString &rmno, const QString &accnt) { startOrQueueMealCheck({.rmno = rmno, .accnt = accnt}); });
+    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, [this](const QString &text) {
         if (currentMealCheck)
             return showToast(text, ToastKind::Error);
         setShownRoom({});
@@ -90,8 +92,8 @@ PackagesBlendClient::PackagesBlendClient()
     });
     auto *search = createPushButton("search_label", this, [this] { checkFirst(); });
     Column{Row{noMargin, roomNumberInput, search, packagesSearchMode,
-               createPushButton("door_card_read", cardReader, [this] { cardReader->readCard(); }), timeTi, timerBt,
-               readerStatusLabel, stretch, stationBtn,
+               createPushButton("door_card_read", doorCardReader, [this] { doorCardReader->readCard(); }), timeTi,
+               timerBt, readerStatusLabel, stretch, stationBtn,
                createPushButton("vuz_generate_data", this,
                                 [this] {
                                     breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
@@ -104,13 +106,13 @@ PackagesBlendClient::PackagesBlendClient()
 }
 
 // Shows everything about the last room that was checked.
-QWidget *PackagesBlendClient::createRoomMealsPage()
+QWidget *PackagesBlendClient::createCheckedRoomPage()
 {
-    mealListView = new ListView(
-        mealTableDefinition([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
-    connect(mealListView->grid, &Grid::rowActivated, this, [this] {
+    entitledMealListView = new ListView(entitledMealsTableDefinition(
+        [this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
+    connect(entitledMealListView->grid, &Grid::rowActivated, this, [this] {
         if (!mealCheckSettings.usesPortionWithoutAsking && !currentMealCheck)
-            startMealCheck({.rmno = shownRoom});
+            startOrQueueMealCheck({.rmno = shownRoom});
     });
     guests = new ListView(
         {.source = [](const ListQuery &query,
@@ -121,11 +123,11 @@ QWidget *PackagesBlendClient::createRoomMealsPage()
                      createChoiceTextColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *consumedMealsPage =
-        createConsumedMealsPage(consumedMealTableDefinition(), {this, [this] { handleMealCancelled(); }});
+    auto *consumedMealsPage = createConsumedMealsPage(todaysConsumedMealsTableDefinition(),
+                                                      {this, [this] { handleConsumedMealCancelled(); }});
     consumedMealListView = consumedMealsPage->findChild<ListView *>();
     auto *page = new OCContainer;
-    Column{noMargin, {mealListView, 1}, Row{noMargin, {guests, 1}, {consumedMealsPage, 1}}}.attachTo(page);
+    Column{noMargin, {entitledMealListView, 1}, Row{noMargin, {guests, 1}, {consumedMealsPage, 1}}}.attachTo(page);
     return page;
 }
 
@@ -141,7 +143,7 @@ void PackagesBlendClient::opened()
         setShownRoom({});
         loadRoomData();
     }
-    cardReader->connectEncoder(contextWhileOpen());
+    doorCardReader->connectEncoder(contextWhileOpen());
     // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
         control->setVisible(optionValue("package", "auto_read") != u"F");
@@ -156,7 +158,7 @@ void PackagesBlendClient::loadStationSettings()
                       if (!found || found->taCode.isEmpty())
                           return openStationSettings(found.value_or(createRecordWithHotelIds<PosBfStation>()));
                       if (!applyStationSettings(*found))
-                          rebuildMealsOfToday();
+                          rebuildTodaysMealEntitlements();
                   }});
 }
 
@@ -189,7 +191,7 @@ bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
     stationBtn->setText(LanguageUtil::localizedName(newStation.taDescript, newStation.taDescriptEn));
     if (servesOtherMeals) {
         setShownRoom({});
-        rebuildMealsOfToday();
+        rebuildTodaysMealEntitlements();
     }
     return servesOtherMeals;
 }
@@ -205,7 +207,7 @@ void PackagesBlendClient::openStationSettings(const PosBfStation &initialStation
          }});
 }
 
-void PackagesBlendClient::rebuildMealsOfToday()
+void PackagesBlendClient::rebuildTodaysMealEntitlements()
 {
     breakFastRebuild({contextWhileOpen(), [this] { refresh(); }});
 }
@@ -214,7 +216,7 @@ void PackagesBlendClient::rebuildMealsOfToday()
 void PackagesBlendClient::handleNewBusinessDay()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    stationSettings ? rebuildMealsOfToday() : loadStationSettings();
+    stationSettings ? rebuildTodaysMealEntitlements() : loadStationSettings();
 }
 
 void PackagesBlendClient::checkFirst(bool byCard)
@@ -236,10 +238,10 @@ void PackagesBlendClient::checkFirst(bool byCard)
         return;
     roomNumberInput->selectAll(); // the next room number replaces the current one
     roomNumberInput->setModified(false);
-    startMealCheck({.rmno = roomNumber});
+    startOrQueueMealCheck({.rmno = roomNumber});
 }
 
-void PackagesBlendClient::startMealCheck(const MealCheck &guest)
+void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
 {
     if (!stationSettings)
         return showCheckResult(Unknown, Language::text("meal_no_station"));
@@ -252,22 +254,21 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
     setShownRoom(guest.rmno, guest.accnt);
     tabs->open(0); // opens the tab with the data of the room that the sign displays
     showCheckResult(InfoOnly, guest.rmno);
-    fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
-                    currentMealCheck->meals = shownMeals = meals;
-                    if (currentMealCheck->onlyShowsMeals)
-                        return continueMealCheck();
-                    const auto handleEarlierPortions = [this](int portions) {
-                        // An earlier request whose reply was lost has already consumed these portions.
-                        portions
-                            ? finishMealCheck(Allowed, formatRoomMessage("meal_eaten", currentMealCheck->rmno, portions,
-                                                                         currentMealCheck->remainingPortions()))
-                            : continueMealCheck();
-                    };
-                    countPortionsWithLostReply(meals,
-                                               {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
-                                               makeMealErrorHandler());
-                })},
-               makeMealErrorHandler());
+    fetchMealsOfShownRoom(
+        {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
+             currentMealCheck->meals = shownMeals = meals;
+             if (currentMealCheck->onlyShowsMeals)
+                 return continueMealCheck();
+             const auto handleEarlierPortions = [this](int portions) {
+                 // An earlier request whose reply was lost has already consumed these portions.
+                 portions ? finishMealCheck(Allowed, formatRoomMessage("meal_eaten", currentMealCheck->rmno, portions,
+                                                                       currentMealCheck->remainingPortions()))
+                          : continueMealCheck();
+             };
+             countPortionsWithLostReply(meals, {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
+                                        makeMealErrorHandler());
+         })},
+        makeMealErrorHandler());
 }
 
 void PackagesBlendClient::continueMealCheck()
@@ -299,7 +300,7 @@ void PackagesBlendClient::continueMealCheck()
     case MealCheck::ChoosePortions:
         return promptPortions(*currentMealCheck,
                               {contextWhileOpen(),
-                               [=, this](const QList<MealPortionsToConsume> &meals) {
+                               [=, this](const QList<MealWithPortionCount> &meals) {
                                    meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
                                }},
                               showRemainingMeals);
@@ -320,7 +321,7 @@ void PackagesBlendClient::continueMealCheck()
     }
 }
 
-void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions)
+void PackagesBlendClient::consumeMeals(const QList<MealWithPortionCount> &meals, int earlierPortions)
 {
     const int totalPortions = earlierPortions + meals.first().portionCount;
     const auto resultText = formatRoomMessage("meal_eaten", currentMealCheck->rmno, totalPortions,
@@ -395,10 +396,10 @@ void PackagesBlendClient::finishMealCheck(MealCheckResult state, const QString &
     loadDayTotals();
     currentMealCheck.reset();
     ++currentMealCheckId;
-    if (!cardReader->isReadingContinuously() && !Popup::isCoveredByModalPopup(this))
+    if (!doorCardReader->isReadingContinuously() && !Popup::isCoveredByModalPopup(this))
         roomNumberInput->setFocus();
     if (!waitingMealChecks.isEmpty())
-        startMealCheck(waitingMealChecks.takeFirst());
+        startOrQueueMealCheck(waitingMealChecks.takeFirst());
 }
 
 void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
@@ -413,7 +414,7 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 }
 
 // Resets the sign, because it may still say that the guest has eaten.
-void PackagesBlendClient::handleMealCancelled()
+void PackagesBlendClient::handleConsumedMealCancelled()
 {
     if (!currentMealCheck) {
         showCheckResult(InfoOnly, Language::text("meal_welcome"));
@@ -478,7 +479,8 @@ void PackagesBlendClient::setShownRoom(const QString &rmno, const QString &accnt
     roomNumberInput->selectAll();
 }
 
-void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed) const
+void PackagesBlendClient::fetchMealsOfShownRoom(const Callback<QList<PackageBfDetail>> &found,
+                                                const Callback<Fault> &failed) const
 {
     if (mealCheckSettings.checksSingleGuest)
         breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, failed);
@@ -490,15 +492,15 @@ void PackagesBlendClient::loadRoomData()
 {
     if (shownRoom.isEmpty()) {
         shownMeals.clear();
-        for (auto *list : {mealListView, guests, consumedMealListView})
+        for (auto *list : {entitledMealListView, guests, consumedMealListView})
             list->clear();
         return;
     }
     const IgnoreFailuresScope backgroundCallScope;
-    fetchMeals({contextWhileOpen(), latestRoomDataRequest([this](const QList<PackageBfDetail> &meals) {
-                    shownMeals = meals;
-                    mealListView->search();
-                })});
+    fetchMealsOfShownRoom({contextWhileOpen(), latestRoomDataRequest([this](const QList<PackageBfDetail> &meals) {
+                               shownMeals = meals;
+                               entitledMealListView->search();
+                           })});
     const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};
     consumedMealListView->search(roomQuery);
     if (UserManager::checkAuth("see_master_info") == u"1")
@@ -524,9 +526,9 @@ void PackagesBlendClient::loadDayTotals()
 void PackagesBlendClient::setContinuousReading(bool on)
 {
     if (on)
-        cardReader->startContinuousReading(timeTi->value());
+        doorCardReader->startContinuousReading(timeTi->value());
     else
-        cardReader->stopReading();
+        doorCardReader->stopReading();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
     if (openFlag())

@@ -34,17 +34,17 @@ public:
 
 private:
     enum MealCheckResult { InfoOnly, Allowed, Refused, Unknown };
-    QWidget *createRoomMealsPage();
+    QWidget *createCheckedRoomPage();
 
     void loadStationSettings();
     // Returns true if the station now serves other breakfasts than before.
     bool applyStationSettings(const PosBfStation &newStation);
     void openStationSettings(const PosBfStation &initialStation);
-    void rebuildMealsOfToday();
+    void rebuildTodaysMealEntitlements();
 
-    void startMealCheck(const MealCheck &guest);
+    void startOrQueueMealCheck(const MealCheck &guest);
     void continueMealCheck();
-    void consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions = 0);
+    void consumeMeals(const QList<MealWithPortionCount> &meals, int earlierPortions = 0);
     void offerMealPayment();
     void chargeCurrentMealToRoom();
     void payCurrentMealWithPoints(const MealPayment &payment);
@@ -65,13 +65,13 @@ private:
     // Shows the result and continues with the next guest.
     void finishMealCheck(MealCheckResult state, const QString &text, bool isSoundPlayed = false);
     void showLateReply(const QString &text, bool isLatest);
-    void handleMealCancelled();
+    void handleConsumedMealCancelled();
     void playResultSound(MealCheckResult state, const QString &rmno = {});
     Callback<Fault> makeMealErrorHandler();
     void showCheckResult(MealCheckResult state, const QString &text);
     bool isTypingRoomNumber() const;
     void setShownRoom(const QString &rmno, const QString &accnt = {});
-    void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
+    void fetchMealsOfShownRoom(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
     void loadRoomData();
     void loadDayTotals();
     void setContinuousReading(bool on);
@@ -92,10 +92,10 @@ private:
     QPushButton *const stationBtn, *const timerBt;
     QSpinBox *const timeTi;
     QLabel *const sign, *const readerStatusLabel, *const totalsLabel;
-    ListView *mealListView, *guests, *consumedMealListView;
+    ListView *entitledMealListView, *guests, *consumedMealListView;
     Tabs *const tabs;
 
-    GuestDoorCardReader *const cardReader;
+    GuestDoorCardReader *const doorCardReader;
     StaleReplyFilter latestRoomDataRequest;
     SoundPlayer soundPlayer;
 };

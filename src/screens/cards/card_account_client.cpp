@@ -73,16 +73,16 @@ CardAccountClient::CardAccountClient()
                      {"ta_remark", "remark", 110},
                      {"create_user", "user", 60}});
     connect(accountListView->grid, &Grid::rowSelectionChanged, this, &CardAccountClient::loadSelectedCardAccount);
-    auto *unitPriceRow = new QWidget;
+    auto *pricePerUseRow = new QWidget;
     auto *pricePerUseLabel = new QLabel;
-    Row{noMargin, "price_unin_gridColumn", pricePerUseLabel, stretch}.attachTo(unitPriceRow);
-    connect(actions, &ActionList::statesUpdated, unitPriceRow, [=, this] {
+    Row{noMargin, "price_unin_gridColumn", pricePerUseLabel, stretch}.attachTo(pricePerUseRow);
+    connect(actions, &ActionList::statesUpdated, pricePerUseRow, [=, this] {
         pricePerUseLabel->setText(shownCard.selectedAccount.chargePt);
-        unitPriceRow->setVisible(shownCard.selectedAccount.countsUses());
+        pricePerUseRow->setVisible(shownCard.selectedAccount.countsUses());
     });
     Column{header,
            new ActionBar(actions, 7),
-           {Row{noMargin, {Column{noMargin, {accountListView, 1}, unitPriceRow}, 2}, {entryListView, 3}}, 1}}
+           {Row{noMargin, {Column{noMargin, {accountListView, 1}, pricePerUseRow}, 2}, {entryListView, 3}}, 1}}
         .attachTo(this);
 }
 
@@ -105,7 +105,7 @@ void CardAccountClient::loadSelectedCardAccount()
         CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
 }
 
-void CardAccountClient::showCardData()
+void CardAccountClient::reloadOrClearCardLists()
 {
     if (shownCard.isLoaded())
         return accountListView->reload();

@@ -12,7 +12,7 @@ public:
     CardAccountClient();
 
 protected:
-    void showCardData() override;
+    void reloadOrClearCardLists() override;
 
 private:
     void loadSelectedCardAccount();

@@ -36,14 +36,14 @@ QString accountRecordId(const ShownCard &view) { return view.selectedAccount.id.
 
 constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
 
-QList<CodeTransaction> topUpPaymentCodes() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
+QList<CodeTransaction> offeredTopUpPaymentCodes() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
 // Returns the code for cash that the form preselects. The hotel's setting contains either a payment code or a category
 // of codes.
 QString defaultCashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
-    for (const auto &code : topUpPaymentCodes())
+    for (const auto &code : offeredTopUpPaymentCodes())
         if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::receivesMoneyImmediately(code))
             return code.code;
     return {};
@@ -52,12 +52,12 @@ QString defaultCashCode()
 void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *paymentCodeInput = createTopUpPaymentField();
+    auto *paymentCodeInput = createTopUpPaymentMethodField();
     const auto sendTopUp = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                     const CompletionHandler &paid) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
+        change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountPay(cardRecordId(view), accountRecordId(view), amountText,
                                               formValues["code"].toString(), "", "", "", "",
@@ -66,9 +66,9 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
         change(paid, paid);
     };
     (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
-                    {view.createReadOnlyCardField(),
+                    {view.createCardDescriptionField(),
                      {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
-                     {"code", "payment_colon", paymentCodeInput, createTopUpPaymentRules()},
+                     {"code", "payment_colon", paymentCodeInput, createTopUpPaymentMethodRules()},
                      {"remark", "remark", new QLineEdit}},
                     sendTopUp))
         ->open(done);
@@ -96,7 +96,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
                                                                      const CompletionHandler &charged) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChangeRequest("card_charge_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
+        change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeOwn(
                 view.card.cardBase.innerCardNo, accountRecordId(view), view.card.cardBase.password, amountText,
@@ -111,7 +111,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
     };
     auto *dialog =
         new FormDialog("card_charge_tile", QVariantMap(),
-                       {view.createReadOnlyCardField(),
+                       {view.createCardDescriptionField(),
                         {"code", "charge_code_colon", chargeCodeInput,
                          FieldRules{.check = validateChargeCode, .unknownCodeError = "select_codeTransaction"}},
                         {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
@@ -133,7 +133,7 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
                                                                         const CompletionHandler &charged) {
         const auto amountText = QString::number(int(useCountInput->value()));
         auto change = view.makeChangeRequest("card_uses_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount);
+        change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeTimes(
                 view.selectedAccount.cardId, accountRecordId(view), "OWN", amountText, "",
@@ -148,7 +148,7 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
         change(charged, charged);
     };
     (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
-                    {view.createReadOnlyCardField(),
+                    {view.createCardDescriptionField(),
                      {{}, "price_unin_gridColumn", new QLabel(view.selectedAccount.chargePt)},
                      {{}, "card_availBalance_times", new QLabel(QString::number(view.selectedAccount.remainingUses()))},
                      {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
@@ -168,7 +168,7 @@ void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &d
             countsUses ? QString::number(int(differenceInput->value())) : Money(differenceInput->value()).toString();
         const auto reason = formValues["reason"].toString();
         auto change = view.makeChangeRequest("card_adjustment_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(
+        change.resultingEntryQuery = CardEntryQuery::forAccount(
             view.selectedAccount, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             if (countsUses)
@@ -181,7 +181,7 @@ void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &d
         change(adjusted, adjusted);
     };
     (new FormDialog("folio_adjust", QVariantMap(),
-                    {view.createReadOnlyCardField(),
+                    {view.createCardDescriptionField(),
                      {"by", countsUses ? "card_uses" : "money_colon", differenceInput,
                       requireNonZero(differenceInput, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
                      {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
@@ -209,7 +209,8 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
             if (!account)
                 return void(rejectField(targetCardInput, "card_target_missing"));
             auto change = view.makeChangeRequest("card_transfer_of", amountText, startedAt, formValues);
-            change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
+            change.resultingEntryQuery =
+                CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
             change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
                 CardFacadeService::transferAccount(cardRecordId(view), accountRecordId(view),
                                                    account->cardId.toString(), account->id.toString(), amountText, "",
@@ -221,7 +222,7 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
                                                              transferred.failureCallback());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
-                    {view.createReadOnlyCardField(),
+                    {view.createCardDescriptionField(),
                      createTargetCardField(targetCardInput, view),
                      {"amount", "money_colon", amount, FieldRules{.check = validateTransferAmount}},
                      {"remark", "remark", new QLineEdit}},
@@ -248,7 +249,8 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
                                                                        const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.selectedEntry, "id"));
         auto change = view.makeChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
-        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
+        change.resultingEntryQuery =
+            CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::strikeAccount(cardRecordId(view), accountRecordId(view), "", entry, "",
                                              formValues["remark"].toString(), done, failed);
@@ -257,7 +259,7 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
     };
     const auto entryDescription = localizedValue(view.selectedEntry, "ta_descript|ta_descript_en").toString();
     (new FormDialog("card_reverse", QVariantMap(),
-                    {view.createReadOnlyCardField(),
+                    {view.createCardDescriptionField(),
                      {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                      {"remark", "folio_reason", new QLineEdit}},
                     sendReversal))
@@ -282,7 +284,7 @@ void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done
         };
         (new FormDialog(
              "credit_label", account,
-             {view.createReadOnlyCardField(),
+             {view.createCardDescriptionField(),
               {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
              accountStore))
             ->open(done);
@@ -300,7 +302,7 @@ QString expiredCardError(const ShownCard &view)
     return isInvalidCardRefused ? Language::text("card_expired") : QString();
 }
 
-void openEntryPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &view)
+void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &view)
 {
     const auto printsPeriod = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
     const auto printSelection = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
@@ -325,7 +327,7 @@ void openEntryPrintForm(const CardEntryPrintDefinition &definition, const ShownC
     };
     (new FormDialog(
          "print_label", QVariantMap{{"what", "selBill"}},
-         {view.createReadOnlyCardField(),
+         {view.createCardDescriptionField(),
           {"what", "print_label",
            new ChoiceBox({{"selBill", "card_print_cur_label"},
                           {"allBill", "card_print_all_label"},
@@ -379,23 +381,23 @@ Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &defin
             .icon = "print",
             .isEnabled = &ShownCard::isLoaded,
             .execute = [definition](const ShownCard &view, const CompletionHandler &) {
-                openEntryPrintForm(definition, view);
+                openCardEntriesPrintForm(definition, view);
             }};
 }
 
-SuggestDataInput *createTopUpPaymentField()
+SuggestDataInput *createTopUpPaymentMethodField()
 {
-    return new SuggestDataInput(transactionCodeListDefinition, topUpPaymentCodes);
+    return new SuggestDataInput(transactionCodeListDefinition, offeredTopUpPaymentCodes);
 }
 
 // Accepts only immediate payments, because the guest can spend the money on the card at once. Rejects payments with
 // another card, deferred payments, held amounts and refunds.
-FieldRules createTopUpPaymentRules()
+FieldRules createTopUpPaymentMethodRules()
 {
     const auto validatePaymentCode = [](const QVariant &selectedCode) {
         if (selectedCode.toString().isEmpty())
             return QStringLiteral("mem_select_pay_ment");
-        for (const auto &code : topUpPaymentCodes())
+        for (const auto &code : offeredTopUpPaymentCodes())
             if (code.code == selectedCode.toString())
                 return QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
                            paymentKindByPostingCategory(code)) ||
@@ -455,7 +457,7 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .successMessage = "comm_rush_success"}),
         addCardPermissionChecks(
             FreezeAmount, "",
-            {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = showFrozenAmounts}),
+            {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = openFrozenAmountsWindow}),
         addCardPermissionChecks(ManageAccounts, "member!accountNew",
                                 {.caption = "card_new_accnt",
                                  .icon = "add",

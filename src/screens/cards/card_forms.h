@@ -9,8 +9,8 @@ class SuggestDataInput;
 QList<Action<ShownCard>> cardMoneyActions();
 
 // Creates the field for the payment method with which a guest puts money on a card.
-SuggestDataInput *createTopUpPaymentField();
-FieldRules createTopUpPaymentRules();
+SuggestDataInput *createTopUpPaymentMethodField();
+FieldRules createTopUpPaymentMethodRules();
 
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardEntryPrintDefinition

@@ -11,5 +11,5 @@ public:
     CardPointClient();
 
 protected:
-    void showCardData() override;
+    void reloadOrClearCardLists() override;
 };

@@ -21,7 +21,7 @@ void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, b
                                                                      const CompletionHandler &entered) {
         const auto amountText = Money(pointsInput->value()).toString(), reason = formValues["reason"].toString();
         auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, pointsInput->value());
+        change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
                                            isAdjustment ? "ADJUST" : "INPUT", reason, DateUtils::bizDate, done, failed);
@@ -29,7 +29,7 @@ void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, b
         change(entered, entered);
     };
     (new FormDialog(isAdjustment ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-                    {view.createReadOnlyCardField(),
+                    {view.createCardDescriptionField(),
                      {"points", "mem_point_amount", pointsInput,
                       isAdjustment ? requireNonZero(pointsInput, "adjust_point_entry")
                                    : requireAboveZero(pointsInput, "mem_point_entry_amount")},
@@ -54,7 +54,7 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
         const auto amountText = Money(pointsInput->value()).toString();
         const auto targetCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
         auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -pointsInput->value());
+        change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
                                              formValues["remark"].toString(), DateUtils::bizDate, done, failed);
@@ -63,7 +63,7 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "jifen_move", QVariantMap(),
-         {view.createReadOnlyCardField(),
+         {view.createCardDescriptionField(),
           createTargetCardField(targetCardInput, view),
           {"points", "trans_point_amount_label", pointsInput, FieldRules{.check = validateTransferredPoints}},
           {"remark", "remark", new QLineEdit}},
@@ -106,7 +106,7 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
         exchange.remark = formValues["remark"].toString();
         exchange.disHotel = "";
         auto change = view.makeChangeRequest("card_points_of", requiredPoints().toString(), startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -requiredPoints());
+        change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -requiredPoints());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(exchange, "front", done, failed);
         };
@@ -114,7 +114,7 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "jifeng_exchange", QVariantMap{{"count", 1}},
-         {view.createReadOnlyCardField(),
+         {view.createCardDescriptionField(),
           {"article", "exchange_article_label", articleInput,
            FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),

@@ -9,14 +9,14 @@
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 namespace {
 
-constexpr CodeListDefinition hotelCodeListDefinition{.acceptsMultipleCodes = true};
+constexpr CodeListDefinition hotelSuggestionListDefinition{.acceptsMultipleCodes = true};
 
 QString cardStateName(const CardInfoDto &card)
 {
@@ -39,7 +39,7 @@ QString ShownCard::cardDescription() const
     return QStringList{card.cardBase.cardNo, card.cardBase.cardName, selectedAccount.name}.join("  ").trimmed();
 }
 
-FormField ShownCard::createReadOnlyCardField() const { return {{}, "card_no", new QLabel(cardDescription())}; }
+FormField ShownCard::createCardDescriptionField() const { return {{}, "card_no", new QLabel(cardDescription())}; }
 
 CardBalanceChangeRequest ShownCard::makeChangeRequest(const char *text, const QString &amount,
                                                       const QDateTime &startedAt, const QVariantMap &formValues) const
@@ -119,7 +119,7 @@ void CardScreen::closed()
     entryListView->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow};
     showCardHeader();
-    showCardData();
+    reloadOrClearCardLists();
 }
 
 void CardScreen::refresh()
@@ -129,7 +129,7 @@ void CardScreen::refresh()
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
         shownCard.card = card && card->hasNumberTypeAndLevel() ? *card : CardInfoDto();
         showCardHeader();
-        showCardData();
+        reloadOrClearCardLists();
     });
     if (!innerCardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});
@@ -167,7 +167,7 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
         {.source = source,
          .columns = columns,
          .search = {{"hotel_gridColumn",
-                     new SuggestDataInput(hotelCodeListDefinition, createServerListSource("hotelGroupHelp")),
+                     new SuggestDataInput(hotelSuggestionListDefinition, createServerListSource("hotelGroupHelp")),
                      QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
                      {},
                      defaultHotel,

@@ -20,7 +20,7 @@ struct ShownCard
     bool isLoaded() const { return card.hasNumberTypeAndLevel(); }
     QString cardDescription() const;
     QStringList names() const { return {cardDescription()}; }
-    FormField createReadOnlyCardField() const;
+    FormField createCardDescriptionField() const;
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
     CardBalanceChangeRequest makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
@@ -51,7 +51,7 @@ protected:
     };
     CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table);
     // Called after the card was loaded or cleared.
-    virtual void showCardData() = 0;
+    virtual void reloadOrClearCardLists() = 0;
     void showCardHeader();
     // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
     // an SQL condition that finds the entries of the current card, or an empty text if no card is open.

@@ -50,7 +50,7 @@ CardBalanceChangeRequest makeNewAccountPaymentRequest(const ShownCard &view, con
                                               failed);
     };
     auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
-    change.entryQuery = CardEntryQuery::forAccount(account);
+    change.resultingEntryQuery = CardEntryQuery::forAccount(account);
     change.send = sendFirstPayment;
     return change;
 }
@@ -89,9 +89,9 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
                                                                      const CompletionHandler &frozen) {
         const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
         auto change = view.makeChangeRequest("card_freeze_of", amountText, startedAt, formValues);
-        change.entryQuery = {"ListCardAccountFreeze_f",
-                             bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
-                             {{"amount", amount->value()}}};
+        change.resultingEntryQuery = {"ListCardAccountFreeze_f",
+                                      bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
+                                      {{"amount", amount->value()}}};
         change.send = [=, number = view.card.cardBase.cardNo](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveAccountFreeze("", "", number, account, amountText, formValues["billNo"].toString(),
                                                  formValues["until"].toDateTime(), formValues["remark"].toString(),
@@ -101,7 +101,7 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
-         {view.createReadOnlyCardField(),
+         {view.createCardDescriptionField(),
           {"amount", "money_colon", amount,
            FieldRules{.check = required("card_entry_amount", [amount] { return amount->value() > 0; })}},
           {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
@@ -119,7 +119,7 @@ void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done
         new SuggestDataInput(CodeListDefinition{}, createServerListSource("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
     auto *firstPaymentLabel = new QLabel;
-    auto *paymentCodeInput = createTopUpPaymentField();
+    auto *paymentCodeInput = createTopUpPaymentMethodField();
     const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
         return selectedCode.toString().isEmpty()                           ? QStringLiteral("card_type_missing")
                : value(accountTypeInput->selectedItem(), "tag") == "TREAT" ? QStringLiteral("card_treat_new")
@@ -151,7 +151,7 @@ void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done
           FieldRules{.check = validateAccountType, .unknownCodeError = "card_type_missing"}},
          {"name", "card_accnt_name", accountNameInput, FieldRules{.check = required("card_entry_accnt_name")}},
          {"", "money_colon", firstPaymentLabel},
-         {"code", "payment_colon", paymentCodeInput, createTopUpPaymentRules()},
+         {"code", "payment_colon", paymentCodeInput, createTopUpPaymentMethodRules()},
          {"remark", "remark", new QLineEdit}},
         sendNewAccount);
     QObject::connect(accountTypeInput, &SuggestDataInput::selectedItemChanged, dialog, [=] {
@@ -177,7 +177,7 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
     window->open();
 }
 
-void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
+void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &done)
 {
     const auto frozenAmountCondition =
         bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});

@@ -9,4 +9,4 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
 // Creates a new account on the card, and posts the guest's first payment into it.
 void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done);
 // Lists the amounts on the card that can't be spent before a certain date.
-void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done);
+void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &done);

@@ -21,10 +21,10 @@ struct MemberSearchWnd : AbstractWnd
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
         auto *cancelButton = createPushButton("cancelLabel", this, [this] { handleCloseRequest(); });
         if (wndType == u"list") {
-            auto *openCardScreenActions =
+            auto *actionsOpeningCardScreens =
                 new SelectedRowActions<>(memberList, createOpenCardScreenActions([this] { closeWithResult("close"); }),
                                          "list_mem_account_label");
-            Column{memberList, Row{noMargin, {new ActionBar(openCardScreenActions), 1}, cancelButton}}.attachTo(
+            Column{memberList, Row{noMargin, {new ActionBar(actionsOpeningCardScreens), 1}, cancelButton}}.attachTo(
                 content());
             return;
         }
@@ -66,7 +66,7 @@ struct MemberSearchWnd : AbstractWnd
 
     ListView::Table createSearchTableDefinition()
     {
-        auto rows = memberCardTableDefinition(searchInput);
+        auto rows = memberCardSearchTableDefinition(searchInput);
         if (wndType == u"account")
             rows.filterOrSortRows = [](QVariantList cards) {
                 cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });

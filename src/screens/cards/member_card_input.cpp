@@ -8,9 +8,9 @@
 #include "ui/panels/the_alert.h"
 
 MemberCardInput::MemberCardInput(QWidget *parent)
-    : CardNumberInput(parent)
+    : MemberCardNumberInput(parent)
 {
-    connect(this, &CardNumberInput::fieldLeft, this, &MemberCardInput::openCardSearch);
+    connect(this, &MemberCardNumberInput::fieldLeft, this, &MemberCardInput::openCardSearch);
 }
 
 const MemberWithCardDto &MemberCardInput::member() const
@@ -37,12 +37,12 @@ void MemberCardInput::openCardSearch()
                              {this,
                               [this](const QString &action, const QVariant &card) {
                                   // Doesn't restore the previous card, because the user didn't want to charge it.
-                                  action == u"close" ? clear() : setCard(card);
+                                  action == u"close" ? clear() : loadCardIfUsable(card);
                               }},
                              purpose);
 }
 
-void MemberCardInput::setCard(const QVariant &card)
+void MemberCardInput::loadCardIfUsable(const QVariant &card)
 {
     const auto sta = value(card, "sta").toString();
     if (purpose != u"coupon" && sta != u"I" && sta != u"Y") {

@@ -6,7 +6,7 @@
 
 // Input field for the member card with which a guest pays. When the user leaves the field, it searches for the entered
 // number. The user has to select a card from the result; the number alone isn't accepted.
-class MemberCardInput : public CardNumberInput
+class MemberCardInput : public MemberCardNumberInput
 {
     Q_OBJECT
 
@@ -18,7 +18,7 @@ public:
     void clear();
     QString purpose = "card"; // "account": pays with money; "point": with points; "coupon": also accepts lost cards
     // `card` is a row of the member search, with `card_no` and `sta`.
-    void setCard(const QVariant &card);
+    void loadCardIfUsable(const QVariant &card);
 
 private:
     void openCardSearch();

@@ -26,7 +26,7 @@ QString memberCardStateText(const QVariant &card)
 
 QVariant maskedIdNo(const QVariant &card) { return maskCardAndIdNumbers(value(card, "id_no").toString()); }
 
-QString missingCardAccountError(const QVariant &card)
+QString cardWithoutAccountError(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
 }
@@ -48,7 +48,7 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
 
 // Fallback for servers on which the list of member cards has other columns, so that the normal search fails. Finds
 // members by the number of their identity document or card.
-void fetchCardsByMemberNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
+void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
 {
     const auto fetchCardsOfMembers = [=](const QList<VipGuestInfoDto> &members) {
         QStringList cardNumbers;
@@ -99,12 +99,12 @@ void openMemberLog(const QVariant &card)
 
 } // namespace
 
-ListView::Table memberCardTableDefinition(QLineEdit *searchInput)
+ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
 {
     const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
             if (fault.kind == Fault::Server && !searchText.isEmpty())
-                return fetchCardsByMemberNumber(searchText, answer, fault);
+                return fetchCardsByIdentityOrCardNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
         fetchList("ListMemberCard", query, answer, {answer.owner(), retryByNumber});
@@ -118,7 +118,7 @@ ListView::Table memberCardTableDefinition(QLineEdit *searchInput)
                         {.title = "cardSta", .width = 80, .text = memberCardStateText}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
-                        "c.card_no = ? OR m.id_no = ? OR " + phoneCondition("m.mobile") +
+                        "c.card_no = ? OR m.id_no = ? OR " + phoneConditionWithPlaceholder("m.mobile") +
                             " OR m.name LIKE ?% OR m.name2 LIKE ?%"}},
             .requiresCondition = true,
             .emptyText = "member_notfind"};
@@ -140,7 +140,7 @@ QList<Action<QVariant>> createOpenCardScreenActions(const std::function<void()> 
                                 }};
     };
     return {createScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "",
-                               missingCardAccountError),
+                               cardWithoutAccountError),
             createScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
             createScreenAction("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
             {.caption = "log",
@@ -151,7 +151,7 @@ QList<Action<QVariant>> createOpenCardScreenActions(const std::function<void()> 
 
 HistroyClient *createCardListScreen()
 {
-    auto rows = memberCardTableDefinition(new QLineEdit);
+    auto rows = memberCardSearchTableDefinition(new QLineEdit);
     rows.requiresCondition = false;
     rows.pageSize = 50;
     auto *cards =

@@ -8,7 +8,7 @@ class QLineEdit;
 
 // Defines a list of member cards. The text in `searchInput` can be a card number, the holder's name, or a number that
 // identifies the holder.
-ListView::Table memberCardTableDefinition(QLineEdit *searchInput);
+ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput);
 // Returns actions that open the screens for the selected card. Each action first calls `closeWindow`, which closes the
 // window that contains the list.
 QList<Action<QVariant>> createOpenCardScreenActions(const std::function<void()> &closeWindow = [] {});

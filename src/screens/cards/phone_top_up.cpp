@@ -46,7 +46,7 @@ QString findChannelPayCode(const QString &channel)
 
 // Returns an SQL condition that finds the card's payments by phone. Each payment channel has two codes, and the server
 // may store a payment with either of them.
-QString phonePaymentCondition(const ShownCard &view, const QString &channel = {})
+QString phonePaymentsToCardCondition(const ShownCard &view, const QString &channel = {})
 {
     QVariantList codes;
     for (const auto &candidate : phonePaymentChannels)
@@ -87,7 +87,8 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
                                                                          const CompletionHandler &refunded) {
             const auto amountText = Money(amount->value()).toString();
             auto change = view.makeChangeRequest("card_refund_of", amountText, startedAt);
-            change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
+            change.resultingEntryQuery = {
+                "listScanPayForCard", phonePaymentsToCardCondition(view), {{"pay", -amount->value()}}};
             change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
                                                                       const Callback<Fault> &failed) {
                 CardFacadeService::saveReturnScanPay({}, id, amountText, done, failed);
@@ -95,7 +96,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
             change(refunded, refunded);
         };
         (new FormDialog("card_refund", QVariantMap(),
-                        {view.createReadOnlyCardField(),
+                        {view.createCardDescriptionField(),
                          {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
                          {"amount", "money_colon", amount, FieldRules{.check = validateRefundAmount}}},
                         sendRefund))
@@ -105,10 +106,10 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
                                     {UserManager::sessionContext(), openRefundForm});
 }
 
-void showPhonePayments(const ShownCard &view, const CompletionHandler &done)
+void openPhonePaymentsWindow(const ShownCard &view, const CompletionHandler &done)
 {
     auto *list =
-        new ListView({.source = {"listScanPayForCard", phonePaymentCondition(view)},
+        new ListView({.source = {"listScanPayForCard", phonePaymentsToCardCondition(view)},
                       .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
                                   {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"ta_descript|ta_descript_en", "descript", 150},
@@ -127,7 +128,7 @@ void showPhonePayments(const ShownCard &view, const CompletionHandler &done)
         done);
 }
 
-void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
+void openCardTopUpByPhoneForm(const ShownCard &view, const CompletionHandler &done)
 {
     ChoiceBox::Choices channelChoices;
     for (const auto &channel : phonePaymentChannels)
@@ -160,7 +161,8 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
         entry.genDate = startedAt;
         entry.pay = amount->value();
         auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt);
-        change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view, channel), {{"pay", amount->value()}}};
+        change.resultingEntryQuery = {
+            "listScanPayForCard", phonePaymentsToCardCondition(view, channel), {{"pay", amount->value()}}};
         change.isPhonePayment = true;
         const auto paymentDescription =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
@@ -182,7 +184,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", phonePaymentChannels[0].name}},
-        {view.createReadOnlyCardField(),
+        {view.createCardDescriptionField(),
          {"way", "payment_colon", channelBox, FieldRules{.check = validateChannel}},
          {"amount", "money_colon", amount,
           FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
@@ -190,7 +192,7 @@ void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
           FieldRules{.check = required("card_phone_scan",
                                        [guestCodeInput] { return !guestCodeInput->text().trimmed().isEmpty(); })}}},
         sendPhonePayment);
-    dialog->addCloseLink("card_phone_payments", [=] { showPhonePayments(view, done); });
+    dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(view, done); });
     dialog->open(done);
     ScanPayFacadeService::isConfigured({}, {dialog, [](bool isConfigured) {
                                                 if (!isConfigured)
@@ -207,7 +209,7 @@ void openPhonePaymentTopUp(const ShownCard &view, const CompletionHandler &done)
     const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
         auto mainAccountView = view;
         mainAccountView.selectedAccount = mainAccount.value_or(view.selectedAccount);
-        openPhonePaymentForm(mainAccountView, done);
+        openCardTopUpByPhoneForm(mainAccountView, done);
     };
     const Callback<> openNewPayment{login, [=] {
                                         CardFacadeService::findCardAccountMasterBaseByCardId(
@@ -241,6 +243,6 @@ void checkPaymentNotRefunded(const ShownCard &view, const Callback<> &notRefunde
         CardFacadeService::getRemainFee({}, value(*payment, "ta_remark").toString(),
                                         {UserManager::sessionContext(), checkRefund}, failed);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", phonePaymentCondition(view),
+    FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", phonePaymentsToCardCondition(view),
                                             {UserManager::sessionContext(), checkSelectedPayment}, failed);
 }

@@ -33,7 +33,7 @@ QLabel *createAmountLabel()
     return label;
 }
 
-QList<RegisterHotel> otherHotels()
+QList<RegisterHotel> otherHotelsOnWorkstation()
 {
     auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
     hotels.removeIf([](const RegisterHotel &hotel) { return hotel.code == currentHotelCode(); });
@@ -92,7 +92,7 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     Column{hotelGrid}.attachTo(content());
 }
 
-void SwitchHotelPanel::opened() { hotelGrid->setRows(otherHotels()); }
+void SwitchHotelPanel::opened() { hotelGrid->setRows(otherHotelsOnWorkstation()); }
 
 CashInfo::CashInfo()
     : takingsPanel(new QWidget)
@@ -139,7 +139,7 @@ CashInfo::CashInfo()
     body->setFixedWidth(Theme::size(224));
     Column{noMargin, body}.attachTo(this);
 
-    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::toggleCashierBooks);
+    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::openOrCloseCashierBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
         callout->open(imgBtn, false, {this, [this] {
                                           // Ignores a second Enter, which
@@ -165,7 +165,7 @@ void CashInfo::closed() { periodicRefresh.stop(); }
 void CashInfo::init()
 {
     cashierBtn->setVisible(isOptionOn("account", "accountCashierUse"));
-    btnSwitch->setVisible(!otherHotels().isEmpty());
+    btnSwitch->setVisible(!otherHotelsOnWorkstation().isEmpty());
     MessageCentre::getInstance().fetchMessages();
     refresh();
     if (hasLoadedShiftReports)
@@ -223,7 +223,7 @@ void CashInfo::showCashierBooksStatus(bool isOpen)
     cashierBtn->setText(Language::text(isOpen ? "books_close" : "books_open"));
 }
 
-void CashInfo::toggleCashierBooks()
+void CashInfo::openOrCloseCashierBooks()
 {
     const auto sendNewCashierStatus = [this] {
         const bool isOpening = !areCashierBooksOpen;

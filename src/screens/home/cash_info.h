@@ -60,7 +60,7 @@ private:
     void showHotelNameAndLogo();
     void showTakings(const QString &amounts);
     void showCashierBooksStatus(bool isOpen);
-    void toggleCashierBooks();
+    void openOrCloseCashierBooks();
 
     QWidget *takingsPanel;
     QPushButton *hotel_logo, *cashierBtn, *imgBtn, *btnSwitch;

@@ -18,10 +18,10 @@ namespace {
 constexpr int pieWidth = 150;
 
 // A legend entry with its number at the right edge.
-class LegendEntry : public QPushButton
+class LegendEntryButton : public QPushButton
 {
 public:
-    LegendEntry()
+    LegendEntryButton()
     {
         setStyleClass(this, "side");
         setCheckable(true);
@@ -98,13 +98,13 @@ void clearLayout(QLayout *layout)
 
 DrawPieGraph::DrawPieGraph(int legendRows)
     : maxLegendRows(legendRows)
-    , piePlaceholder(new QWidget)
+    , pieAreaSpacer(new QWidget)
     , legendLayout(new QGridLayout)
 {
-    piePlaceholder->setFixedWidth(Theme::size(pieWidth));
-    piePlaceholder->setAttribute(Qt::WA_TransparentForMouseEvents);
+    pieAreaSpacer->setFixedWidth(Theme::size(pieWidth));
+    pieAreaSpacer->setAttribute(Qt::WA_TransparentForMouseEvents);
     legendLayout->setSpacing(0);
-    Row{noMargin, piePlaceholder, Column{noMargin, stretch, legendLayout, stretch}, stretch}.attachTo(this);
+    Row{noMargin, pieAreaSpacer, Column{noMargin, stretch, legendLayout, stretch}, stretch}.attachTo(this);
 }
 
 void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)
@@ -118,11 +118,11 @@ void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList
     }
     for (int i = 0; i < slices.size(); ++i) {
         if (i == legendLayout->count()) {
-            auto *entry = new LegendEntry;
+            auto *entry = new LegendEntryButton;
             connect(entry, &QPushButton::clicked, this, [this, i] { toggleSliceSelection(i); });
             legendLayout->addWidget(entry, i % maxLegendRows, i / maxLegendRows);
         }
-        auto *entry = static_cast<LegendEntry *>(legendLayout->itemAt(i)->widget());
+        auto *entry = static_cast<LegendEntryButton *>(legendLayout->itemAt(i)->widget());
         entry->setSlice(slices[i], colours.value(i));
         entry->setChecked(i == selectedSliceIndex);
     }
@@ -143,9 +143,9 @@ bool DrawPieGraph::event(QEvent *event)
 
 QRectF DrawPieGraph::circleArea() const
 {
-    const double size = std::min(piePlaceholder->width(), piePlaceholder->height()) - Theme::size(Theme::Gap);
+    const double size = std::min(pieAreaSpacer->width(), pieAreaSpacer->height()) - Theme::size(Theme::Gap);
     QRectF area(0, 0, size, size);
-    area.moveCenter(QRectF(piePlaceholder->geometry()).center());
+    area.moveCenter(QRectF(pieAreaSpacer->geometry()).center());
     return area;
 }
 
@@ -235,7 +235,7 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &b
                                 ? QColor(Theme::barChartColours[colourIndex])
                                 : Theme::colour(Theme::ReservationItem);
         barLayout->addWidget(name, i, 0);
-        barLayout->addWidget(new BarWidget(bars[i].relativeLength, colour), i, 1);
+        barLayout->addWidget(new BarWidget(bars[i].lengthRelativeToLongest, colour), i, 1);
         barLayout->addWidget(count, i, 2);
     }
 }

@@ -37,7 +37,7 @@ private:
     void toggleSliceSelection(int slice);
 
     const int maxLegendRows;
-    QWidget *piePlaceholder;
+    QWidget *pieAreaSpacer;
     QGridLayout *legendLayout;
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;

@@ -49,7 +49,7 @@ DayUseDeparturesPanel::DayUseDeparturesPanel(QWidget *owner)
                          panel->close(false);
                  });
     });
-    connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, &DayUseDeparturesPanel::showGuests);
+    connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, &DayUseDeparturesPanel::showGuests);
 }
 
 void DayUseDeparturesPanel::opened()
@@ -60,7 +60,7 @@ void DayUseDeparturesPanel::opened()
 
 void DayUseDeparturesPanel::showGuests()
 {
-    const auto rows = DayUseShow::getInstance().dueDayUses();
+    const auto rows = DayUseShow::getInstance().endingDayUses();
     guestGrid->setRows(rows);
     emptyListLabel->setVisible(rows.isEmpty());
 }

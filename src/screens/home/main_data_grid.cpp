@@ -5,7 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/stay/lists/yesterday_arrivals_button.h"
+#include "screens/stay/lists/yesterday_arrivals_toggle.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/icon.h"
@@ -97,7 +97,7 @@ QLabel *createListTabContent(CompositeButton *tab, const char *caption, const ch
     const int gap = Theme::size(Theme::Gap);
     content->setContentsMargins(2 * gap, gap / 2, gap, gap);
     content->setSpacing(2 * gap);
-    tab->setContent(content);
+    tab->setContentLayout(content);
     tab->setCheckable(true);
     return countLabel;
 }
@@ -105,9 +105,9 @@ QLabel *createListTabContent(CompositeButton *tab, const char *caption, const ch
 } // namespace
 
 MainDataGrid::MainDataGrid()
-    : stack(new QStackedWidget)
+    : dailyListStack(new QStackedWidget)
     , allListsButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
-    , lastDayTips(new YesterdayArrivalsButton)
+    , lastDayTips(new YesterdayArrivalsToggle)
     , periodicRefresh(301, [this] { init(); })
 {
     Row tabRow{noMargin};
@@ -148,17 +148,17 @@ MainDataGrid::MainDataGrid()
             updateYesterdayArrivalsButton();
         });
         tabRow->addWidget(tab, 1);
-        stack->addWidget(dailyStaysList);
+        dailyListStack->addWidget(dailyStaysList);
         pages[i] = {tab, countLabel, dailyStaysList};
     }
     connect(allListsButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenDailyList)); });
     tabRow->addWidget(allListsButton);
 
-    connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
+    connect(lastDayTips, &YesterdayArrivalsToggle::includesYesterdayChanged, this,
             [this] { pages[DueToArrive].listView->refilterLoadedRows(); });
 
-    Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
+    Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {dailyListStack, 1}}.attachTo(this);
 }
 
 void MainDataGrid::opened()
@@ -175,7 +175,7 @@ void MainDataGrid::selectDailyListTab(int list)
     homeScreenDailyList = DailyList(list);
     for (int i = 0; i < dailyListCount; ++i)
         pages[i].tab->setChecked(i == list);
-    stack->setCurrentIndex(list);
+    dailyListStack->setCurrentIndex(list);
     setFocusProxy(pages[list].listView);
     // Filters the rows again, because the date may have changed since they were loaded.
     if (pages[list].listView->isLoaded())

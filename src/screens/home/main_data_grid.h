@@ -5,7 +5,7 @@
 #include "hotel/stay/front_desk.h"
 #include "ui/panels/oc_container.h"
 
-class YesterdayArrivalsButton;
+class YesterdayArrivalsToggle;
 class ListView;
 class QLabel;
 class QPushButton;
@@ -36,9 +36,9 @@ private:
         ListView *listView;
     };
     std::array<DailyListPage, FrontDesk::dailyListCount> pages;
-    QStackedWidget *stack;
+    QStackedWidget *dailyListStack;
     QPushButton *allListsButton;
-    YesterdayArrivalsButton *lastDayTips;
+    YesterdayArrivalsToggle *lastDayTips;
     PeriodicTask periodicRefresh;
     StaleReplyFilter latestCountsRequest;
 };

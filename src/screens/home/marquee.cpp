@@ -37,7 +37,7 @@ QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const 
     return activeRows;
 }
 
-QString MarqueeClient::announcementText(const QVariantList &rows)
+QString MarqueeClient::joinAnnouncementTexts(const QVariantList &rows)
 {
     if (rows.size() == 1)
         return value(rows[0], "body").toString();
@@ -88,8 +88,8 @@ void MarqueeClient::complete()
     const bool isHorizontal = mode.startsWith(u'h');
     // Draws the text as a picture, because a label would load external resources that an announcement contains.
     UntrustedHtmlDocument html(isHorizontal
-                                   ? announcementText(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
-                                   : announcementText(announcements),
+                                   ? joinAnnouncementTexts(announcements).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;")
+                                   : joinAnnouncementTexts(announcements),
                                font(), isHorizontal ? -1 : width() - 6);
     QPixmap picture(html.size().toSize() * devicePixelRatioF());
     picture.setDevicePixelRatio(devicePixelRatioF());

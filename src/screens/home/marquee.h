@@ -15,7 +15,7 @@ public:
     MarqueeClient();
 
     static QVariantList activeAnnouncements(const QVariantList &rows, const QDateTime &now);
-    static QString announcementText(const QVariantList &rows);
+    static QString joinAnnouncementTexts(const QVariantList &rows);
     // The start and end position of the text, and the duration of one pass in milliseconds.
     struct Movement
     {

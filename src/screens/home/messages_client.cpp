@@ -43,8 +43,9 @@ MessagesClient::MessagesClient()
                             {"body", "message_body", 480, GridColumn::RichText, {}, messageHtml},
                             {"createUser", "message_from", 90},
                             {.title = "status", .width = 80, .text = messageStatusText}}))
-    , doMessageBtn(createPushButton("message_mark_done", this,
-                                    [this] { MessageCentre::getInstance().markHandled(messageGrid->selectedItems()); }))
+    , doMessageBtn(
+          createPushButton("message_mark_done", this,
+                           [this] { MessageCentre::getInstance().markMessagesAsDone(messageGrid->selectedItems()); }))
     , btnclear(createPushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
     , incompleteWarningLabel(new QLabel)
 {
@@ -92,5 +93,5 @@ void MessagesClient::showMessages()
         messageGrid->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
-    incompleteWarningLabel->setHidden(centre.isLastRefreshComplete());
+    incompleteWarningLabel->setHidden(centre.hasFetchedAllMessageKinds());
 }

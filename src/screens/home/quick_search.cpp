@@ -42,7 +42,7 @@ std::optional<QColor> confidentialGuestColour()
 QuickSearch::QuickSearch()
     : dropDown(new DropDown(this))
     , resultGrid(new Grid({{"rmno", "room_no", 78},
-                           {"name", "guest_name", 150, GridColumn::NameList},
+                           {"name", "guest_name", 150, GridColumn::OneNamePerLine},
                            {.field = "arr",
                             .title = "arr",
                             .width = 84,
@@ -63,7 +63,7 @@ QuickSearch::QuickSearch()
     resultGrid->setContextMenuPolicy(Qt::NoContextMenu);
     resultGrid->setFixedWidth(Theme::size(492));
     connect(resultGrid, &Grid::clicked, this, [this] { openResult(resultGrid->selectedItem()); });
-    connect(dropDown, &DropDown::cancelled, this, &QuickSearch::cancelSearch);
+    connect(dropDown, &DropDown::closedByEscape, this, &QuickSearch::cancelSearch);
     Column{noMargin, resultGrid}.attachTo(dropDown);
 
     searchDelay.setSingleShot(true);
@@ -88,7 +88,7 @@ void QuickSearch::search()
         text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
                      shownSearchText = searchText;
                      isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
-                     const auto foundStays = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
+                     const auto foundStays = answer ? FrontDesk::mergeRowsOfRoomSharers(answer->lm) : QVariantList();
                      showResults(foundStays);
                      replayOrDiscardQueuedKeys(foundStays);
                  })});

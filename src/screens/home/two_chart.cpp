@@ -128,7 +128,7 @@ void TwoChart::init()
         const IgnoreFailuresScope backgroundCallScope;
         FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
                                                                   if (found)
-                                                                      roomTileStyle = *found;
+                                                                      roomStateColours = *found;
                                                                   showRoomStatusChart();
                                                               }});
     }
@@ -166,7 +166,7 @@ void TwoChart::showRoomStatusChart()
     for (qsizetype i = 0; i < roomStatusCounts.size() && i < RoomChart::chartedStates().size(); ++i) {
         const auto &[name, state] = RoomChart::chartedStates()[i];
         slices.append({Language::text(name), value(roomStatusCounts[i], "rmno").toDouble()});
-        const auto stateColour = RoomBoard::stateColour(roomTileStyle, RoomBoard::RoomState(state));
+        const auto stateColour = RoomBoard::stateColour(roomStateColours, RoomBoard::RoomState(state));
         colours << QColor(stateColour.value_or(Theme::pieChartColours[i]));
     }
     pie->setSlices(slices, colours);

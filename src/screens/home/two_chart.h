@@ -49,7 +49,7 @@ private:
     DateField *selDate;
 
     QVariantList roomStatusCounts; // the number of rooms of each status
-    RoomStaClass roomTileStyle;
+    RoomStaClass roomStateColours;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateRoomTypesRequest,
         latestHouseStatusRequest;

@@ -80,7 +80,7 @@ public:
             Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedLabel, fixedSpace(Theme::IconButton)}, details};
         cardContentLayout->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6),
                                               Theme::size(6));
-        setContent(cardContentLayout);
+        setContentLayout(cardContentLayout);
         for (auto *unsavedIndicator : {unsavedMark, unsavedLabel})
             unsavedIndicator->setHidden(item.isSaved);
         roomLine->setHidden(item.isResrv);
@@ -143,7 +143,7 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
     for (const auto &buttonDefinition : screenButtonDefinitions) {
         auto *button = createOpenScreenButton(buttonDefinition.caption, icon(buttonDefinition.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &buttonDefinition] {
-            if (openScreen(buttonDefinition.screenName))
+            if (openScreenIfPermitted(buttonDefinition.screenName))
                 close(false);
         });
         buttonRow->addWidget(button, 1);

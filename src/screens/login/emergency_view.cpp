@@ -48,7 +48,7 @@ void EmergencyView::opened()
 
 void EmergencyView::closed()
 {
-    listArchive = ZipFile();
+    listArchive = ZipArchiveReader();
     exportableListsGrid->setRows(QVariantList());
 }
 
@@ -64,7 +64,7 @@ void EmergencyView::showDownloadedLists()
                     : archiveFile.exists() ? BasicLanguage::text("system_last_sync") +
                                                  DateUtils::format(archiveFile.lastModified(), "YYYY-MM-DD JJ:NN:SS")
                                            : BasicLanguage::text("action_opened_but_not_data"));
-    listArchive = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipFile();
+    listArchive = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
     QVariantList rows;
     for (const auto &entry : listArchive.names())
         rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::titleOfListFile(entry)}};

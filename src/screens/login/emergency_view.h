@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/workstation/zip_file.h"
+#include "hotel/workstation/zip_archive_reader.h"
 #include "screens/login/login_window_page.h"
 
 class ButtonBar;
@@ -23,7 +23,7 @@ private:
     void saveSelectedList();
 
     QString hotel;
-    ZipFile listArchive;
+    ZipArchiveReader listArchive;
     QLabel *title, *status;
     ButtonBar *databaseSwitchButtons;
     Grid *exportableListsGrid;

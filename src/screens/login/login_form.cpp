@@ -61,7 +61,7 @@ LoginForm::LoginForm()
           QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
 {
-    const auto createPageLink = [this](const char *textKey, const QString &option) {
+    const auto createPageSwitchButton = [this](const char *textKey, const QString &option) {
         auto *button = new QPushButton;
         setStyleClass(button, "link");
         setText(button, textKey);
@@ -69,10 +69,10 @@ LoginForm::LoginForm()
         connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT pageRequested(option); });
         return button;
     };
-    switchHotelButton = createPageLink("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
-    registerHotelButton = createPageLink("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
-    switchServerAddressButton = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
-    emergencyButton = createPageLink("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
+    switchHotelButton = createPageSwitchButton("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
+    registerHotelButton = createPageSwitchButton("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
+    switchServerAddressButton = createPageSwitchButton("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+    emergencyButton = createPageSwitchButton("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelNameLabel->setFont(Theme::font(Theme::Title, true));
     hotelNameLabel->setWordWrap(true);
@@ -278,7 +278,7 @@ void LoginForm::doLoginClick(bool isTraining)
     lastFailureText.clear();
     shouldOfferUpdateAgain = true;
     postponedLogin = isTraining;
-    loginTriggerAction = UserAction::current();
+    loginClickOrKeyPress = UserActionId::current();
     startPendingLoginIfReady();
 }
 
@@ -330,7 +330,7 @@ void LoginForm::startPendingLoginIfReady()
 void LoginForm::startLogin(bool isTraining)
 {
     // The login results from the user's click, not from the test of the lines.
-    const UserActionScope loginActionScope(loginTriggerAction);
+    const UserActionScope loginActionScope(loginClickOrKeyPress);
     message->clear();
     LoadConfig::isTrain = isTraining;
     if (isTraining)
@@ -462,8 +462,8 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         message->clear();
         const auto step = QrCode::nextLoginStep(status, id);
         if (step != Wait)
-            qrCode->expireCachedCode();
-        if (step == Scanned || step == Expired || step == StartLogin)
+            qrCode->markCachedCodeExpired();
+        if (step == Scanned || step == Expired || step == Confirmed)
             scanHint->hide();
         if (step == Scanned)
             qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), false);
@@ -475,25 +475,25 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             qrCode->showTextInsteadOfCode(Language::text("qr_code_refresh"));
         if (QrCode::continuesPolling(step))
             return qrCode->scheduleStatusCheck();
-        const UserActionScope phoneActionScope(UserAction::latest()); // the user has confirmed on the phone
+        const UserActionScope phoneActionScope(UserActionId::latest()); // the user has confirmed on the phone
         if (step == AuthenticationFailed) {
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
-        } else if (step == StartLogin) {
+        } else if (step == Confirmed) {
             qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), false);
             scannedQrCode = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
             postponedLogin = false;
-            loginTriggerAction = UserAction::current();
+            loginClickOrKeyPress = UserActionId::current();
             startPendingLoginIfReady();
         }
     };
     const auto handleFault = [this](const Fault &) {
         if (!passwordLoginPanel->isHidden())
             return;
-        qrCode->expireCachedCode();
+        qrCode->markCachedCodeExpired();
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };

@@ -58,7 +58,7 @@ private:
     QString lastFailureText;
     std::optional<QRCodeRSDto> scannedQrCode; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
-    UserAction loginTriggerAction;
+    UserActionId loginClickOrKeyPress;
 
     QLabel *hotelNameLabel, *message;
     QLineEdit *userCode, *password;

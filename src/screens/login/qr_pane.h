@@ -33,7 +33,7 @@ public:
     void stopPolling();
     void clearCachedCode() { cachedCode->reset(); }
     // The next call of getQRCodeImage() fetches a new code. The current one is still polled.
-    void expireCachedCode()
+    void markCachedCodeExpired()
     {
         if (*cachedCode)
             (*cachedCode)->createDatetime = {};

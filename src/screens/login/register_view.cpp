@@ -34,22 +34,24 @@ RegisterView::RegisterView()
             return "basic:server_address_empty";
         return ServerUrlUtil::normalizeUrlList(input.toString()).isEmpty() ? "basic:server_address_wrong" : "";
     };
-    const auto normalizeAddress = [this] {
+    const auto normalizeServerAddresses = [this] {
         if (const auto lines = ServerUrlUtil::normalizeUrlList(manualFields->text("url")); !lines.isEmpty())
             manualFields->set("url", lines);
     };
-    auto *addressInput = new QLineEdit;
-    addressInput->setPlaceholderText("https://");
+    auto *serverAddressInput = new QLineEdit;
+    serverAddressInput->setPlaceholderText("https://");
     registrationCodeFields =
         new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = validateRegistrationCode}}});
     manualFields = new FieldTable(
-        this,
-        {{"code",
-          "basic:hotel_code",
-          new QLineEdit,
-          {.check = required("basic:hotel_code_empty"), .onEdited = [this] { registerHotelIfKnown(); }}},
-         {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
-         {"url", "basic:connect_url", addressInput, {.check = validateServerAddress, .onEdited = normalizeAddress}}});
+        this, {{"code",
+                "basic:hotel_code",
+                new QLineEdit,
+                {.check = required("basic:hotel_code_empty"), .onEdited = [this] { registerHotelIfKnownToVendor(); }}},
+               {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
+               {"url",
+                "basic:connect_url",
+                serverAddressInput,
+                {.check = validateServerAddress, .onEdited = normalizeServerAddresses}}});
     for (auto *fields : {registrationCodeFields, manualFields}) {
         auto *page = new QWidget;
         Column{noMargin, fields->form(), stretch}.attachTo(page);
@@ -95,7 +97,7 @@ void RegisterView::regBtnOK()
 
 // Asks the vendor's platform for the hotel's server lines. If it knows the hotel, the hotel is registered at once, and
 // the user doesn't have to enter an address.
-void RegisterView::registerHotelIfKnown()
+void RegisterView::registerHotelIfKnownToVendor()
 {
     const auto code = manualFields->text("code");
     if (code.isEmpty())
@@ -104,10 +106,10 @@ void RegisterView::registerHotelIfKnown()
         GlobalPlatformUtil::webAppCode, code,
         {contextWhileOpen(), [this, code](const QVariantList &answer) {
              const auto lines = Registration::parseServerUrlsFromVendor(answer);
-             if (lines.addresses.isEmpty() || manualFields->text("code") != code)
+             if (lines.urls.isEmpty() || manualFields->text("code") != code)
                  return;
              const auto name = manualFields->text("name");
-             saveHotel({code, name.isEmpty() ? code : name, "", "", lines.addresses.join(u',')}, lines.names);
+             saveHotel({code, name.isEmpty() ? code : name, "", "", lines.urls.join(u',')}, lines.names);
          }});
 }
 

@@ -19,7 +19,7 @@ public:
 private:
     void showRegistrationForm(int method);
     void regBtnOK();
-    void registerHotelIfKnown();
+    void registerHotelIfKnownToVendor();
     void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
     ButtonBar *methodButtons;

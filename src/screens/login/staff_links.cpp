@@ -83,7 +83,7 @@ void openAppDownloadWindow()
 
 } // namespace
 
-PhoneActionsPanel::PhoneActionsPanel(QWidget *owner)
+UserMobileAppPanel::UserMobileAppPanel(QWidget *owner)
     : CalloutPanel("", owner)
 {
     arrowStyle = "top";
@@ -118,8 +118,8 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
         promptMsg->setVisible(hasText(qrCode.promptMsg));
     });
     const auto handleStatus = [this](const std::optional<VyFansPolling> &status) {
-        using enum QrCode::LinkStep;
-        const auto step = QrCode::nextLinkStep(status);
+        using enum QrCode::MessagingAccountLinkStep;
+        const auto step = QrCode::nextMessagingAccountLinkStep(status);
         if (step == Wait)
             return qrPane->scheduleStatusCheck();
         if (step == EmptyReply)

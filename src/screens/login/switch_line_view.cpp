@@ -34,7 +34,7 @@ void SwitchLineView::opened()
     hotel = currentHotel();
     QVariantList rows;
     if (hotel) {
-        const auto names = ServerUrlUtil::urlNamesOfHotel(*hotel);
+        const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);
         for (int i = 0; i < names.size(); ++i)
             rows << QVariantMap{{"urlName", names[i]},
                                 {"url", ServerUrlUtil::normalizeUrl(hotel->url.section(u',', i, i))},
@@ -54,7 +54,7 @@ void SwitchLineView::testServerSpeeds()
     ServerUrlUtil::getUrlSpeed(hotel->url,
                                {contextWhileOpen(), [this](const QList<server_url> &testedLines) {
                                     unsetCursor();
-                                    const auto names = ServerUrlUtil::urlNamesOfHotel(*hotel);
+                                    const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);
                                     QVariantList rows;
                                     for (int i = 0; i < testedLines.size(); ++i)
                                         rows << QVariantMap{{"urlName", names.value(i)},

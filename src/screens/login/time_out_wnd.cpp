@@ -73,8 +73,8 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     // again.
     auto *exitButton = createPushButton("exit_program", this, [this] {
         password->setFocus();
-        staysOnTop = false; // the question of requestProgramExit() must be on top
-        requestProgramExit();
+        staysOnTop = false; // the question of exitProgramAfterConfirmation() must be on top
+        exitProgramAfterConfirmation();
         staysOnTop = true;
     });
     Column{user, message, password, Row{stretch, okButton, exitButton}}.attachTo(content());
@@ -158,9 +158,9 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
     const auto text = [](const char *key) { return Language::text(key); };
     const int triesLeft = sessionUnlocker.triesLeft();
     setStyleClass(message, "error");
-    message->setText(result == SessionUnlocker::RenewalFailed       ? text("dialogue_recover_fault")
-                     : result == SessionUnlocker::ServerUnreachable ? text("communication_error")
-                     : triesLeft == 0                               ? text("open_lock_over_count")
+    message->setText(result == SessionUnlocker::FailedBeforePasswordCheck ? text("dialogue_recover_fault")
+                     : result == SessionUnlocker::ServerUnreachable       ? text("communication_error")
+                     : triesLeft == 0                                     ? text("open_lock_over_count")
                                       : text("input_opc_tip_b") + QString::number(triesLeft) + text("count_chance"));
     password->setVisible(triesLeft > 0);
     okButton->setVisible(triesLeft > 0);

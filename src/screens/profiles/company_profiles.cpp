@@ -185,7 +185,7 @@ const RecordStore<CompanyProfileDto> companyStore{
             CompanyProfileFacadeService::updateCompanyProfile(company, saved);
         },
     .key = "companyBase.id",
-    .deletedError = "has_not_exstis"};
+    .deletedRecordError = "has_not_exstis"};
 
 class CompanyClient : public ProfileListScreen<CompanyProfileDto>
 {
@@ -209,7 +209,7 @@ CompanyClient::CompanyClient()
     });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field == "companyBase.name")
-            restoreNewProfile();
+            restoreInterruptedNewProfile();
         if (field == "companyBase.name" && form->shownRecord().isNew())
             checkForExistingCompany(form->fields->text(field));
         if (field != "companyType.sysCat")
@@ -460,13 +460,13 @@ public:
                         },
                     .execute =
                         [this](const CompanyProfileDto &, const CompletionHandler &done) {
-                            registerAsMember(companyStore, QVariant::fromValue(currentProfile()), "company",
+                            registerAsMember(companyStore, QVariant::fromValue(loadedProfile()), "company",
                                              MasterGuest(), done);
                         }}}})
     {
         connectLatinNameCompletion(findFormWithField("companyBase.name"), "company");
         searchMemberCardWhenEdited(findFormWithField("companyType.membershipNo"), "company",
-                                   [this] { return currentProfile().companyType.membershipNo; });
+                                   [this] { return loadedProfile().companyType.membershipNo; });
     }
 
 private:

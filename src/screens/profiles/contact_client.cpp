@@ -55,9 +55,9 @@ struct StaffPhoneListScreen : ListScreen<>
     {}
 };
 
-struct OtherPhoneListScreen : ListScreen<>
+struct ExternalContactPhoneListScreen : ListScreen<>
 {
-    OtherPhoneListScreen()
+    ExternalContactPhoneListScreen()
         : ListScreen({.source = "list_contact_f",
                       .columns = {{"catalog", "ss_sort", 90},
                                   {"code", "code", 100},
@@ -98,5 +98,5 @@ struct OtherPhoneListScreen : ListScreen<>
 ContactClient::ContactClient()
     : TabbedScreen({{"room_phone", [] { return new RoomPhoneListScreen; }},
                     {"employee_phone", [] { return new StaffPhoneListScreen; }},
-                    {"common_phone", [] { return new OtherPhoneListScreen; }}})
+                    {"common_phone", [] { return new ExternalContactPhoneListScreen; }}})
 {}

@@ -25,7 +25,7 @@ namespace {
 
 constexpr CodeListDefinition countryListDefinition;
 
-const ChoiceBox::Choices guestKinds{
+const ChoiceBox::Choices guestProfileCategoryChoices{
     {"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
 
 QWidget *createLineEdit() { return new QLineEdit; }
@@ -36,7 +36,7 @@ ProfileField createCodedGuestField(const char *name, const char *caption, const 
     return createCodedProfileField(name, caption, catalogue, rules);
 }
 
-FieldRuleFunction<bool> createGuestKindVisibilityRule(const QString &kind)
+FieldRuleFunction<bool> createProfileCategoryVisibilityRule(const QString &kind)
 {
     return [kind](const FieldTable &form) {
         const auto category = form.text("guestType.sysCat");
@@ -47,12 +47,16 @@ FieldRuleFunction<bool> createGuestKindVisibilityRule(const QString &kind)
 const ProfileFields &guestFields()
 {
     static const QList<ProfileField> fields{
-        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(guestKinds); }, {}, MivoUtil::guestKindText},
-        createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = createGuestKindVisibilityRule("N")}),
+        {"guestType.sysCat",
+         "guest_info1_type",
+         [] { return new ChoiceBox(guestProfileCategoryChoices); },
+         {},
+         MivoUtil::guestProfileCategoryText},
+        createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = createProfileCategoryVisibilityRule("N")}),
         createCodedGuestField("guestType.latency", "potential_type", "latency",
-                              {.isShown = createGuestKindVisibilityRule("P")}),
+                              {.isShown = createProfileCategoryVisibilityRule("P")}),
         createCodedGuestField("guestBlack.blackType", "guest_info1_children_type", "black_class",
-                              {.isShown = createGuestKindVisibilityRule("B")}),
+                              {.isShown = createProfileCategoryVisibilityRule("B")}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
@@ -114,7 +118,7 @@ const RecordStore<GuestFile> guestProfileStore{
                 {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
         },
     .key = "guestBase.id",
-    .deletedError = "has_not_exstis"};
+    .deletedRecordError = "has_not_exstis"};
 
 bool isProfileActive(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
@@ -144,14 +148,14 @@ GuestClient::GuestClient()
 {
     setUpList(createListDefinition(), createFormDefinition(),
               {{"b.name like ?%", "guestBase.name"},
-               {phoneCondition("c.mobile").toUtf8(), "guestLinkBase.mobile"},
+               {phoneConditionWithPlaceholder("c.mobile").toUtf8(), "guestLinkBase.mobile"},
                {"b.id_no = ?", "guestBase.idNo"}});
     connectLatinNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
     searchMemberCardWhenEdited(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
-        restoreNewProfile();
+        restoreInterruptedNewProfile();
         fillFieldsFromIdNo(form->fields, "guestBase.", form->fields);
         if (form->shownRecord().isNew())
             checkForExistingGuest(form->fields->text(field));
@@ -163,7 +167,7 @@ ListView::Table GuestClient::createListDefinition()
     return {
         .source = fetchGuestRows,
         .columns = {{"name", "name", 130},
-                    createChoiceTextColumn("sys_cat", "guest_info1_type", 75, guestKinds),
+                    createChoiceTextColumn("sys_cat", "guest_info1_type", 75, guestProfileCategoryChoices),
                     createCodeDescriptionColumn("sex", "sex_gridColumn", 45, "sex"),
                     {"birth", "card_birth", 90, GridColumn::Text, isoDateFormat},
                     {"id_no", "id_no_gridColumn", 150},
@@ -175,7 +179,7 @@ ListView::Table GuestClient::createListDefinition()
         .rowNameFields = "name mobile",
         .search =
             {{"name_colon", new QLineEdit, "b.name like ?%"},
-             {"cellphone_colon", new QLineEdit, phoneCondition("c.mobile")},
+             {"cellphone_colon", new QLineEdit, phoneConditionWithPlaceholder("c.mobile")},
              {"id_card_no", makeIdNumberLineEdit(), "b.id_no = ?"},
              {.caption = "hand_no_colon",
               .field = new QLineEdit,
@@ -193,7 +197,7 @@ ListView::Table GuestClient::createListDefinition()
               .conditionTemplate = "a.saleman = ?",
               .isAdvanced = true},
              {.caption = "guest_info1_type",
-              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + guestKinds),
+              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + guestProfileCategoryChoices),
               .conditionTemplate = "a.sys_cat = ?",
               .isAdvanced = true},
              {.caption = "status",
@@ -328,7 +332,7 @@ public:
                         },
                     .execute =
                         [this](const GuestFile &, const CompletionHandler &done) {
-                            openProfileMergeForm(guestProfileStore, currentProfile(), done);
+                            openProfileMergeForm(guestProfileStore, loadedProfile(), done);
                         }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
@@ -348,14 +352,14 @@ public:
                         },
                     .execute =
                         [this](const GuestFile &, const CompletionHandler &done) {
-                            registerAsMember(guestProfileStore, QVariant::fromValue(currentProfile()), "guest",
-                                             toStayGuest(currentProfile()), done);
+                            registerAsMember(guestProfileStore, QVariant::fromValue(loadedProfile()), "guest",
+                                             toStayGuest(loadedProfile()), done);
                         }}}})
     {
         auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
         connectLatinNameCompletion(personForm, "guest",
                                    [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
-        searchMemberCardWhenEdited(personForm, "guest", [this] { return currentProfile().guestType.membershipNo; });
+        searchMemberCardWhenEdited(personForm, "guest", [this] { return loadedProfile().guestType.membershipNo; });
         connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
                 fillFieldsFromIdNo(personForm, "guestBase.", contactForm);

@@ -13,7 +13,10 @@
 namespace {
 
 constexpr auto maxMergeCandidates = "50";
-QVariant guestKindTextOfRow(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
+QVariant guestProfileCategoryTextOfRow(const QVariant &row)
+{
+    return MivoUtil::guestProfileCategoryText(value(row, "sys_cat"));
+}
 
 constexpr CodeListDefinition mergeCandidateListDefinition{
     .key = "id",
@@ -21,7 +24,7 @@ constexpr CodeListDefinition mergeCandidateListDefinition{
     .columns = {{{"name", "name", 130},
                  {"id_no", "id_no_gridColumn", 160},
                  {"mobile", "cellphone", 110},
-                 {"sys_cat", "guest_info1_type", 75, guestKindTextOfRow},
+                 {"sys_cat", "guest_info1_type", 75, guestProfileCategoryTextOfRow},
                  {"times_in", "check_in_times", 60}}},
     .isServerSearch = true,
     .hidesCode = true};
@@ -33,7 +36,7 @@ QString profileSummaryText(const QVariant &row)
         if (const auto text = value(row, field).toString(); !text.isEmpty())
             parts << text;
     if (value(row, "sys_cat") == "B")
-        parts << MivoUtil::guestKindText("B");
+        parts << MivoUtil::guestProfileCategoryText("B");
     return parts.join(QStringLiteral(" · "));
 }
 
@@ -52,7 +55,7 @@ void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestedRec
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
         {}, "list_guest_f", "1", maxMergeCandidates,
-        bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneCondition("c.mobile") +
+        bindSqlValues("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + phoneConditionWithPlaceholder("c.mobile") +
                           " OR b.id_no = ?)",
                       {targetId.orZero(), typed + '%', typed, typed}),
         {answer, [answer](const Container &page) { answer(page.results); }});

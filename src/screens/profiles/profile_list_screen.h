@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/records/record_form.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/panels/toast.h"
 
 // Lists the profiles of guests or companies, with a short form for the selected profile.
@@ -26,7 +26,7 @@ protected:
         idFieldName = table.recordStore.key;
         pageSize = rows.pageSize;
         profileLookupConditions = keys;
-        ListWithFormScreen<T>::setUp(rows, table);
+        ListWithFormScreen<T>::createListAndForm(rows, table);
         form->bindToSelection(list->grid, "detail");
         // Hides the search bar while the user edits a profile, to make room for the list.
         this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] {
@@ -108,7 +108,7 @@ protected:
     // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
     // switched to the existing profile with that number. When the user corrects the number, the form returns to the new
     // profile.
-    void restoreNewProfile()
+    void restoreInterruptedNewProfile()
     {
         const auto newProfileDraft = std::exchange(interruptedNewProfile, std::nullopt);
         if (!newProfileDraft || !form->isEditing() ||
@@ -133,7 +133,7 @@ protected:
 
 private:
     // The user has entered a value in `field` that belongs to an existing profile. Switches the form from the new
-    // profile to the existing one. Keeps the new profile for restoreNewProfile().
+    // profile to the existing one. Keeps the new profile for restoreInterruptedNewProfile().
     void editExistingProfile(const T &existingProfile, const QByteArray &field)
     {
         T newProfile = form->shownRecord();
@@ -142,13 +142,13 @@ private:
         form->edit(existingProfile);
     }
 
-    struct NewProfileDraft
+    struct InterruptedNewProfile
     {
         T newProfile;
         QVariant existingProfile;
         QByteArray field;
     };
-    std::optional<NewProfileDraft> interruptedNewProfile;
+    std::optional<InterruptedNewProfile> interruptedNewProfile;
 
     void searchAndSelectProfile(const QVariant &record)
     {

@@ -51,7 +51,7 @@ public:
                 .execute = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
                {.caption = "close",
                 .icon = "back",
-                .execute = [this](const T &, const CompletionHandler &) { closeScreen(); }}},
+                .execute = [this](const T &, const CompletionHandler &) { confirmAndCloseScreen(); }}},
               [this] { return profile; }))
         , profileActions(new ContextActionList<T>(this, table.actionsForProfile, [this] { return profile; }))
     {
@@ -67,7 +67,7 @@ public:
             column->addStretch(1);
             column.attachTo(formStep);
             auto *summaryPanel = new StepPanel(page.step, page.title);
-            stepSummaries << SummaryTableRows(summaryPanel->content(), table.fields.captions(page.fields));
+            stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(page.fields));
             (stepWidgets.size() == 0 || stepWidgets.size() == 2 ? leftSummaryColumn : rightSummaryColumn)
                 ->addWidget(summaryPanel);
             steps->addSummaryPanel(summaryPanel);
@@ -106,7 +106,7 @@ public:
         if (!profile.isNew())
             reloadProfile({}, true); // the user may have edited the profile on another screen
     }
-    void closed() override { staysWidget->resetSearch(); }
+    void closed() override { staysWidget->clearSearchAndList(); }
     void refresh() override
     {
         reloadProfile({});
@@ -115,7 +115,7 @@ public:
     QVariant returnHistroyData() override { return QVariant::fromValue(profile); }
 
 protected:
-    const T &currentProfile() const { return profile; }
+    const T &loadedProfile() const { return profile; }
     void showProfile(const T &newProfile, bool keepsEdits = false)
     {
         profile = newProfile;
@@ -145,7 +145,7 @@ protected:
                           if (reloadedProfile) {
                               showProfile(*reloadedProfile, keepsEdits);
                               // Doesn't change the step if the user has continued typing during the request.
-                              if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::queuesNewInput())
+                              if (!keepsEdits && UserActionId::current().isLatest() && !TypeAhead::queuesNewInput())
                                   steps->setSelected(table.pages.last().step);
                           } else {
                               TheAlert::show(Language::text("find_fault_data_exists"));
@@ -159,7 +159,7 @@ private:
     {
         return std::ranges::any_of(stepForms, [](const FieldTable *form) { return form->isModified(); });
     }
-    void closeScreen()
+    void confirmAndCloseScreen()
     {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     }
@@ -177,7 +177,7 @@ private:
     StepContainer *const steps;
     ProfileStaysWidget *const staysWidget;
     QList<FieldTable *> stepForms;
-    QList<SummaryTableRows> stepSummaries;
+    QList<SummaryPanelRows> stepSummaries;
     ContextActionList<T> *const saveAndCloseActions, *const profileActions;
     T profile;
     Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen

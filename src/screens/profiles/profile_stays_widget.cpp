@@ -7,7 +7,7 @@
 #include "hotel/staff/session.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/layout.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 
 namespace {
 
@@ -79,14 +79,14 @@ void ProfileStaysWidget::setSqlCondition(const QString &condition)
 {
     if (std::exchange(staysCondition, condition) == condition)
         return;
-    resetSearch();
+    clearSearchAndList();
     if (isVisible()) // a hidden list loads its rows when it is shown
         list->search();
 }
 
 void ProfileStaysWidget::reload() { list->reload(); }
 
-void ProfileStaysWidget::resetSearch()
+void ProfileStaysWidget::clearSearchAndList()
 {
     list->searchBar->reset();
     list->clear();

@@ -15,7 +15,7 @@ public:
     void setSqlCondition(const QString &condition);
     void reload();
     // Clears the search fields, so that all stays are listed when the user returns to the screen.
-    void resetSearch();
+    void clearSearchAndList();
 
 private:
     QString staysCondition;

@@ -21,7 +21,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/lists/tabs.h"
 #include "ui/panels/fault_message.h"
 
@@ -39,7 +39,7 @@ QString fieldText(const QVariant &row, const char *field) { return value(row, fi
 
 void fetchMatchingFolioLines(const ListQuery &query, const Callback<Container> &show)
 {
-    AccountFacadeService::findByCondition(FolioQuery::folioLineSearchCondition(query.fields, "a"),
+    AccountFacadeService::findByCondition(FolioQuery::folioLinesSqlCondition(query.fields, "a"),
                                           "compositeAccoutQuery_f", query.pageSize * (query.page - 1), query.pageSize,
                                           show);
 }
@@ -53,7 +53,7 @@ void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
     if (!fields.contains("isRange"))
         fields["day"] = fields.take("dateBegin");
     ListQuery billQuery;
-    billQuery.condition = FolioQuery::outletBillCondition(fields);
+    billQuery.condition = FolioQuery::outletBillsSqlCondition(fields);
     outletBillSource(billQuery, show);
 }
 

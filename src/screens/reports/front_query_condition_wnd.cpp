@@ -27,7 +27,7 @@ QList<CodeTransaction> allTransactionCodes() { return LocalDBUtil::getCodeTransa
 FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     : DialogWithResult("front_query_label", owner)
 {
-    auto *userInput = new SuggestDataInput(userListDefinition, [this] { return userList; });
+    auto *userCodeInput = new SuggestDataInput(userListDefinition, [this] { return userList; });
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     fields = new FieldTable(
         this, {{"rmno", "room_no", new QLineEdit},
@@ -36,7 +36,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"dateEnd", "to", lastDayField},
                {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allTransactionCodes)},
                {"taNo", "taNo", new QLineEdit},
-               {"createUser", "user_gridColumn_vy_front_query_label", userInput},
+               {"createUser", "user_gridColumn_vy_front_query_label", userCodeInput},
                {"cashier", "cashier_gridColumn_vy_front_query_label",
                 new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
                {"chargeBegin", "front_query_charge_from", new OptionalAmountInput},

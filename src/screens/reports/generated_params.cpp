@@ -66,8 +66,8 @@ QWidget *createPromptField(PromptKind kind)
 
 // Sets a field's value or its list of codes, as defined by the report. `text` contains the value itself, or a query
 // that returns it.
-void setFieldValueOrCodeList(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
-                             const QString &text)
+void setFieldValueOrChoices(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
+                            const QString &text)
 {
     auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
     const bool isCodeListProperty = property == u"suggestDatas";
@@ -119,9 +119,9 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
             const auto kind = promptKindOfJavaClass(prompt.className);
             if (!prompt.isPrompt)
                 continue;
-            setFieldValueOrCodeList(dialog, key, kind, {}, prompt.defaultValue);
+            setFieldValueOrChoices(dialog, key, kind, {}, prompt.defaultValue);
             for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
-                setFieldValueOrCodeList(dialog, key, kind, i.key(), i.value());
+                setFieldValueOrChoices(dialog, key, kind, i.key(), i.value());
         }
     };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
@@ -137,7 +137,7 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
 ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
 {
     const auto remoteSettings = std::make_shared<QVariantMap>();
-    ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
+    ParamDialogSpec spec{.params = {hotelChoiceParam("hotelId", "hotel_colon", "activeHotelIdList"),
                                     dateTimeParam("START_DATE", "begin_date", -1),
                                     dateTimeParam("END_DATE", "end_date", 0, true)}};
     spec.params[1].toReportValue = spec.params[2].toReportValue = formatDateTime;
@@ -254,7 +254,7 @@ QVariant endOfDay(const QVariant &day)
     return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
 }
 
-ParamDialogSpec cardProductionDialogSpec(const ReportParamDescriptors &)
+ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
 {
     const auto today = DateUtils::localTime();
     const auto selectedCardType = std::make_shared<QString>();
@@ -281,7 +281,7 @@ ParamDialogSpec cardProductionDialogSpec(const ReportParamDescriptors &)
                         .rules = dateRangeRules("BEGIN_DATE", 89, "date_interval_large_error")},
                        codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
                        cardLevelParam,
-                       textParam("CARD_NO", "vip_no_colon"),
+                       textFieldParam("CARD_NO", "vip_no_colon"),
                        cardSourceParam,
                        codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
                                  "b.sta = 'I'"),

@@ -11,6 +11,6 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data);
 ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data);
 // Lets the user select one of their closed shifts. The report then covers the time of this shift.
 ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &data);
-ParamDialogSpec cardProductionDialogSpec(const ReportParamDescriptors &data);
+ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &data);
 
 } // namespace Params

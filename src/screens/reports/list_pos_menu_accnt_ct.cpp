@@ -90,7 +90,7 @@ void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
 {
     if (ctType == u"FRONT")
         return AccountFacadeService::findByCondition(
-            FolioQuery::folioLineSearchCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
+            FolioQuery::folioLinesSqlCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxAccountLinesPerDay, show);
     const auto showLinesOfBillDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
         QVariantList lines;

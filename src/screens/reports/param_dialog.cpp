@@ -60,7 +60,7 @@ public:
         open({this, [this, answer] { answer(enteredParams); }});
         // If the user hasn't pressed another key since the dialog was requested, they have waited for the dialog.
         // Their next key can't be meant for something else, so it is accepted immediately.
-        if (UserAction::current().isLatest())
+        if (UserActionId::current().isLatest())
             markFocusedPopupNoticed();
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);

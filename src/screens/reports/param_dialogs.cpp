@@ -20,7 +20,7 @@ namespace {
 
 const auto currentWorkstationId = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
 const auto currentUserName = [] { return QVariant(UserManager::getUserName()); };
-const auto firstDayOfMonth = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
+const auto toFirstDayOfMonth = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
 FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual = true)
 {
@@ -48,16 +48,16 @@ void convertMonthToPeriod(const FieldTable &fields, QVariantMap values, const Ca
 }
 
 // The period is limited to a hundred days.
-QList<ParamField> createCardUsageParams()
+QList<ParamField> createMemberCardUsageParams()
 {
     return {dateParam("BEGIN_DATE", "begin_date", -1),
             withReplacedRules(dateParam("END_DATE", "end_date", -1),
                               dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
-            withFallback(hotelParam("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
+            withFallback(hotelChoiceParam("USE_HOTEL_ID", "hotel_colon", "activeHotelIdList", "HOTEL_DESCRIPT"), "-1"),
             codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
 // If no card type is selected, sends the codes of all types.
-void sendAllCardTypesIfEmpty(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (!values["CARD_TYPE"].toString().isEmpty())
         return ready(values);
@@ -181,7 +181,7 @@ void addComparisonDates(const FieldTable &, QVariantMap values, const Callback<Q
 {
     const auto businessDate = values["bizDate"].toDateTime();
     const QDateTime firstDayOfYear(QDate(businessDate.date().year(), 1, 1), {});
-    values.insert({{"dateMonth", firstDayOfMonth(businessDate)},
+    values.insert({{"dateMonth", toFirstDayOfMonth(businessDate)},
                    {"dateYear", firstDayOfYear},
                    {"bizDateLastMonth", businessDate.addYears(-1)},
                    {"dateLastMonth", firstDayOfYear.addYears(-1)}});
@@ -211,12 +211,13 @@ const QList<std::pair<QString, QString>> periodLengths{
     {"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
 
 // The states in which a room can't be used.
-const QList<std::pair<QString, QString>> blockedRoomStates{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
+const QList<std::pair<QString, QString>> unusableRoomStateChoices{
+    {"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
-constexpr const char *blockedRoomDateParamKeys[] = {"begin", "end", "inbegin", "inend"};
-void setBusinessDateForCurrentRooms(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+constexpr const char *unusableRoomDateParamKeys[] = {"begin", "end", "inbegin", "inend"};
+void useBusinessDateAsReportPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    for (const auto *key : blockedRoomDateParamKeys)
+    for (const auto *key : unusableRoomDateParamKeys)
         if (fields.text("_source") == u"current")
             values[key] = DateUtils::bizDate.value();
     ready(values);
@@ -253,12 +254,12 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditExpBetweenDialog", {{dateParam("begindate", "begin_date", -1), dateParam("enddate", "end_date")}}},
         {"EditMonthDialog", {{formattedDateParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
         {"EditReceiptDialog",
-         {{withFallback(textParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
-           withFallback(textParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
+         {{withFallback(textFieldParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
+           withFallback(textFieldParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
         {"EditRepPaySumDialog", {{dateParam("BIZ_DATE", "report_date_colon")}}},
         {"EditRoomAccounttReportDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditRoomDayUseDialog", {{dateParam("BEGIN_DATE", "begin_date", -1), dateParam("END_DATE", "end_date")}}},
-        {"EditRsvNoForm", {{textParam("RSV_NO", "res_mark_colon")}}},
+        {"EditRsvNoForm", {{textFieldParam("RSV_NO", "res_mark_colon")}}},
         {"EditYearDialog", {{formattedDateParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
 
         // Dialogs that ask for a shift or a user.
@@ -342,20 +343,20 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 
         // Dialogs in which the user selects a hotel.
         {"EditAreaRepjourDialog",
-         {{hotelParam("hotelId", "hotel_colon", "activeHotelIdList"), dateParam("BEGIN_DATE", "begin_date"),
+         {{hotelChoiceParam("hotelId", "hotel_colon", "activeHotelIdList"), dateParam("BEGIN_DATE", "begin_date"),
            dateParam("END_DATE", "end_date")}}},
         {"EditBetweenDateAndHotelAndUserDialog",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
            withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
-           hotelParam("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           hotelChoiceParam("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
            codeParam("USER_CODE", "user", "selUser")}}},
         {"EditDateAndHotel",
-         {{withReplacedRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
                              {.check = required("report_choose_hotel")}),
            dateParam("BEGIN_DATE", "time_begin_colon"),
            withReplacedRules(dateParam("END_DATE", "time_end_colon"), {.rangeStartField = {"BEGIN_DATE", nullptr}})}}},
         {"EditDateAndHotelBeginDate",
-         {{withReplacedRules(hotelParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
+         {{withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", "hotelGroupHelp"),
                              {.check = required("report_choose_hotel")}),
            {.key = "BEGIN_DATE",
             .caption = "time_begin_colon",
@@ -372,13 +373,15 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditCardNoRangeAndIssHotel",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
            withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
-           hotelParam("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           hotelChoiceParam("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
            codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
           "input_condition"}},
-        {"EditCardParams_csm_det", {.params = createCardUsageParams(), .completeValues = sendAllCardTypesIfEmpty}},
-        {"EditCardParams_csm_sum", {.params = createCardUsageParams(), .completeValues = sendAllCardTypesIfEmpty}},
-        {"EditCardParams_csm_det_blk", {createCardUsageParams()}},
-        {"EditCardParams_csm_sum_blk", {createCardUsageParams()}},
+        {"EditCardParams_csm_det",
+         {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
+        {"EditCardParams_csm_sum",
+         {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
+        {"EditCardParams_csm_det_blk", {createMemberCardUsageParams()}},
+        {"EditCardParams_csm_sum_blk", {createMemberCardUsageParams()}},
         {"EditCardPointExchangeDialog",
          {.params = createPeriodParams({{.key = "CHANNEL",
                                          .caption = "exchange_channel_colon",
@@ -402,12 +405,14 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            sendDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
            omitIfEmpty(sendAllAsEmpty(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
            omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
-           omitIfEmpty(textParam("PAY_USER", "pay_user_colon")), omitIfEmpty(textParam("PAY_NO", "pay_no_colon"))}}},
+           omitIfEmpty(textFieldParam("PAY_USER", "pay_user_colon")),
+           omitIfEmpty(textFieldParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
          {{omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
            sendDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
            withReplacedRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
-           omitIfEmpty(textParam("PAY_USER", "pay_people_colon")), omitIfEmpty(textParam("PAY_NO", "ta_code_colon"))}}},
+           omitIfEmpty(textFieldParam("PAY_USER", "pay_people_colon")),
+           omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
@@ -466,18 +471,18 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
          {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-                     choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
-                     withReplacedRules(dateParam(blockedRoomDateParamKeys[0], "begin_date"),
+                     choiceBoxParam("type", "report_sign_colon", unusableRoomStateChoices),
+                     withReplacedRules(dateParam(unusableRoomDateParamKeys[0], "begin_date"),
                                        showIfFieldEquals("_source", "history")),
-                     withReplacedRules(dateParam(blockedRoomDateParamKeys[1], "end_date"),
+                     withReplacedRules(dateParam(unusableRoomDateParamKeys[1], "end_date"),
                                        showIfFieldEquals("_source", "history")),
-                     withReplacedRules(dateParam(blockedRoomDateParamKeys[2], "include_begin_date_colon"),
+                     withReplacedRules(dateParam(unusableRoomDateParamKeys[2], "include_begin_date_colon"),
                                        showIfFieldEquals("_source", "history")),
-                     withReplacedRules(dateParam(blockedRoomDateParamKeys[3], "include_end_date_colon"),
+                     withReplacedRules(dateParam(unusableRoomDateParamKeys[3], "include_end_date_colon"),
                                        showIfFieldEquals("_source", "history")),
                      withFallback(
                          codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, CodesOfAllHotels), {})},
-          .completeValues = setBusinessDateForCurrentRooms}},
+          .completeValues = useBusinessDateAsReportPeriod}},
         {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
          {{{.key = "ARR",
@@ -501,7 +506,7 @@ constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParamDescripto
     {"EditParamDialog", dialogSpecFromDefinition},
     {"EditRemoteDialog", externalReportDialogSpec},
     {"EditAccountCashier", closedShiftDialogSpec},
-    {"EditCardProductionRep", cardProductionDialogSpec}};
+    {"EditCardProductionRep", memberCardRevenueDialogSpec}};
 
 } // namespace
 

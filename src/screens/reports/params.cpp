@@ -56,7 +56,7 @@ ParamField formattedDateParam(const char *key, const char *caption, const char *
             }}};
 }
 
-ParamField textParam(const char *key, const char *caption)
+ParamField textFieldParam(const char *key, const char *caption)
 {
     return {.key = key, .caption = caption, .createControl = [] { return new QLineEdit; }};
 }
@@ -186,7 +186,7 @@ ParamField transactionCodeParam(const char *key, const char *caption, bool onlyS
             }};
 }
 
-ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey)
+ParamField hotelChoiceParam(const char *key, const char *caption, const char *list, const char *nameKey)
 {
     const bool sendsHotelCode = qstrcmp(list, "activeHotelList") == 0;
     const auto isSingleHotelLogin = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };

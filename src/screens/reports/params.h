@@ -12,7 +12,7 @@ ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
 // The initial time is midnight or, with `isEndOfDay`, the end of the day.
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay = false);
 ParamField formattedDateParam(const char *key, const char *caption, const char *mask);
-ParamField textParam(const char *key, const char *caption);
+ParamField textFieldParam(const char *key, const char *caption);
 ParamField numberParam(const char *key, const char *caption, int initialNumber = 1);
 ParamField constantParam(const char *key, std::function<QVariant()> value);
 
@@ -39,7 +39,7 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
 ParamField transactionCodeParam(const char *key, const char *caption, bool onlyShownCodes = true);
 // Lets users with access to several hotels select one. It depends on `list` whether the value is the hotel's code or
 // its id.
-ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
+ParamField hotelChoiceParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);
 
 ParamField withReplacedRules(ParamField param, const FieldRules &rules);
 ParamField omitIfEmpty(ParamField param);

@@ -9,7 +9,7 @@
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 
 namespace {
 

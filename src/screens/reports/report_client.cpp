@@ -49,7 +49,7 @@ QVariant createRecordWithId(const QVariant &row)
     return QVariant::fromValue(record);
 }
 
-void deleteOrUnlistReport(const QVariant &row, const CompletionHandler &done)
+void deleteReportOrListEntry(const QVariant &row, const CompletionHandler &done)
 {
     const auto record = listNameOfRow(row) == QLatin1String(allReportsListName) ? createRecordWithId<ReportCenter>(row)
                         : listNameOfRow(row) == QLatin1String(ownReportsListName)
@@ -159,7 +159,7 @@ ReportClient::ReportClient()
           .isEnabled = &QVariant::isValid,
           .refusalReason = createMissingPermissionText("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
-          .execute = deleteOrUnlistReport},
+          .execute = deleteReportOrListEntry},
          {.caption = "report_file_save",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
@@ -181,7 +181,8 @@ ReportClient::ReportClient()
          {.caption = "report_correct",
           .icon = "calculator",
           .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_REPMODIFY); },
-          .execute = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
+          .execute = [](const QVariant &,
+                        const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
          createReturnHomeAction()},
         "run");

@@ -15,7 +15,7 @@ public:
     ReportClient();
     void opened() override;
     void refresh() override;
-    bool restartsWhenReopened() const override { return true; }
+    bool restartsIfAlreadyOpen() const override { return true; }
 
 private:
     void fetchAllReportLists(const ListCallback &answer);

@@ -44,7 +44,7 @@ void promptAndPreview(const ReportCenter &report, const RunParameters &options)
                                   }});
 }
 
-Callback<std::optional<ReportCenter>> createPreviewCallback(const RunParameters &options)
+Callback<std::optional<ReportCenter>> createRunReportCallback(const RunParameters &options)
 {
     return {UserManager::sessionContext(), [options](const std::optional<ReportCenter> &report) {
                 if (report)
@@ -75,29 +75,29 @@ void previewReportCenter(const ReportCenter &report, const RunParameters &option
 
 void previewReportByCode(const QString &code, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByCode(code, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByCode(code, createRunReportCallback(options));
 }
 
 void previewByReportCenterId(Num reportId, const RunParameters &options)
 {
     ReportCenter query;
     query.id = reportId;
-    ReportFacadeService::loadData(query, createPreviewCallback(options));
+    ReportFacadeService::loadData(query, createRunReportCallback(options));
 }
 
 void previewByMyReportId(Num entryId, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByMyReportId(entryId, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByMyReportId(entryId, createRunReportCallback(options));
 }
 
 void previewByReportAuditId(Num entryId, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByReportAuditId(entryId, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByReportAuditId(entryId, createRunReportCallback(options));
 }
 
 void previewByExpressReportId(Num entryId, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByExpressReportId(entryId, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByExpressReportId(entryId, createRunReportCallback(options));
 }
 
 void exportReport(QWidget *parent, const ReportCenter &report)

@@ -50,7 +50,7 @@ ScanPayLogWnd::ScanPayLogWnd()
            .columns = {createTextColumn("scan_log_channel", 90, ScanLog::channelText),
                        createTextColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                       createTextColumn("scan_log_kind", 170, ScanLog::entryTypeText),
+                       createTextColumn("scan_log_kind", 170, ScanLog::transactionTypeText),
                        createTextColumn("scan_log_account", 90, ScanLog::accountTypeText),
                        {"accnt", "accounts", 95},
                        createAmountColumn("totalFee", "amount", 80),
@@ -71,7 +71,7 @@ ScanPayLogWnd::ScanPayLogWnd()
           .icon = "repair",
           .permission = ScanLog::permissionToPostMissingPayment,
           .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
-          .execute = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
+          .execute = [this](const QVariant &row, const CompletionHandler &) { checkAccountAndPostPayment(row); }},
          createReturnHomeAction("close_label")});
     connect(paymentListView->grid, &Grid::rowActivated, this, &ScanPayLogWnd::openAccountOfPayment);
     Column{noMargin, new ActionBar(actions), {paymentListView, 1}}.attachTo(this);
@@ -109,7 +109,7 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
                                             showPayments);
 }
 
-void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
+void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
     if (ScanLog::permissionToPostMissingPayment(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
         return;

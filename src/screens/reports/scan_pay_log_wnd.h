@@ -26,7 +26,7 @@ public:
 
 private:
     void fetchUnpostedPayments(const ListQuery &query, const ListCallback &show);
-    void checkAndPostPayment(const QVariant &row);
+    void checkAccountAndPostPayment(const QVariant &row);
     void openAccountOfPayment(const QVariant &row);
 
     QVariant lastPostedPayment; // the payment that the user has just posted, until the result is shown

@@ -43,7 +43,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
-                                                          showSoldOutRoomTypeName();
+                                                          showNameOfUnlistedRoomType();
                                                       }});
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
@@ -113,16 +113,16 @@ void BlockFields::setPageValues()
         isLate && currentBlock().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
         length.nights = days.nights();
     // Extends the limits, so that they include the number of rooms that is stored for the block.
-    const int roomCount = currentBlock().rmnum + countAssignedRooms(*stay, currentBlock());
+    const int roomCount = currentBlock().rmnum + countAssignedRoomsOfBlock(*stay, currentBlock());
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
-    rmnumNs->setMaximum(qMax(maxRooms(), roomCount));
+    rmnumNs->setMaximum(qMax(maxRoomsPerBlock(), roomCount));
     rmnumNs->setMinimum(
-        qMin(roomCount, qMax(currentBlock().isNew() ? 1 : 0, countAssignedRooms(*stay, currentBlock()))));
+        qMin(roomCount, qMax(currentBlock().isNew() ? 1 : 0, countAssignedRoomsOfBlock(*stay, currentBlock()))));
     rmnumNs->setValue(roomCount);
     fieldTable->show(currentBlock());
     showDates(days);
-    showSoldOutRoomTypeName();
+    showNameOfUnlistedRoomType();
     updateFieldLocks();
 }
 
@@ -131,7 +131,7 @@ void BlockFields::getPageValues()
     auto &editedBlock = currentBlock();
     fieldTable->writeEditsTo(editedBlock);
     updateDuplicateDateFields(editedBlock);
-    editedBlock.rmnum = rmnumNs->value() - countAssignedRooms(*stay, editedBlock);
+    editedBlock.rmnum = rmnumNs->value() - countAssignedRoomsOfBlock(*stay, editedBlock);
 }
 
 void BlockFields::updateFieldLocks()
@@ -221,10 +221,10 @@ void BlockFields::handleDepartureEdited()
 RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 // Shows the name of a room type that isn't in the list because it is sold out.
-void BlockFields::showSoldOutRoomTypeName()
+void BlockFields::showNameOfUnlistedRoomType()
 {
     if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == currentBlock().rmtype)
-        rmtypeInput->textInput->setCodeDescription(
+        rmtypeInput->textInput->showDescriptionBesideCode(
             MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
 }
 
@@ -249,7 +249,7 @@ void BlockFields::handleRoomTypeEdited()
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
-    upgradeQuestionState = UpgradeQuestionPending;
+    upgradeQuestionState = UpgradeQuestionScheduled;
     // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
     // user's answer.
     QTimer::singleShot(0, this, &BlockFields::askIfUpgradeIsFree);
@@ -257,12 +257,12 @@ void BlockFields::handleRoomTypeEdited()
 
 void BlockFields::askIfUpgradeIsFree()
 {
-    if (upgradeQuestionState != UpgradeQuestionPending)
+    if (upgradeQuestionState != UpgradeQuestionScheduled)
         return;
-    upgradeQuestionState = UpgradeQuestionShown;
+    upgradeQuestionState = AwaitingUpgradeAnswer;
     auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
-                                 upgradeQuestionState = NoUpgradeQuestion;
+                                 upgradeQuestionState = NoOpenUpgradeQuestion;
                                  currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
                                  fieldTable->set("upRmtype", currentBlock().upRmtype);
                                  fieldTable->updateVisibility();
@@ -272,7 +272,7 @@ void BlockFields::askIfUpgradeIsFree()
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
-        if (std::exchange(upgradeQuestionState, NoUpgradeQuestion) != UpgradeQuestionShown)
+        if (std::exchange(upgradeQuestionState, NoOpenUpgradeQuestion) != AwaitingUpgradeAnswer)
             return;
         upgradeAnsweredCallback = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
@@ -284,10 +284,10 @@ void BlockFields::askIfUpgradeIsFree()
 
 void BlockFields::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
 {
-    if (upgradeQuestionState == NoUpgradeQuestion)
-        return pricing.checkPricePermission({&pricing, [this, allowed] { pricing.ensureRatecodeOffered(allowed); }});
+    if (upgradeQuestionState == NoOpenUpgradeQuestion)
+        return pricing.checkPricePermission({&pricing, [this, allowed] { pricing.checkRatecodeIsOffered(allowed); }});
     upgradeAnsweredCallback = allowed;
-    if (upgradeQuestionState == UpgradeQuestionPending)
+    if (upgradeQuestionState == UpgradeQuestionScheduled)
         askIfUpgradeIsFree();
 }
 
@@ -303,7 +303,7 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
         stay.applyServerChange([id, current, loadedBase = stay.loadedRecord().masterBase](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
             auto &base = reservation.masterBase;
-            base.rmnum = totalRoomCount(reservation);
+            base.rmnum = reservationRoomCount(reservation);
             // Dates that the user hasn't edited take the server's current value.
             for (const auto dateField : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
                 if (base.*dateField == loadedBase.*dateField)

@@ -42,7 +42,7 @@ public:
 
 private:
     RsvSrc &currentBlock();
-    void showSoldOutRoomTypeName();
+    void showNameOfUnlistedRoomType();
     void showDates(const StayPeriod &time);
     void handleArrivalEdited();
     void handleDepartureEdited();
@@ -54,7 +54,11 @@ private:
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    enum { NoUpgradeQuestion, UpgradeQuestionPending, UpgradeQuestionShown } upgradeQuestionState = NoUpgradeQuestion;
+    enum {
+        NoOpenUpgradeQuestion,
+        UpgradeQuestionScheduled,
+        AwaitingUpgradeAnswer
+    } upgradeQuestionState = NoOpenUpgradeQuestion;
     QString rmtypeBeforeEdit;
     Callback<> upgradeAnsweredCallback; // runs when the user has answered the question about the upgrade
 };

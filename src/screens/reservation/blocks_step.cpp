@@ -148,7 +148,7 @@ void BlocksStep::showGuestOrBlockAtIndex(int index)
 void BlocksStep::showBlock(int index)
 {
     getPageValues();
-    pricing.setServerStay(stay.loadedRecord(), index);
+    pricing.resetForLoadedStay(stay.loadedRecord(), index);
     showCurrentBlock();
     fields->setPageValues();
 }
@@ -173,7 +173,7 @@ void BlocksStep::deleteCurrentBlock()
 {
     const int index = pricing.blockIndex();
     ::confirmAndDeleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                              pricing.setServerStay(stay.loadedRecord(), qMax(0, index - 1));
+                                              pricing.resetForLoadedStay(stay.loadedRecord(), qMax(0, index - 1));
                                               updateReservationFromBlocks(*stay);
                                               showCurrentBlock();
                                               fields->setPageValues();
@@ -208,7 +208,7 @@ bool BlocksStep::validateBlocks()
     return true;
 }
 
-bool BlocksStep::isAwaitingReply() const { return pricing.isRatecodePending(); }
+bool BlocksStep::isAwaitingReply() const { return pricing.isWaitingForRatecode(); }
 
 bool BlocksStep::validate()
 {
@@ -228,14 +228,14 @@ void BlocksStep::checkPricesFromBlockOnwards(int index, int initialIndex, const 
         ++index;
     if (index < stay->rsvSrcList.size()) {
         // Shows each block while it is validated, so that the user sees errors at its fields.
-        pricing.setServerStay(stay.loadedRecord(), index);
+        pricing.resetForLoadedStay(stay.loadedRecord(), index);
         showCurrentBlock();
         fields->setPageValues();
         return blockForm->confirmUpgradeAndValidatePrice(
             {this, [=, this] { checkPricesFromBlockOnwards(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
-        pricing.setServerStay(stay.loadedRecord(), initialIndex);
+        pricing.resetForLoadedStay(stay.loadedRecord(), initialIndex);
         showCurrentBlock();
         fields->setPageValues();
     }

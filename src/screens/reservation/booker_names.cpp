@@ -113,7 +113,7 @@ void BookerNameFields::resetGuestDataIfReplaced(const QString &name)
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (MasterUtil::resetGuestIfReplaced(renamedStay, stayAfterGuestNameEdit))
+    if (MasterUtil::clearReplacedGuestAndSetDefaults(renamedStay, stayAfterGuestNameEdit))
         stay->masterGuest = renamedStay.masterGuest;
     stayAfterGuestNameEdit = renamedStay;
 }
@@ -142,7 +142,8 @@ void BookerNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMas
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;
-    if (!MasterUtil::resetGuestIfReplaced(withoutFormerData, former) || !MasterUtil::hasIdNoOrProfile(formerGuest))
+    if (!MasterUtil::clearReplacedGuestAndSetDefaults(withoutFormerData, former) ||
+        !MasterUtil::hasIdNoOrProfile(formerGuest))
         return renamed(withoutFormerData);
     TheAlert::show(
         LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, formerGuest.name),

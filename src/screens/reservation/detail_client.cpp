@@ -9,11 +9,12 @@
 ResrvDetailClient::ResrvDetailClient()
 {
     stay.isReadOnlyOverview = true;
-    const std::pair<StaySummary *, const char *> titledSummaries[] = {{createBlocksSummary(stay), "res_detail_model"},
-                                                                      {createBookerSummary(stay), "res_person"},
-                                                                      {createSalesSummary(stay), "market"},
-                                                                      {createActionsStepSummary(stay), "details"},
-                                                                      {new StepReciveMoney(stay), "resrv_money"}};
+    const std::pair<StaySummary *, const char *> titledSummaries[] = {
+        {createBlocksStepSummaryPanel(stay), "res_detail_model"},
+        {createBookerStepSummaryPanel(stay), "res_person"},
+        {createSalesStepSummaryPanel(stay), "market"},
+        {createActionsStepSummary(stay), "details"},
+        {new StepReciveMoney(stay), "resrv_money"}};
     for (const auto &[summary, title] : titledSummaries) {
         summary->setTitleKey(title);
         summaryWidgets.append(summary);

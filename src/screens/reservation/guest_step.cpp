@@ -47,8 +47,9 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker
     const FieldRules lockableFieldRules{.possibleLockReasons = {"fixed"}};
     const FieldRules holdTimeFieldRules{
         .check = holdTimeError, .possibleLockReasons = {"fixed"}, .onEdited = [this] { getPageValues(); }};
-    const FieldRules groupFieldRules{.possibleLockReasons = {"fixed"},
-                                     .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
+    const FieldRules groupOnlyFieldRules{.possibleLockReasons = {"fixed"}, .isShown = [this] {
+                                             return this->stay->masterBase.rsvClass == StayClass::GROUP;
+                                         }};
     fields = new FieldTable(
         this, {{"masterBase.rsvMan",
                 "res_p_colon",
@@ -70,8 +71,8 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker
                {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .possibleLockReasons = {"arrival"}}},
                {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
                {"", "", keepTimeDay, {.isBesidePreviousField = true}},
-               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupFieldRules},
-               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupFieldRules},
+               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupOnlyFieldRules},
+               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupOnlyFieldRules},
                {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;

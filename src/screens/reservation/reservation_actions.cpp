@@ -239,13 +239,13 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
                                                 done);
              }},
         {.caption = "quick_reg_model",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithAnyNumber().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &) {
                  Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
-                                   QVariant::fromValue(selection.reservedRoomsWithAnyNumber()));
+                                   QVariant::fromValue(selection.reservedRoomsWithNumber()));
              }},
         {.caption = "resrv_cancel_rooms",
          .isEnabled =

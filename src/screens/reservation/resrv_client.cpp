@@ -41,7 +41,7 @@ ResrvClient::ResrvClient()
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         bookingCompanyName.clear();
-        pricing.setServerStay(stay.loadedRecord(), 0);
+        pricing.resetForLoadedStay(stay.loadedRecord(), 0);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new BlocksStep(stay, pricing, fields);
@@ -63,9 +63,9 @@ ResrvClient::ResrvClient()
         stepContainer->showStepAndRun(folioStepName, [folioStep] { folioStep->openChargeForm(); });
     };
     bindShortcut(this, Qt::ALT | Qt::Key_E, openChargeForm);
-    setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
-              {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerSummary(stay)},
-              {salesStepName, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
+    setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksStepSummaryPanel(stay)},
+              {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerStepSummaryPanel(stay)},
+              {salesStepName, "market_sale_3", '3', salesStep, createSalesStepSummaryPanel(stay)},
               {depositStepName, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
               {roomsStepName, "resrv_step_lines", '5', roomsStep, new StayFieldSummary(stay, noticeSummaryLines())},
               {folioStepName, "account_info_6", '6', folioStep}},

@@ -107,12 +107,13 @@ ResrvList::ResrvList(ShownStay &stay)
     };
     freeRoomNumbersGrid->setFixedWidth(Theme::size(142));
     setStyleClass(roomCountLabel, "muted");
-    auto *freeRoomsCaption = new QLabel;
-    setText(freeRoomsCaption, "resrv_free_rooms");
-    setStyleClass(freeRoomsCaption, "muted");
+    auto *freeRoomsGridCaption = new QLabel;
+    setText(freeRoomsGridCaption, "resrv_free_rooms");
+    setStyleClass(freeRoomsGridCaption, "muted");
     Column{
         noMargin,
-        {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, freeRoomsCaption, {freeRoomNumbersGrid, 1}}}, 1},
+        {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, freeRoomsGridCaption, {freeRoomNumbersGrid, 1}}},
+         1},
         new ActionBar(roomActions, 4)}
         .attachTo(gridsContainer);
     Column{
@@ -150,8 +151,8 @@ ResrvList::ResrvList(ShownStay &stay)
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
                 roomCountsBeforeAssignment = {int(selectedRooms().roomsWithStatus(StaySta::RESERVED).size() -
-                                                  selectedRooms().reservedRoomsWithAnyNumber().size()),
-                                              countRooms(reservationRooms).withNumber};
+                                                  selectedRooms().reservedRoomsWithNumber().size()),
+                                              countUncancelledRooms(reservationRooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusSelectedView();
             Q_EMIT reservationChanged();
@@ -231,7 +232,7 @@ void ResrvList::reloadBlocksAndRooms()
     lines({}, id, {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
                        reservationRooms = rows;
                        freeRoomsQueryKey.clear();
-                       const auto [totalRooms, assignedRooms] = countRooms(reservationRooms);
+                       const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
                        if (const auto [requested, before] = std::exchange(roomCountsBeforeAssignment, {});
                            assignedRooms - before < requested)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
@@ -310,7 +311,7 @@ SelectedRooms ResrvList::selectedRooms() const
             if (selectedBlockIds.contains(room.masterRsvSrcId))
                 selection.rooms.append(room);
     }
-    const int activeCount = countRooms(reservationRooms).uncancelledRooms;
+    const int activeCount = countUncancelledRooms(reservationRooms).uncancelledRooms;
     selection.isWholeReservation = selection.roomsWithStatus(StaySta::RESERVED).size() == activeCount;
     selection.totalCancelledRooms = int(reservationRooms.size()) - activeCount;
     if (!roomNumberToAssign.isEmpty())
@@ -434,7 +435,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     const auto checkNameAndSave = [=](const FMasterDto &guest) {
         if (!hasDigits)
             return addLatinNameAndSave(guest);
-        SuggestLists::checkRoomExists(
+        SuggestLists::fetchWhetherRoomExists(
             room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest); }});
     };
     // Names of people who have booked several rooms. They stay in one room at most, so a new name in another room is
@@ -442,13 +443,13 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     const auto &booker = stay->masterGuest.name;
     const bool isTypo = room.id > 0 && MasterUtil::differsByOneTypo(room.name, booker);
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);
-    if (!room.isNamed && !isTypo && countRooms(reservationRooms).uncancelledRooms > 1)
+    if (!room.isNamed && !isTypo && countUncancelledRooms(reservationRooms).uncancelledRooms > 1)
         bookers << booker;
     const auto renameGuest = [=](const FMasterDto &formerGuest) {
         auto renamedGuest = formerGuest;
         renamedGuest.masterGuest.name = room.name;
         if (bookers.contains(formerGuest.masterGuest.name)) {
-            MasterUtil::resetGuestIfReplaced(renamedGuest, formerGuest);
+            MasterUtil::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest);
         }
         BookerNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, checkNameAndSave},

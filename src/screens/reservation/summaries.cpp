@@ -25,7 +25,8 @@ QString roomCountByTypeText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList)
-        if (const int count = block.rmnum + countAssignedRooms(stay, block); count > 0 && !block.rmtype.isEmpty())
+        if (const int count = block.rmnum + countAssignedRoomsOfBlock(stay, block);
+            count > 0 && !block.rmtype.isEmpty())
             rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
     return rooms.join(QStringLiteral(", "));
 }
@@ -44,7 +45,7 @@ auto createMemberOrCompanyGetter(char flag)
 
 } // namespace
 
-StaySummary *createBlocksSummary(ShownStay &stay)
+StaySummary *createBlocksStepSummaryPanel(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay, {{"res_no_colon",
@@ -69,7 +70,7 @@ StaySummary *createBlocksSummary(ShownStay &stay)
                {"vip_no_colon", createMemberOrCompanyGetter('5')}});
 }
 
-StaySummary *createBookerSummary(ShownStay &stay)
+StaySummary *createBookerStepSummaryPanel(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay,
@@ -80,7 +81,7 @@ StaySummary *createBookerSummary(ShownStay &stay)
          {"remark", createStayFieldGetter(&MasterBase::remark)}});
 }
 
-StaySummary *createSalesSummary(ShownStay &stay)
+StaySummary *createSalesStepSummaryPanel(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay,

@@ -3,6 +3,6 @@
 class ShownStay;
 class StaySummary;
 
-StaySummary *createBlocksSummary(ShownStay &stay);
-StaySummary *createBookerSummary(ShownStay &stay);
-StaySummary *createSalesSummary(ShownStay &stay);
+StaySummary *createBlocksStepSummaryPanel(ShownStay &stay);
+StaySummary *createBookerStepSummaryPanel(ShownStay &stay);
+StaySummary *createSalesStepSummaryPanel(ShownStay &stay);

@@ -20,7 +20,7 @@ using namespace BudgetFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices budgetPeriodChoices{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
+const ChoiceBox::Choices monthlyOrDailyEntryChoices{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
 // Fills the box with the current year, and five years before and after it.
 void resetYearChoices(QComboBox *box)
@@ -219,7 +219,7 @@ BudgetEnterClient::BudgetEnterClient()
 {
     setRefreshEnable(true);
     auto *nameFilter = new QLineEdit;
-    auto *inputTypeFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + budgetPeriodChoices);
+    auto *inputTypeFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + monthlyOrDailyEntryChoices);
     const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
         const auto item = nameFilter->text().trimmed(), inputType = inputTypeFilter->value();
         if (item.isEmpty() && inputType.isEmpty())
@@ -249,7 +249,7 @@ BudgetEnterClient::BudgetEnterClient()
             refresh();
     });
 
-    const auto refuseDeletion = [](const QVariant &item) {
+    const auto budgetItemDeletionError = [](const QVariant &item) {
         return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
     };
     auto *actions = new ContextActionList<QVariant>(
@@ -259,7 +259,7 @@ BudgetEnterClient::BudgetEnterClient()
           .execute = [this](const QVariant &, const CompletionHandler &done) { openNewItemForm(done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .refusalReason = refuseDeletion,
+          .refusalReason = budgetItemDeletionError,
           .question =
               [this](const QVariant &item) {
                   return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
@@ -267,7 +267,7 @@ BudgetEnterClient::BudgetEnterClient()
               },
           .execute =
               [this](const QVariant &item, const CompletionHandler &done) {
-                  BudgetEnter entry = BudgetEnter::forCurrentHotel();
+                  BudgetEnter entry = BudgetEnter::createRecordForCurrentHotel();
                   entry.code = value(item, "itemCode").toString();
                   entry.budgetDate = year->currentText();
                   deleteBudgetEnter(entry, done);
@@ -305,11 +305,11 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
         .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
         .hidesCode = true};
     const auto fetchParentItems = [](const SuggestedRecordsCallback &answer) {
-        listBudgetEnterTree(BudgetEnter::forCurrentHotel(), {UserManager::sessionContext(), [answer](const auto &tree) {
-                                                                 answer(toVariantRows(possibleBudgetParents(tree)));
-                                                             }});
+        listBudgetEnterTree(BudgetEnter::createRecordForCurrentHotel(),
+                            {UserManager::sessionContext(),
+                             [answer](const auto &tree) { answer(toVariantRows(allPossibleBudgetParents(tree))); }});
     };
-    auto item = BudgetEnter::forCurrentHotel();
+    auto item = BudgetEnter::createRecordForCurrentHotel();
     item.budgetDate = year->currentText();
     item.inputType = "M";
     auto *dialog = new FormDialog(
@@ -317,13 +317,13 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
          {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
          {"parentId", "budget_parent", new SuggestDataInput(parentItemList, fetchParentItems)},
-         {"inputType", "budget_entered", new ChoiceBox(budgetPeriodChoices)},
+         {"inputType", "budget_entered", new ChoiceBox(monthlyOrDailyEntryChoices)},
          {"budgetDate", "year", createYearComboBox()}},
         [](BudgetEnter typed, const CompletionHandler &saved) {
             typed.descriptEn = typed.descript;
             typed.parentId = typed.parentId.orZero();
             typed.createUser = UserManager::getUserCode();
-            auto example = BudgetEnter::forCurrentHotel();
+            auto example = BudgetEnter::createRecordForCurrentHotel();
             example.code = typed.code;
             example.descript = typed.descript;
             example.budgetDate = typed.budgetDate;

@@ -47,7 +47,7 @@ const QuotaKindDefinition activityQuotaKind{
             record.activityCode = activity.code;
         saveOrUpdateHotelLimits(records, {}, {}, saved);
     }};
-const QuotaKindDefinition activityGroupQuotaDefinition{
+const QuotaKindDefinition activityGroupQuotaKind{
     "beginDatetime",
     "endDatetime",
     false,
@@ -83,7 +83,7 @@ MktHotelLimit::MktHotelLimit()
 {}
 
 MktGroupLimit::MktGroupLimit()
-    : MarketActivityQuotaClient(activityGroupQuotaDefinition)
+    : MarketActivityQuotaClient(activityGroupQuotaKind)
 {}
 
 MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &quotaKind)
@@ -139,11 +139,12 @@ void MarketActivityQuotaClient::opened()
 {
     title->setText(QStringList{marketActivity.descript, marketActivity.remark}.join(u'\n').trimmed());
     quotaCalendar->setDisplayedMonth(std::max(marketActivity.beginDatetime.date(), DateUtils::bizDate.value().date()));
-    quotaBounds = {};
+    allowedRoomCountRange = {};
     selectablePriceRules.clear();
-    RoomFacadeService::countRoomNoHessian(
-        {}, {contextWhileOpen(),
-             [this](Num rooms) { quotaBounds = RoomQuotaLimits::forActivity(int(rooms.orZero()), marketActivity); }});
+    RoomFacadeService::countRoomNoHessian({}, {contextWhileOpen(), [this](Num rooms) {
+                                                   allowedRoomCountRange = RoomQuotaLimits::forActivity(
+                                                       int(rooms.orZero()), marketActivity);
+                                               }});
     if (quotaKind.hasPriceRules)
         listMktactHotelLimitConfig(
             marketActivity, {contextWhileOpen(), [this](const QVariantList &found) { selectablePriceRules = found; }});
@@ -206,7 +207,7 @@ void MarketActivityQuotaClient::showDailyQuotas()
 // Creates a row for each weekday, with its number of rooms and its price rule.
 WeekdayForm *MarketActivityQuotaClient::createWeekdayQuotaForm(const QVariantMap &weekdayValues) const
 {
-    const auto validateRoomCount = [quotaBounds = quotaBounds](const QVariant &rooms) {
+    const auto validateRoomCount = [quotaBounds = allowedRoomCountRange](const QVariant &rooms) {
         return quotaBounds.contains(rooms.toDouble()) ? QString()
                                                       : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"),
                                                                                  quotaBounds.lower, quotaBounds.upper);

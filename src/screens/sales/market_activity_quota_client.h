@@ -35,7 +35,7 @@ private:
 
     const QuotaKindDefinition &quotaKind;
     MarketActivity marketActivity;
-    RoomQuotaLimits quotaBounds;
+    RoomQuotaLimits allowedRoomCountRange;
     QVariantList selectablePriceRules; // the price changes that the user can select
     QVariantList dayQuotas;
     QLabel *title;

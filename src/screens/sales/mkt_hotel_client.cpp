@@ -169,17 +169,18 @@ MktHotelClient::MktHotelClient()
            {.caption = "log",
             .icon = "history",
             .isEnabled = isMarketActivityRow,
-            .execute = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toMarketActivity(row)); }},
+            .execute = [](const QVariant &row,
+                          const CompletionHandler &) { openActivitySignUpLog(toMarketActivity(row)); }},
            createReturnHomeAction()})
 {
     list->grid->setTreeMode(true);
     // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.
-    const auto expandGroupsAfterSearch = [this, lastQuery = ListQuery{.page = -1}]() mutable {
+    const auto expandAllGroupsIfQueryChanged = [this, lastQuery = ListQuery{.page = -1}]() mutable {
         const auto previousQuery = std::exchange(lastQuery, list->query());
         if (lastQuery == previousQuery && lastQuery.page == previousQuery.page)
             return;
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::displayedRowsChanged, this, expandGroupsAfterSearch);
+    connect(list, &ListView::displayedRowsChanged, this, expandAllGroupsIfQueryChanged);
 }

@@ -43,7 +43,7 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
         columns << GridColumn{.title = weekdayTitles[day - 1],
                               .width = 82,
                               .kind = GridColumn::Wrapped,
-                              .text = [=](const QVariant &quota) { return weekdayQuotaText(quota, day % 7); }};
+                              .text = [=](const QVariant &quota) { return quotaTextForWeekday(quota, day % 7); }};
     return columns << GridColumn{"rmtypes", "rates_room_types", 85} << GridColumn{"createUser", "quota_who", 65}
                    << GridColumn{"createDatetime", "quota_when", 145, GridColumn::Text, DateUtils::timeformat};
 }
@@ -56,7 +56,7 @@ void openQuotaLog(const MarketActivity &activity)
          .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
-void openSignupLog(const MarketActivity &activity)
+void openActivitySignUpLog(const MarketActivity &activity)
 {
     new MarketActivityLogWindow(
         "quota_sign_up",

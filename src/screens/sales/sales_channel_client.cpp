@@ -17,7 +17,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/panels/the_alert.h"
 
 using namespace ChannelFacadeService;
@@ -81,7 +81,7 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
 {
     const auto *owner = UserManager::sessionContext();
     if (ofHotel)
-        saveEditChannelDetail(allotment.hotelRecord(),
+        saveEditChannelDetail(allotment.wholeHotelRecord(),
                               {owner, [=] { saveAllotment(allotment, false, ofRmtypes, ofRatecodes, saved); }});
     else if (ofRmtypes)
         saveEditChannelRmtype(allotment.rmtypeRecords(),

@@ -18,7 +18,7 @@ constexpr QLatin1String inactiveSalespersonStatus{"O"};
 QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
 {
     auto *addSalesGroup =
-        createPushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
+        createPushButton("sales_team_manage", qApp, [] { openScreenIfPermitted(StaticConst::CLIENT_SALESGROUP); });
     addSalesGroup->setIcon(icon("add"));
     setStyleClass(addSalesGroup, "link");
     if (!Views::hasScreen(StaticConst::CLIENT_SALESGROUP))
@@ -74,7 +74,7 @@ const RecordStore<SalesManDto> salespersonStore{
     .add = addSalespersonToHotel,
     .update = updateSalesManDto,
     .key = "salesman.code",
-    .deletedError = "the_salesman_not_exist_or_delete",
+    .deletedRecordError = "the_salesman_not_exist_or_delete",
     .unchangedMessage = "no_find_any_modify"};
 
 const RecordStore<SalesGroup> salesGroupStore{
@@ -139,7 +139,7 @@ SalesManClient::SalesManClient()
            .createRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
-           .canEdit =
+           .isRecordEditable =
                [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveSalespersonStatus; },
            .additionalActions = {createSalespersonStatusAction("list_mem_halt_label", "lock", false,
                                                                "yes_want_stop_the_salesman", updateSalesManStop),

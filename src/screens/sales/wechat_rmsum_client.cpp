@@ -27,8 +27,8 @@ QString productTitle(const QVariant &product)
 }
 
 // Saves the values of the weekdays. The initial values set 0 rooms and open closed days, so the user is asked before.
-void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const QVariantMap &typed,
-                             const CompletionHandler &saved)
+void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const QVariantMap &typed,
+                                       const CompletionHandler &saved)
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
     const auto rows = buildWeekdayAvailabilityRecords(product, begin, end, editsOpenDays, typed);
@@ -46,7 +46,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
     };
     if (editsOpenDays) {
         const auto checkClosedDays = [=](const QVariantList &days) {
-            confirmAndSend(resumesStoppedSale(days, typed), "online_closed_question");
+            confirmAndSend(wouldResumeStoppedRoomSales(days, typed), "online_closed_question");
         };
         return listRmsum(channel, value(product, "productCode").toString(), begin, end,
                          {saved.owner(), checkClosedDays});
@@ -69,11 +69,12 @@ WechatRmsumClient::WechatRmsumClient()
                        {.field = "ota",
                         .title = "online_channel_codes",
                         .width = 95,
-                        .text = [](const QVariant &product) { return salesChannelNames(product, {}); }},
+                        .text = [](const QVariant &product) { return salesChannelNamesOfProduct(product, {}); }},
                        {.field = "otasText",
                         .title = "saleschannel",
                         .width = 130,
-                        .text = [this](const QVariant &product) { return salesChannelNames(product, channels); }},
+                        .text =
+                            [this](const QVariant &product) { return salesChannelNamesOfProduct(product, channels); }},
                        {.field = "payMethod",
                         .title = "online_pay",
                         .width = 90,
@@ -102,13 +103,13 @@ WechatRmsumClient::WechatRmsumClient()
                          channels = found;
                          productListView->refilterLoadedRows();
                      }});
-    const auto missingSelectionError = [](const QVariant &product) {
+    const auto noRowSelectedError = [](const QVariant &product) {
         return product.isValid() ? "" : "select_one_record";
     };
     const auto createWeekdayAvailabilityAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
-                                .refusalReason = missingSelectionError,
+                                .refusalReason = noRowSelectedError,
                                 .execute = [=, this](const QVariant &product, const CompletionHandler &done) {
                                     openWeekdayAvailabilityForm(editsOpenDays, product, done);
                                 }};
@@ -116,8 +117,8 @@ WechatRmsumClient::WechatRmsumClient()
     auto *actions = new SelectedRowActions(
         productListView, {createWeekdayAvailabilityAction("online_rooms", "edit", false),
                           createWeekdayAvailabilityAction("online_days", "calendar", true), createReturnHomeAction()});
-    connect(productListView->grid, &Grid::rowSelectionChanged, this, &WechatRmsumClient::showDailyAvailability);
-    connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::showDailyAvailability);
+    connect(productListView->grid, &Grid::rowSelectionChanged, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
+    connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     auto *calendarFrame = new QFrame;
     setStyleClass(calendarFrame, "card");
     Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendarFrame);
@@ -134,10 +135,10 @@ void WechatRmsumClient::opened()
 void WechatRmsumClient::refresh()
 {
     productListView->reload();
-    showDailyAvailability();
+    fetchAndShowDailyAvailability();
 }
 
-void WechatRmsumClient::showDailyAvailability()
+void WechatRmsumClient::fetchAndShowDailyAvailability()
 {
     const auto product = productListView->grid->selectedItem();
     title->setText(product.isValid() ? productTitle(product) : QString());
@@ -149,7 +150,7 @@ void WechatRmsumClient::showDailyAvailability()
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
               availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDisplayedDay().startOfDay(),
               {this, latestAvailabilityRequest([this](const QVariantList &rows) {
-                   availabilityCalendar->addPriceToDatePad(createCalendarEntries(rows));
+                   availabilityCalendar->addPriceToDatePad(createAvailabilityCalendarEntries(rows));
                })});
 }
 
@@ -175,7 +176,7 @@ void WechatRmsumClient::openWeekdayAvailabilityForm(bool editsOpenDays, const QV
           FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
-            saveWeekdayAvailability(editsOpenDays, product, typed, saved);
+            confirmAndSaveWeekdayAvailability(editsOpenDays, product, typed, saved);
         },
         2);
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());

@@ -20,7 +20,7 @@ public:
     void refresh() override;
 
 private:
-    void showDailyAvailability();
+    void fetchAndShowDailyAvailability();
     // Edits on which weekdays the product is sold or, without `editsOpenDays`, how many rooms can be sold.
     void openWeekdayAvailabilityForm(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
 

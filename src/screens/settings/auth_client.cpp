@@ -125,7 +125,7 @@ QList<UserRole> filterAssignableRoles(const QVariantList &roles)
                                  UserManager::getHotelBrandCode());
 }
 
-RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
+RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInputs)
 {
     const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &previousUser,
                                             const UserSavedCallback &saved) {
@@ -167,7 +167,7 @@ Action<UserEntry> createUserStatusAction(bool halts, const RecordStore<UserEntry
                 }};
 }
 
-UserEntry createUserRecord()
+UserEntry createDefaultUserRecord()
 {
     auto user = createRecordWithHotelIds<UserEntry>();
     user.sync = 0;
@@ -227,7 +227,7 @@ AuthClient::AuthClient()
     : AuthClient({createDepartmentInput(), createRolesInput(), addSexChoices(new SexButtonBar)})
 {}
 
-AuthClient::AuthClient(const UserInputs &userInputs)
+AuthClient::AuthClient(const UserFormInputs &userInputs)
     : ListWithFormScreen(
           {.source = fetchUsersOfGroupAndHotel,
            .columns = {{"code", "code", 80},
@@ -274,14 +274,14 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                                [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
            .createRecord =
                [userInputs] {
-                   auto user = createUserRecord();
+                   auto user = createDefaultUserRecord();
                    userInputs.sex->setCode({});
                    user.sex = userInputs.sex->code(); // one button is always selected
                    return user;
                },
            .addPermission = "AUTH!USER!ADD",
            .editPermission = userEditRight,
-           .canEdit = [](const UserEntry &user) { return !isUserHalted(user); },
+           .isRecordEditable = [](const UserEntry &user) { return !isUserHalted(user); },
            .additionalActions = {createUserStatusAction(true, createUserStore(userInputs)),
                                  createUserStatusAction(false, createUserStore(userInputs)),
                                  {.caption = "users_rights",
@@ -299,7 +299,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                    fetchUserDetails(user, found);
                }},
           1)
-    , userInputs(userInputs)
+    , userFormInputs(userInputs)
 {}
 
 // Checks that no other user has this code. If the reply to a save is lost, the list is loaded again and contains the
@@ -318,8 +318,8 @@ QString AuthClient::userCodeError(const QString &code) const
 void AuthClient::opened()
 {
     // Reloads the choices, because they depend on the hotel, and the user may have switched to another one.
-    addSexChoices(userInputs.sex);
-    userInputs.department->invalidateSuggestedRecords();
-    userInputs.roles->invalidateSuggestedRecords();
+    addSexChoices(userFormInputs.sex);
+    userFormInputs.department->invalidateSuggestedRecords();
+    userFormInputs.roles->invalidateSuggestedRecords();
     ListWithFormScreen::opened();
 }

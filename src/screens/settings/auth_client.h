@@ -11,7 +11,7 @@ class AuthClient : public ListWithFormScreen<UserEntry>
     Q_OBJECT
 
 public:
-    struct UserInputs
+    struct UserFormInputs
     {
         SuggestDataInput *department, *roles;
         SexButtonBar *sex;
@@ -20,8 +20,8 @@ public:
     void opened() override;
 
 private:
-    explicit AuthClient(const UserInputs &fields);
+    explicit AuthClient(const UserFormInputs &fields);
     QString userCodeError(const QString &code) const;
 
-    const UserInputs userInputs;
+    const UserFormInputs userFormInputs;
 };

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr auto billsServerListName = "billCodeList", billsByScreenServerListName = "list_bill_sceneCode_yun";
+constexpr auto billsServerListName = "billCodeList", screenBillsServerListName = "list_bill_sceneCode_yun";
 
 FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
@@ -40,7 +40,7 @@ BillPrinter rowToBillPrinter(const QVariant &row)
 }
 
 // Saves the printers for the current workstation.
-void saveBillPrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
+void savePrintersOfBill(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
 {
     bill.hotelGroupId = HotelIds().group;
     bill.hotelId = HotelIds().hotel;
@@ -50,7 +50,7 @@ void saveBillPrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCall
 }
 
 const RecordStore<BillPrinter> billPrinterStore{
-    .find = createFindRecordInListCallback<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
+    .find = createFetchRecordFromListFunction<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
         const auto handleRows = [bills](QVariantList rows) {
             for (auto &row : rows)
                 row = QVariant::fromValue(rowToBillPrinter(row));
@@ -59,10 +59,10 @@ const RecordStore<BillPrinter> billPrinterStore{
         FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {},
                                                 {UserManager::sessionContext(), handleRows});
     }),
-    .add = saveBillPrinters,
-    .update = saveBillPrinters};
+    .add = savePrintersOfBill,
+    .update = savePrintersOfBill};
 
-void openBillPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
+void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &done)
 {
     auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billsServerListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
@@ -132,7 +132,7 @@ void openBillOfScreenForm(const QVariantMap &link, const QVariantList &bills, co
                 const auto handleRows = [=](const QVariantList &rows) {
                     current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, billsByScreenServerListName,
+                FCommonFacadeService::listBySyslistMeta({}, screenBillsServerListName,
                                                         bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), handleRows});
             },
@@ -169,13 +169,13 @@ QWidget *createBillPrintersTab()
           .icon = "add",
           .permission = requiredRight,
           .execute = [](const QVariant &,
-                        const CompletionHandler &done) { openBillPrintersForm(createBillPrinterRecord(), done); }},
+                        const CompletionHandler &done) { openPrintersOfBillForm(createBillPrinterRecord(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .permission = requiredRight,
           .execute = [](const QVariant &row,
-                        const CompletionHandler &done) { openBillPrintersForm(rowToBillPrinter(row), done); }},
+                        const CompletionHandler &done) { openPrintersOfBillForm(rowToBillPrinter(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,

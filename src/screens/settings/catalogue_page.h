@@ -15,7 +15,7 @@ extern const QList<GridColumn> defaultColumns;
 // Creates a note above the fields. It says if the user isn't allowed to change codes. With `showsGroupNote`, it also
 // says if the code belongs to the hotel group.
 FormField createPermissionNote(bool showsGroupNote);
-FieldRules createCodeFieldRules();
+FieldRules createRulesForCodeField();
 QList<FormField> createCodeAndNameFields(const char *noDescription = "input_descript");
 QList<FormField> createSortAndHaltFields();
 SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);

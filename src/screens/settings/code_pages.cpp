@@ -65,14 +65,14 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
             FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
-FieldRules Catalogue::createCodeFieldRules()
+FieldRules Catalogue::createRulesForCodeField()
 {
     return FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}};
 }
 
 QList<FormField> Catalogue::createCodeAndNameFields(const char *noDescription)
 {
-    return {{"code", "code", new QLineEdit, createCodeFieldRules()},
+    return {{"code", "code", new QLineEdit, createRulesForCodeField()},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required(noDescription)}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
@@ -128,7 +128,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
         name);
 }
 
-QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
+QList<FormField> createFormFieldsForCodeBase(const Catalogue::Page<CodeBase> *page)
 {
     const auto createCatalogueCondition = [page](const char *code) {
         return [page, code] { return page->showsCatalogueWithCode(code); };
@@ -254,7 +254,7 @@ Catalogue::Page<CodeBase>::Config createCodeBasePageConfig(const Catalogue::Page
                 [](const CodeCatalogue &catalogue, const ListCallback &answer) {
                     CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), {}, answer);
                 },
-            .fields = createCodeBaseFields(page),
+            .fields = createFormFieldsForCodeBase(page),
             .save = saveCode<CodeBase>,
             .actions = {createDeleteCodeAction<CodeBase>()},
             .createRecord =

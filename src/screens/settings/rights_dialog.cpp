@@ -21,7 +21,7 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
     rightsTree->setTreeMode(true);
     rightsTree->setRows(buildRightsTree(rights, categories));
     rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto checkedRightCodes = [=] { return rightCodesToSave(rights, rightsTree->rows(), rights); };
+    const auto checkedRightCodes = [=] { return userRightCodesToSave(rights, rightsTree->rows(), rights); };
     new UnsavedChanges(
         rightsTree,
         {.isModified = [checkedRightCodes, before = checkedRightCodes()] { return checkedRightCodes() != before; },
@@ -32,7 +32,7 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
         const auto saveRights = [=](const QList<UserAuthAllowDto> &current) {
             auto userRights = createRecordWithHotelIds<UserAuthCacheCustom>();
             userRights.userId = user.id;
-            userRights.authCacheStr = rightCodesToSave(rights, rightsTree->rows(), current);
+            userRights.authCacheStr = userRightCodesToSave(rights, rightsTree->rows(), current);
             saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), [saved] {
                                                                      showToast(Language::text("users_rights_saved"));
                                                                      saved();

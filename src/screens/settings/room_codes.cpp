@@ -25,7 +25,7 @@ QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
         };
     };
     return QList<FormField>{
-               {"code", "code", new QLineEdit, Catalogue::createCodeFieldRules()},
+               {"code", "code", new QLineEdit, Catalogue::createRulesForCodeField()},
                {"descript", "descript", name,
                 FieldRules{.check = required("input_descript"),
                            .onEdited = copyTextOnEdit(name, shortName, &RoomType::descriptShort)}},

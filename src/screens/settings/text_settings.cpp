@@ -33,7 +33,7 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
     const auto currentTexts = row.toMap();
     auto *dialog = new FormDialog("settings_texts", currentTexts, fields,
                                   [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
-                                      if (ScreenTexts::saveTranslationsOfText(text, currentTexts))
+                                      if (ScreenTexts::saveTranslationsToLocaleFiles(text, currentTexts))
                                           return saved();
                                       saved.failureCallback()(
                                           Fault::createLocalBusinessFault(Language::text("settings_text_not_written")));
@@ -65,19 +65,19 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
 }
 
 // Assigns the text to the group instead of the hotel.
-Lang assignToHotelGroup(Lang text)
+Lang copyWithHotelGroupIds(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
     text.hotelId = 0;
     return text;
 }
 
-const RecordStore<Lang> translationStore{
+const RecordStore<Lang> groupDefinedTranslationStore{
     .find =
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto handleRows = [=](const QVariantList &rows) {
                 current(rows.isEmpty() ? std::nullopt
-                                       : std::optional(assignToHotelGroup(toRecord<Lang>(rows.first()))));
+                                       : std::optional(copyWithHotelGroupIds(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
@@ -97,7 +97,7 @@ void openTranslationForm(const Lang &text, const CompletionHandler &done)
           FieldRules{.check = required("settings_no_zh_cn"), .possibleLockReasons = {"saved"}, .takesWholeRow = true}},
          {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}},
          {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-        translationStore);
+        groupDefinedTranslationStore);
     dialog->fields->lock("saved", !text.isNew());
     dialog->open(done);
 }
@@ -137,13 +137,13 @@ QWidget *createTranslationsTab()
         {{.caption = "add_label",
           .icon = "add",
           .execute = [](const QVariant &,
-                        const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }},
+                        const CompletionHandler &done) { openTranslationForm(copyWithHotelGroupIds({}), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
-                  openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
+                  openTranslationForm(copyWithHotelGroupIds(toRecord<Lang>(row)), done);
               }}},
         "modify_label");
 }

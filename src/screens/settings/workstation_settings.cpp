@@ -110,7 +110,7 @@ public:
     WorkstationSettingListScreen()
         : ListScreen(
               {.source = [](const ListQuery &,
-                            const ListCallback &answer) { answer(toVariantRows(LocalSettings::listSettings())); },
+                            const ListCallback &answer) { answer(toVariantRows(LocalSettings::allSettings())); },
                .columns = {{.title = "setting_name",
                             .width = 260,
                             .text =

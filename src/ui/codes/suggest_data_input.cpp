@@ -52,7 +52,7 @@ SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource
     });
     callNowAndOnLanguageChange(this, [this] {
         if (!selectedRecords.isEmpty() && !hasUncommittedText)
-            textInput->setCodeDescription(joinDescriptions(this->list, selectedRecords));
+            textInput->showDescriptionBesideCode(joinDescriptions(this->list, selectedRecords));
     });
 }
 
@@ -114,10 +114,10 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
             edit->selectAll();
     }
     latestTranslationRequest.discardPending();
-    textInput->setCodeDescription(joinDescriptions(list, rows));
+    textInput->showDescriptionBesideCode(joinDescriptions(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
         list.translate(text, {this, latestTranslationRequest(
-                                        [this](const QString &name) { textInput->setCodeDescription(name); })});
+                                        [this](const QString &name) { textInput->showDescriptionBesideCode(name); })});
     setSelectedItems(rows);
     if (list.acceptsMultipleCodes || list.isForMoneyPosting)
         highlightRowOfCurrentText();
@@ -181,14 +181,14 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
     }
     updateListVisibility();
     if (isValidating) {
-        if (!commitTypedCode() && inputPauseToken) {
+        if (!commitTypedCode() && inputPauseTokenDuringFetch) {
             TypeAhead::discardQueuedInput();
             edit->setFocus(Qt::PopupFocusReason);
         }
     } else if (!areSame && !hasUncommittedText && !text().isEmpty() &&
                (selectedRecords.isEmpty() || !source.dependsOnText))
         setText(text());
-    inputPauseToken.reset();
+    inputPauseTokenDuringFetch.reset();
 }
 
 void SuggestDataInput::invalidateSuggestedRecords()
@@ -224,9 +224,9 @@ void SuggestDataInput::fetchRows()
             return;
         }
         markRequestFinished();
-        if (inputPauseToken)
+        if (inputPauseTokenDuringFetch)
             TypeAhead::discardQueuedInput();
-        inputPauseToken.reset();
+        inputPauseTokenDuringFetch.reset();
         // The request has failed, so the typed code can't be validated. It is accepted without a description.
         if (isValidating) {
             emitValidatedIfPending(true);
@@ -309,7 +309,7 @@ void SuggestDataInput::fillDropDown()
 void SuggestDataInput::commitText()
 {
     commitTypedCode();
-    inputPauseToken.reset();
+    inputPauseTokenDuringFetch.reset();
 }
 
 bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
@@ -332,7 +332,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool needsRecords = !hasRowsForCurrentText() ||
                               (leavesField && !text().isEmpty() && searchableRecords.find(text(), nullptr).isEmpty());
     if ((isNavigation || leavesField) && needsRecords && (pendingRequestText || searchTimer.isActive())) {
-        inputPauseToken = TypeAhead::pauseInput(this, *key);
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
         wasEnterPressed = leavesField && !isTab;
         return true;
     }
@@ -370,10 +370,10 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool mayBePartial =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
     if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheck.first != typedCode) {
-        inputPauseToken = TypeAhead::pauseInput(this, *key);
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
         list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {
                                                      lastExistenceCheck = {typedCode, exists};
-                                                     inputPauseToken.reset();
+                                                     inputPauseTokenDuringFetch.reset();
                                                  }});
         return true;
     }
@@ -418,7 +418,7 @@ bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
         return true;
     const bool isValid = commitTypedCode();
     if (isValidating)
-        inputPauseToken = TypeAhead::pauseInput(this, command);
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, command);
     else if (!isValid && !focusFirstInvalidField(this))
         edit->setFocus(Qt::PopupFocusReason);
     return isValid && !isValidating;

@@ -12,24 +12,24 @@ class SuggestedRecordsCallback
 {
 public:
     SuggestedRecordsCallback(const QObject *owner, std::function<void(const SuggestedRecords &)> handler)
-        : context(owner)
+        : contextObject(owner)
         , handler(std::move(handler))
     {}
     void operator()(const SuggestedRecords &rows) const
     {
-        if (context)
+        if (contextObject)
             handler(rows);
     }
-    const QObject *owner() const { return context; }
-    operator Callback<QVariantList>() const { return {context, handler}; }
+    const QObject *owner() const { return contextObject; }
+    operator Callback<QVariantList>() const { return {contextObject, handler}; }
     template <IsRecord T>
     operator Callback<QList<T>>() const
     {
-        return {context, handler};
+        return {contextObject, handler};
     }
 
 private:
-    QPointer<const QObject> context;
+    QPointer<const QObject> contextObject;
     std::function<void(const SuggestedRecords &)> handler;
 };
 
@@ -201,12 +201,12 @@ private:
     QStringList unknownCodes;
     QString previousUnlistedCodes;               // codes that were in the field before, but aren't in the list any more
     std::pair<QString, bool> lastExistenceCheck; // an unlisted text, and whether the server knows the code
-    std::shared_ptr<void> inputPauseToken;       // while set, keys are queued because the records haven't arrived
-    bool hasUncommittedText = false;             // the text was edited since the last validation
-    bool isValidating = false;                   // the typed code will be validated when its records arrive
-    bool wasEnterPressed = false;                // the user has pressed Enter, so a single match is accepted
-    bool haveCodeTablesChanged = false;          // the code tables have changed since the records were fetched
-    TextAndRecords reportedValue;                // the value when changed() was last emitted
+    std::shared_ptr<void> inputPauseTokenDuringFetch; // while set, keys are queued because the records haven't arrived
+    bool hasUncommittedText = false;                  // the text was edited since the last validation
+    bool isValidating = false;                        // the typed code will be validated when its records arrive
+    bool wasEnterPressed = false;                     // the user has pressed Enter, so a single match is accepted
+    bool haveCodeTablesChanged = false;               // the code tables have changed since the records were fetched
+    TextAndRecords reportedValue;                     // the value when changed() was last emitted
 };
 
 // A code of one of the hotel's catalogues.

@@ -146,7 +146,7 @@ void fetchActivityName(const QString &code, const Callback<QString> &name)
                                                    }});
 }
 
-void checkRoomExists(const QString &code, const Callback<bool> &answer)
+void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
 {
     // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
     // by that of another room.
@@ -176,7 +176,7 @@ QWidget *roomFilter(SuggestDataGrid *panel)
     });
 }
 
-QWidget *createFloorOrLowestRoomFilter(SuggestDataGrid *panel)
+QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;

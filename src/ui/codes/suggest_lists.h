@@ -17,11 +17,11 @@ QVariant accountBalance(const QVariant &row); // returns payments minus charges
 // instead.
 QVariant availableBalanceOrVisits(const QVariant &row);
 void fetchActivityName(const QString &code, const Callback<QString> &name);
-void checkRoomExists(const QString &code, const Callback<bool> &answer);
+void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
-QWidget *createFloorOrLowestRoomFilter(SuggestDataGrid *panel);
+QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel);
 QWidget *createWorkstationStateFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
@@ -73,13 +73,13 @@ inline constexpr CodeListDefinition SuggestRmno{.searchedFields = {},
                                                              {"rmtype", "room_type", 100},
                                                              {"floor", "floor", 60},
                                                              {"flag", "status", 90, SuggestLists::roomState}}},
-                                                .checkUnlistedCodeExists = SuggestLists::checkRoomExists,
+                                                .checkUnlistedCodeExists = SuggestLists::fetchWhetherRoomExists,
                                                 .createFilterControls = SuggestLists::roomFilter};
 // Like SuggestRmno, but with another filter: the user types up to two digits for a floor, or more for the lowest room
 // number to show.
 inline constexpr CodeListDefinition SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
-    list.createFilterControls = SuggestLists::createFloorOrLowestRoomFilter;
+    list.createFilterControls = SuggestLists::createFloorOrMinRoomNumberFilter;
     return list;
 }();
 

@@ -11,9 +11,9 @@ TranslateInput::TranslateInput(bool hidesCode, QWidget *parent)
     , hidesCode(hidesCode)
 {}
 
-void TranslateInput::setCodeDescription(const QString &text)
+void TranslateInput::showDescriptionBesideCode(const QString &text)
 {
-    describedCode = this->text();
+    codeOfShownDescription = this->text();
     description = text;
     setToolTip(text);
     update();

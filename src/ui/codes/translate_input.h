@@ -12,13 +12,13 @@ public:
     explicit TranslateInput(bool hidesCode = false, QWidget *parent = nullptr);
 
     // Returns the description of the code; empty if there is none.
-    QString translate() const { return text() == describedCode ? description : QString(); }
-    void setCodeDescription(const QString &description);
+    QString translate() const { return text() == codeOfShownDescription ? description : QString(); }
+    void showDescriptionBesideCode(const QString &description);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
     const bool hidesCode;
-    QString describedCode, description;
+    QString codeOfShownDescription, description;
 };

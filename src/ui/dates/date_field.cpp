@@ -20,7 +20,7 @@ MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &po
         hasUncommittedText = true;
         clearFieldError(this);
         if (isDropDownOpen())
-            showDateInDropDown(selectedDate());
+            showValueInDropDown(selectedDate());
     });
 }
 
@@ -41,7 +41,7 @@ bool MaskedDateField::hasOnlyFourDigits() const
 }
 
 // Whether the user has emptied the field and that is allowed. A date can be removed; a time can't once it is set.
-bool MaskedDateField::isCleared() const
+bool MaskedDateField::hasValidEmptyText() const
 {
     return input->isBlank() && (input->mask().hasPart(DateParts::Day) || !value.isValid());
 }
@@ -49,13 +49,13 @@ bool MaskedDateField::isCleared() const
 QDateTime MaskedDateField::selectedDate() const
 {
     const auto date = hasUncommittedText ? parseTypedDate() : value;
-    return date.isValid() || isCleared() ? date : value;
+    return date.isValid() || hasValidEmptyText() ? date : value;
 }
 
 QString MaskedDateField::fault() const
 {
-    const bool isTextValid =
-        !hasUncommittedText || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
+    const bool isTextValid = !hasUncommittedText || input->mask().hasPart(DateParts::Day) ||
+                             parseTypedDate().isValid() || hasValidEmptyText();
     return isTextValid ? QString() : Language::text("Invalid_date_validate");
 }
 
@@ -79,7 +79,7 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     // field may only have got another date.
     text() == previousText ? clearErrorFromSaving(this) : clearFieldError(this);
     if (isDropDownOpen())
-        showDateInDropDown(value);
+        showValueInDropDown(value);
     if (!isUnchanged)
         Q_EMIT selectedDateChanged();
 }
@@ -103,7 +103,7 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
         return true;
     }
     const auto date = parseTypedDate();
-    const bool isValid = date.isValid() || isCleared();
+    const bool isValid = date.isValid() || hasValidEmptyText();
     if (!isValid && !isLeaving)
         return rejectField(this, "Invalid_date_validate");
     if (const auto error = fault(); !error.isEmpty()) {
@@ -148,7 +148,7 @@ void MaskedDateField::fillDropDown()
 {
     if (hasUncommittedText && parseTypedDate().isValid())
         commitTypedDate(false);
-    showDateInDropDown(selectedDate());
+    showValueInDropDown(selectedDate());
 }
 
 bool MaskedDateField::handleKeyPress(QKeyEvent *event)
@@ -253,7 +253,7 @@ QWidget *TimeField::createDropDownPanel()
     return clockPanel;
 }
 
-void TimeField::showDateInDropDown(const QDateTime &date) { clockPanel->setTime(date.time()); }
+void TimeField::showValueInDropDown(const QDateTime &date) { clockPanel->setTime(date.time()); }
 
 std::optional<QDateTime> TimeField::handlePanelKey(int key)
 {

@@ -50,7 +50,7 @@ protected:
     void commitText() override { commitTypedDate(true); }
 
     // Shows the date in the calendar or clock. Must not emit signals.
-    virtual void showDateInDropDown(const QDateTime &date) = 0;
+    virtual void showValueInDropDown(const QDateTime &date) = 0;
     // Handles a key press while the calendar or clock is open, such as an arrow key. Returns the new value, or nothing
     // if the key has no function there.
     virtual std::optional<QDateTime> handlePanelKey(int key) = 0;
@@ -58,7 +58,7 @@ protected:
 
 private:
     QDateTime parseTypedDate() const;
-    bool isCleared() const;
+    bool hasValidEmptyText() const;
     // Makes the typed text the value. Returns false if it is invalid. If the user is `isLeaving` the field, an invalid
     // date is removed from it; otherwise it stays, so that the user can correct it.
     bool commitTypedDate(bool isLeaving);
@@ -80,7 +80,7 @@ protected:
     virtual CalendarPad *makeCalendarPad() = 0;
     CalendarPad *calendarPad = nullptr;
 
-    void showDateInDropDown(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
+    void showValueInDropDown(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
 
 private:
     QWidget *createDropDownPanel() override;
@@ -149,7 +149,7 @@ public:
 
 private:
     QWidget *createDropDownPanel() override;
-    void showDateInDropDown(const QDateTime &date) override;
+    void showValueInDropDown(const QDateTime &date) override;
     std::optional<QDateTime> handlePanelKey(int key) override;
     QDateTime selectedDateWithTime(QTime time) const;
 

@@ -230,13 +230,13 @@ void CDateInput::setSelectedDate(const QDateTime &date)
     fullDateField ? fullDateField->setSelectedDate(date) : lightDateInput->setSelectedDate(date);
 }
 
-void CDateInput::setSelectableRangeOfFullField(const DateRange &range)
+void CDateInput::setFullDateFieldSelectableRange(const DateRange &range)
 {
     if (fullDateField)
         fullDateField->selectableRange = range;
 }
 
-void CDateInput::setFirstDateOfLightInput(QDate date)
+void CDateInput::setLightDateInputFirstDate(QDate date)
 {
     if (lightDateInput)
         lightDateInput->startDate = date;

@@ -32,7 +32,7 @@ DateMask::DateMask(const QString &format)
             numberSegments.append({DateParts::Part(group - partFormats), i, group->size});
             i += group->size;
         } else {
-            formatProblem = QString::fromUtf8(group->fault);
+            formatStringSyntaxErrorText = QString::fromUtf8(group->fault);
             return;
         }
     }

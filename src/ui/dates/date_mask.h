@@ -14,7 +14,7 @@ public:
 
     const QString &format() const { return formatString; }
     // Returns an error message if the format is invalid, otherwise an empty text.
-    const QString &formatStringError() const { return formatProblem; }
+    const QString &formatStringSyntaxError() const { return formatStringSyntaxErrorText; }
     bool hasPart(DateParts::Part part) const;
 
     QString blankText() const { return applyMask({}); }
@@ -52,7 +52,7 @@ private:
     TextWithCaret changeNumberAtCaret(TextWithCaret state, int change) const;
 
     QString formatString;
-    QString formatProblem;
+    QString formatStringSyntaxErrorText;
     QList<Segment> numberSegments;
 };
 

@@ -13,14 +13,14 @@ DateTimeInput::DateTimeInput(const QString &format, QWidget *parent)
 void DateTimeInput::setFormatAndClearText(const QString &format)
 {
     const DateMask mask(format);
-    if (!mask.formatStringError().isEmpty()) {
-        qWarning().noquote() << mask.formatStringError();
+    if (!mask.formatStringSyntaxError().isEmpty()) {
+        qWarning().noquote() << mask.formatStringSyntaxError();
         return;
     }
     if (format == dateMask.format())
         return;
     dateMask = mask;
-    setMaskPositions(mask.masks);
+    setMaskCharacterRules(mask.masks);
     setText({});
 }
 

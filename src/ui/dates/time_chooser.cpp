@@ -7,7 +7,7 @@
 namespace {
 constexpr int stepMinutes = 5;
 
-QList<DateTimeCell> numberCells(int end, int step, const char *format, int selected)
+QList<DateTimeCell> createHourOrMinuteCells(int end, int step, const char *format, int selected)
 {
     QList<DateTimeCell> cells;
     for (int i = 0; i < end; i += step)
@@ -36,8 +36,8 @@ TimeChooser::TimeChooser(QWidget *parent)
 void TimeChooser::setTime(QTime time)
 {
     selectedTime = time;
-    hoursGrid->setCells(numberCells(24, 1, "%02d", time.hour()));
-    minutesGrid->setCells(numberCells(60, stepMinutes, ":%02d", time.minute()));
+    hoursGrid->setCells(createHourOrMinuteCells(24, 1, "%02d", time.hour()));
+    minutesGrid->setCells(createHourOrMinuteCells(60, stepMinutes, ":%02d", time.minute()));
 }
 
 bool TimeChooser::handleKey(int key)

@@ -11,15 +11,15 @@ AddSub::AddSub(QWidget *parent)
     : QFrame(parent)
     , buttonBar(new ButtonBar)
 {
-    auto *addButton = new QToolButton, *removeButton = new QToolButton;
-    addButton->setIcon(icon("add"));
-    removeButton->setIcon(icon("remove"));
-    DoubleClickFilter::allowRepeatedClicks(addButton);
-    DoubleClickFilter::allowRepeatedClicks(removeButton);
-    connect(addButton, &QToolButton::clicked, this, &AddSub::add);
-    connect(removeButton, &QToolButton::clicked, this, &AddSub::removeSelectedNumber);
+    auto *addNumberButton = new QToolButton, *removeNumberButton = new QToolButton;
+    addNumberButton->setIcon(icon("add"));
+    removeNumberButton->setIcon(icon("remove"));
+    DoubleClickFilter::allowRepeatedClicks(addNumberButton);
+    DoubleClickFilter::allowRepeatedClicks(removeNumberButton);
+    connect(addNumberButton, &QToolButton::clicked, this, &AddSub::add);
+    connect(removeNumberButton, &QToolButton::clicked, this, &AddSub::removeSelectedNumber);
     connect(buttonBar, &ButtonBar::changed, this, &AddSub::changed);
-    Row{noMargin, buttonBar, addButton, removeButton, stretch}.attachTo(this);
+    Row{noMargin, buttonBar, addNumberButton, removeNumberButton, stretch}.attachTo(this);
 }
 
 int AddSub::selectedIndex() const { return buttonBar->selectedIndex(); }

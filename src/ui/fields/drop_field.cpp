@@ -74,7 +74,7 @@ void DropField::openPanel(DropDown::OpenReason reason)
         panel->show();
         for (auto *line : dropDown->findChildren<QLineEdit *>())
             line->installEventFilter(this);
-        connect(dropDown, &DropDown::cancelled, this, [this] { handleClosedByEscape(); });
+        connect(dropDown, &DropDown::closedByEscape, this, [this] { handleClosedByEscape(); });
         connect(dropDown, &DropDown::openChanged, this,
                 [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }

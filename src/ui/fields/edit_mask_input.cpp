@@ -62,10 +62,10 @@ EditMaskInput::EditMaskInput(const QList<MaskCharacterRule> &masks, QWidget *par
 {
     setContextMenuPolicy(Qt::NoContextMenu);
     setAcceptDrops(false);
-    setMaskPositions(masks);
+    setMaskCharacterRules(masks);
 }
 
-void EditMaskInput::setMaskPositions(const QList<MaskCharacterRule> &masks)
+void EditMaskInput::setMaskCharacterRules(const QList<MaskCharacterRule> &masks)
 {
     editManager.masks = masks;
     setText(text());
@@ -123,7 +123,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         showFieldHint(this, Language::text("qod_input_invalid"));
         TypeAhead::discardQueuedInput(this);
     }
-    hasNoKeyPressSinceFocus = wasClicked = false;
+    hasNoKeyPressSinceFocus = wasClickedSinceFocusOrKeyPress = false;
     const TextWithCaret oldText = currentTextWithCaret();
     const bool hasModifier = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TextWithCaret newText = isReadOnly() || hasModifier ? oldText : applyKey(oldText, *event);
@@ -144,14 +144,14 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
     if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
         return;
     hasNoKeyPressSinceFocus = true;
-    wasClicked = false;
+    wasClickedSinceFocusOrKeyPress = false;
     setCursorPosition(editManager.nearestEditablePosition(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
     const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
-    const bool isFirst = !std::exchange(wasClicked, true);
+    const bool isFirst = !std::exchange(wasClickedSinceFocusOrKeyPress, true);
     bool retypesWholeText =
         hasSelectedText() || (isFirst && (hasNoKeyPressSinceFocus || hasError(this) || hasError(parentWidget())));
     if (event->button() != Qt::LeftButton || isReadOnly())

@@ -42,7 +42,7 @@ public:
     explicit EditMaskInput(const QList<MaskCharacterRule> &masks = {}, QWidget *parent = nullptr);
     static bool isDigit(QChar character) { return character >= u'0' && character <= u'9'; }
 
-    void setMaskPositions(const QList<MaskCharacterRule> &masks);
+    void setMaskCharacterRules(const QList<MaskCharacterRule> &masks);
     void setDefaultCharacter(QChar character);
     // Shows the text. Characters that are invalid at their position are replaced by the default character.
     void setText(const QString &text);
@@ -67,5 +67,6 @@ protected:
 private:
     TextEditManager editManager;
     bool hasNoKeyPressSinceFocus = false; // whether the user hasn't pressed a key since the field got the focus
-    bool wasClicked = false; // whether the user has clicked since the field got the focus, or since the last key
+    bool wasClickedSinceFocusOrKeyPress =
+        false; // whether the user has clicked since the field got the focus, or since the last key
 };

@@ -108,7 +108,7 @@ QLineEdit *makeMobileNumberLineEdit()
     });
 }
 
-CardNumberInput::CardNumberInput(QWidget *parent)
+MemberCardNumberInput::MemberCardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
@@ -120,7 +120,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
             const ActionCallScope change({}, token);
             // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
             // code in fieldLeft() still belongs to the user's earlier action.
-            const UserActionScope userActionScope(UserAction::current());
+            const UserActionScope userActionScope(UserActionId::current());
             Q_EMIT fieldLeft(isTyped);
         };
         QMetaObject::invokeMethod(this, emitFieldLeft, Qt::QueuedConnection);

@@ -56,12 +56,12 @@ Q_SIGNALS:
 };
 
 // A field for the number of a membership card. The user types the number, or a card reader sends it as key presses.
-class CardNumberInput : public QLineEdit
+class MemberCardNumberInput : public QLineEdit
 {
     Q_OBJECT
 
 public:
-    explicit CardNumberInput(QWidget *parent = nullptr);
+    explicit MemberCardNumberInput(QWidget *parent = nullptr);
 
 Q_SIGNALS:
     // The user has left the field and the number is complete. With some card readers this is emitted a second later,

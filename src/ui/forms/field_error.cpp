@@ -103,7 +103,7 @@ public:
         , reason(reason)
         , isAfterLeaving(isLeft)
         , field(field)
-        , rejectedText(fieldText(field))
+        , rejectedText(currentFieldText(field))
     {
         const auto valueChangedSignal = field->metaObject()->userProperty().notifySignal();
         if (valueChangedSignal.isValid())
@@ -130,13 +130,13 @@ public:
     const bool isAfterLeaving; // set by rejectFieldAfterLeaving(): the text was rejected after the user left the field
     // focusFirstInvalidField() has returned to the field; a more precise reason from the server may still replace this
     // one.
-    bool wasFocusedAgain = false;
+    bool wasRefocusedByProgram = false;
 
 public Q_SLOTS:
     void clearIfChanged()
     {
         // The value has changed, but not the rejected text: for example, the date of a time field.
-        if (isAfterLeaving && fieldText(field) == rejectedText)
+        if (isAfterLeaving && currentFieldText(field) == rejectedText)
             return;
         setErrorStyle(field, false);
         delete tip;
@@ -157,7 +157,7 @@ protected:
     }
 
 private:
-    static QString fieldText(const QWidget *field) { return field->property("text").toString(); }
+    static QString currentFieldText(const QWidget *field) { return field->property("text").toString(); }
 
     QPointer<QWidget> field;
     const QString rejectedText;
@@ -244,7 +244,7 @@ void showFieldHint(QWidget *field, const QString &text)
         return;
     // The field already shows an error, which is replaced only by a more precise reason from the server.
     if (field->property("error").toBool()) {
-        if (error && error->wasFocusedAgain && field->hasFocus())
+        if (error && error->wasRefocusedByProgram && field->hasFocus())
             rejectField(field, text);
         return;
     }
@@ -315,7 +315,7 @@ bool focusFirstInvalidField(QWidget *part)
         reason = restore();
     rejectField(field, reason);
     if (auto *shown = FieldError::findForField(field))
-        shown->wasFocusedAgain = true;
+        shown->wasRefocusedByProgram = true;
     return true;
 }
 

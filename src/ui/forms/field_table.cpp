@@ -159,7 +159,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         if (row.name.isEmpty())
             continue;
         row.originalShownValue = row.reportedValue = Control::currentValue(row.control);
-        Control::callWhenEdited(row.control, this, [this, &row] { notifyPendingEdit(row, true); });
+        Control::callWhenEdited(row.control, this, [this, &row] { handleUnreportedEdit(row, true); });
     }
 }
 
@@ -191,7 +191,7 @@ QString FieldTable::errorOf(const Row &field) const
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
     if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, !dateTime))
-        return QString::fromLatin1(rules.rangeStartField.reversedError);
+        return QString::fromLatin1(rules.rangeStartField.reversedRangeError);
     return {};
 }
 
@@ -411,7 +411,7 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
 
 // Whether the field has no usable value because its text is invalid. Fields for integers always have one: while the
 // text is invalid, they return the previous value.
-static bool isValueInvalid(const QWidget *control, const QVariant &value)
+static bool hasNoUsableValue(const QWidget *control, const QVariant &value)
 {
     return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
 }
@@ -430,7 +430,7 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
         // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
         // value again.
         const auto current = Control::currentValue(row.control);
-        if (isValueInvalid(row.control, current))
+        if (hasNoUsableValue(row.control, current))
             continue;
         row.isEdited |= current != row.originalShownValue;
         if (includesUnedited || row.isEdited)
@@ -469,12 +469,12 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
     updateSelectableDateRanges();
 }
 
-void FieldTable::notifyPendingEdit(Row &row, bool fromSignal)
+void FieldTable::handleUnreportedEdit(Row &row, bool fromSignal)
 {
     if (isUpdatingControl)
         return;
     const auto current = Control::currentValue(row.control);
-    if (isValueInvalid(row.control, current))
+    if (hasNoUsableValue(row.control, current))
         return;
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
@@ -531,16 +531,16 @@ void FieldTable::focusFirstField()
 
 // Handles edits that fields haven't reported yet. A field reports an edit when it loses the focus, but after a keyboard
 // shortcut it still has the focus.
-void FieldTable::notifyPendingEdits()
+void FieldTable::handleUnreportedEdits()
 {
     for (auto &row : rows)
         if (!row.name.isEmpty())
-            notifyPendingEdit(row);
+            handleUnreportedEdit(row);
 }
 
 bool FieldTable::validate()
 {
-    notifyPendingEdits();
+    handleUnreportedEdits();
     for (const auto &row : rows) {
         clearErrorFromSaving(row.control);
         const auto reason = errorOf(row);

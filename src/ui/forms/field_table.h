@@ -49,7 +49,7 @@ private:
 struct RangeStartFieldLink
 {
     const char *field = nullptr;
-    const char *reversedError = "begin_date_error";
+    const char *reversedRangeError = "begin_date_error";
     bool disablesDaysAfterEnd =
         false; // whether days after the end are also disabled in the calendar of the first field
 };
@@ -276,8 +276,8 @@ private:
     bool validate();
     void collectEdits(FormEdits &typed);
     void acceptServerValue(QByteArrayView name, const QVariant &serverRecord);
-    void notifyPendingEdits();
-    void notifyPendingEdit(Row &row, bool fromSignal = false);
+    void handleUnreportedEdits();
+    void handleUnreportedEdit(Row &row, bool fromSignal = false);
     QString errorOf(const Row &row) const;
     void updateSelectableDateRanges();
     void writeToControl(Row &row, const QVariant &value);

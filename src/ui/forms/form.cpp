@@ -7,7 +7,7 @@
 #include <climits>
 #include <numeric>
 
-const FormLayout::Measures FormLayout::fullWidthMeasures{
+const FormLayout::Measures FormLayout::fullWidthFormMeasures{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
 static constexpr double minHorizontalGap = 6;

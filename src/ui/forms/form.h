@@ -24,7 +24,7 @@ public:
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };
-    static const Measures fullWidthMeasures;
+    static const Measures fullWidthFormMeasures;
 
     FormLayout() = default;
     ~FormLayout() override;

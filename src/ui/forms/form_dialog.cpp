@@ -52,7 +52,7 @@ void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
 void FormDialog::handleCloseRequest()
 {
     UnsavedChanges::confirmLeave(this, {this, [this] {
-                                            closeAndReportFailure();
+                                            closeAndCallFailureCallback();
                                             Q_EMIT cancelled();
                                         }});
 }
@@ -63,16 +63,16 @@ void FormDialog::handleSaveFailure(Fault fault)
         if (isNew && PendingRequest::isOutcomeUnknown(fault))
             fields->markSaveOutcomeUnknown();
         if (PendingRequest::isOutcomeUnknown(fault))
-            fault.retry = {this, [this] { closeAndReportFailure(); }};
+            fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
     }
     showFault(fault, {this, [this, fault] { lastSaveFault = fault; }});
     if (PendingRequest::isDuplicateOfProcessedRequest(fault))
-        closeAndReportFailure();
+        closeAndCallFailureCallback();
 }
 
 // Closes the dialog after a failure. Tells the code that has opened it, because the failed call may have changed data
 // that is shown behind the dialog.
-void FormDialog::closeAndReportFailure()
+void FormDialog::closeAndCallFailureCallback()
 {
     close(false);
     if (!lastSaveFault)

@@ -83,7 +83,7 @@ private:
     void send(const FormEdits &typed, const OkHandler &ok);
     void handleCloseRequest() override;
     void handleSaveFailure(Fault fault);
-    void closeAndReportFailure();
+    void closeAndCallFailureCallback();
 
     QBoxLayout *buttonLayout = nullptr;
     Callback<Fault> failureCallback;

@@ -81,7 +81,7 @@ Form::Form(LayoutItems items)
 {
     QWidget *fieldCaption = nullptr;
     QList<LayoutItem> fields;
-    const auto addCollectedFields = [&] {
+    const auto addCollectedFieldsToLayout = [&] {
         if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
             layout->addCaptionAndField(fieldCaption, fields[0].widget, fields[0].layout);
         } else if (!fields.isEmpty()) {
@@ -94,18 +94,18 @@ Form::Form(LayoutItems items)
     };
     for (const auto &item : items) {
         if (item.isCaption) {
-            addCollectedFields();
+            addCollectedFieldsToLayout();
             fieldCaption = item.widget;
             if (auto *label = qobject_cast<QLabel *>(fieldCaption))
                 label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         } else if (item.special == LayoutItem::Break) {
-            addCollectedFields();
+            addCollectedFieldsToLayout();
             layout->endRow();
         } else {
             fields.append(item);
         }
     }
-    addCollectedFields();
+    addCollectedFieldsToLayout();
 }
 
 QPushButton *createPushButton(const QString &textKey, const QObject *owner, std::function<void()> onClick)
@@ -182,7 +182,7 @@ void setTabOrderByLayout(QWidget *widget)
         QWidget::setTabOrder(fields[i - 1], fields[i]);
 }
 
-QWidget *findNextField(const QWidget *area, QWidget *from, bool forward)
+QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forward)
 {
     const auto isField = [area](const QWidget *widget) {
         return area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
@@ -208,9 +208,9 @@ QWidget *findNextField(const QWidget *area, QWidget *from, bool forward)
 
 QWidget *findNextInputField(const QWidget *area, QWidget *from)
 {
-    auto *first = findNextField(area, from), *field = first;
+    auto *first = findNextFocusableWidget(area, from), *field = first;
     while (qobject_cast<QAbstractButton *>(field))
-        if ((field = findNextField(area, field)) == first)
+        if ((field = findNextFocusableWidget(area, field)) == first)
             return nullptr;
     return field;
 }
@@ -230,7 +230,7 @@ void selectWholeText(QWidget *field)
         QMetaObject::invokeMethod(field, select, Qt::QueuedConnection);
 }
 
-void focusNextField(QWidget *area, bool forward)
+void focusNextWidget(QWidget *area, bool forward)
 {
     auto *from = area->focusWidget();
     // Qt also calls focusNextPrevChild() when the focused button is hidden or disabled. In this case, the container
@@ -239,7 +239,7 @@ void focusNextField(QWidget *area, bool forward)
     if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
         if (auto *container = OCContainer::containerOf(from); container && isUsable(container))
             return container->moveFocusToContainer();
-    if (auto *field = findNextField(area, from ? from : area, forward))
+    if (auto *field = findNextFocusableWidget(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
 
@@ -254,10 +254,10 @@ bool isClickedInput(QWidget *field)
                         qobject_cast<QPlainTextEdit *>(field);
 }
 
-class PendingFocusMove : public QObject
+class FocusMoveAfterFocusChange : public QObject
 {
 public:
-    PendingFocusMove(QWidget *owner, std::function<void()> move)
+    FocusMoveAfterFocusChange(QWidget *owner, std::function<void()> move)
         : QObject(owner)
         , move(std::move(move))
         , isByClick(isHandlingClick())
@@ -296,5 +296,5 @@ private:
 
 void moveFocusAfterFocusChange(QWidget *owner, std::function<void()> moveFocus)
 {
-    new PendingFocusMove(owner, std::move(moveFocus));
+    new FocusMoveAfterFocusChange(owner, std::move(moveFocus));
 }

@@ -92,7 +92,7 @@ struct FullWidthForm : Form
     FullWidthForm(LayoutItems items)
         : Form(items)
     {
-        layout->measures = FormLayout::fullWidthMeasures;
+        layout->measures = FormLayout::fullWidthFormMeasures;
     }
 };
 
@@ -111,15 +111,15 @@ QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 void setTabOrderByLayout(QWidget *widget);
 // Returns the field that Tab focuses after `from`, or Shift+Tab if `forward` is false. Only fields inside `area` count;
 // the first one follows the last one. Null if there are no fields.
-QWidget *findNextField(const QWidget *area, QWidget *from, bool forward = true);
-// Like findNextField(), but skips buttons.
+QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forward = true);
+// Like findNextFocusableWidget(), but skips buttons.
 QWidget *findNextInputField(const QWidget *area, QWidget *from);
 // Selects the whole text of the field, as if the user had moved there with Tab.
 void selectWholeText(QWidget *field);
 // Focuses the next field inside `area`, or the previous one. For widgets in which Tab must not leave the area. Qt's own
 // focusNextPrevChild() can't be used, because it also stops at widgets that only forward the focus to a field, and then
 // skips the fields in between.
-void focusNextField(QWidget *area, bool forward);
+void focusNextWidget(QWidget *area, bool forward);
 // Runs `moveFocus`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has
 // clicked a text field or a button meanwhile. Keys pressed before `moveFocus` has run go to the field that it focuses.
 void moveFocusAfterFocusChange(QWidget *owner, std::function<void()> moveFocus);

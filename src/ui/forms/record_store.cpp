@@ -106,7 +106,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
 // Calls the failure handler of the caller. If there is none, shows a message box.
 void UntypedRecordStore::reportDeletedRecordError() const
 {
-    const auto fault = Fault::createLocalBusinessFault(Language::text(deletedError));
+    const auto fault = Fault::createLocalBusinessFault(Language::text(deletedRecordError));
     if (const auto failed = CallContext().failureCallback())
         failed(fault);
     else

@@ -15,7 +15,7 @@ struct UntypedRecordStore
     std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> update{};
     std::function<bool(const QVariant &record)> isNew{};
     QByteArray key = "id";
-    const char *duplicateError = nullptr, *deletedError = "record_gone", *unchangedMessage = nullptr;
+    const char *duplicateError = nullptr, *deletedRecordError = "record_gone", *unchangedMessage = nullptr;
     bool savesUnchangedRecords = false;
 
     void save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const;
@@ -121,11 +121,11 @@ struct RecordStore
     std::function<void(const T &record, const Callback<std::optional<T>> &current)> find{};
     std::function<void(const T &record, const SaveCallback &saved)> add{};
     UpdateFunction update{};
-    const char *key = "id";                   // the key field of the record
-    const char *duplicateError = nullptr;     // error for a new record whose key already exists
-    const char *deletedError = "record_gone"; // shown if the record was deleted meanwhile
-    const char *unchangedMessage = nullptr;   // shown if the user saves without edits
-    bool savesUnchangedRecords = false;       // also sends records without edits
+    const char *key = "id";                         // the key field of the record
+    const char *duplicateError = nullptr;           // error for a new record whose key already exists
+    const char *deletedRecordError = "record_gone"; // shown if the record was deleted meanwhile
+    const char *unchangedMessage = nullptr;         // shown if the user saves without edits
+    bool savesUnchangedRecords = false;             // also sends records without edits
 
     // Calls `saved` when the record is saved, or at once if nothing has to be saved.
     void save(const QList<FieldTable *> &forms, const Callback<T> &saved) const
@@ -170,7 +170,7 @@ struct RecordStore
             .isNew = [store = *this](const QVariant &record) { return store.isNew(recordFromVariant(record)); },
             .key = key,
             .duplicateError = duplicateError,
-            .deletedError = deletedError,
+            .deletedRecordError = deletedRecordError,
             .unchangedMessage = unchangedMessage,
             .savesUnchangedRecords = savesUnchangedRecords};
         if (find)
@@ -216,11 +216,11 @@ private:
 };
 
 // Returns a `find` function for records that can't be fetched one by one, only as a list:
-//     .find = createFindRecordInListCallback<Rental>([](const Rental &rental, const auto &rows) {
+//     .find = createFetchRecordFromListFunction<Rental>([](const Rental &rental, const auto &rows) {
 //     fetchRentals(rental.accnt, rows); })
 template <class T>
-auto createFindRecordInListCallback(std::function<void(const T &record, const ListCallback &rows)> list,
-                                    const char *key = "id")
+auto createFetchRecordFromListFunction(std::function<void(const T &record, const ListCallback &rows)> list,
+                                       const char *key = "id")
 {
     return [=](const T &record, const Callback<std::optional<T>> &current) {
         const auto keyText = valueToText(value(QVariant::fromValue(record), key));

@@ -139,7 +139,7 @@ void StepContainer::showStepAndRun(const QString &stepName, const std::function<
     });
 }
 
-void StepContainer::goToStep(const QString &stepName)
+void StepContainer::showAndFocusStep(const QString &stepName)
 {
     showStepAndRun(stepName, [this] {
         if (currentStep->setInitialFocus())
@@ -192,7 +192,8 @@ void StepContainer::open(Step *next)
 
 void StepContainer::restoreStepFocus(Qt::FocusReason reason)
 {
-    auto *field = currentStep->focusWidget() ? currentStep->focusWidget() : findNextField(currentStep, currentStep);
+    auto *field =
+        currentStep->focusWidget() ? currentStep->focusWidget() : findNextFocusableWidget(currentStep, currentStep);
     (field ? field : this)->setFocus(reason);
     // In a text, the user goes on typing at the cursor, for example after a save. The text of other fields, such as
     // numbers, is selected, so that typing replaces it.

@@ -86,7 +86,7 @@ public:
     // shown, the user is told.
     void showStepAndRun(const QString &stepName, const std::function<void()> &action = {});
     // Shows the step, focuses its initial field and selects the text in it. For the step's shortcut key.
-    void goToStep(const QString &stepName);
+    void showAndFocusStep(const QString &stepName);
     // Calls `then` as soon as the current step has received the replies that it needs, for example the list that
     // contains a typed code.
     void runWhenStepReady(const std::function<void()> &then);

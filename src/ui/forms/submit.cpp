@@ -48,15 +48,15 @@ QString formatFieldValue(const QWidget *control, const QVariant &value)
 } // namespace
 
 // Tracks the pending requests that edits of fields have triggered.
-class PendingFieldChanges : public QObject
+class FieldRequestTracker : public QObject
 {
     Q_OBJECT
 
 public:
-    static PendingFieldChanges *instance()
+    static FieldRequestTracker *instance()
     {
         // The object is never deleted, because some tokens still exist when the program ends.
-        static auto *const changes = new PendingFieldChanges;
+        static auto *const changes = new FieldRequestTracker;
         return changes;
     }
 
@@ -66,14 +66,14 @@ public:
         if (!token) {
             token = {this, [field](void *) {
                          instance()->tokens.remove(field);
-                         Q_EMIT instance()->changeEnded();
+                         Q_EMIT instance()->requestEnded();
                      }};
             tokens.insert(field, token);
         }
         return token;
     }
 
-    bool hasPendingChangeIn(const QWidget *part) const
+    bool hasPendingRequestIn(const QWidget *part) const
     {
         for (auto token = tokens.begin(); token != tokens.end(); ++token)
             if (!token->expired() && (token.key() == part || part->isAncestorOf(token.key())))
@@ -82,7 +82,7 @@ public:
     }
 
 Q_SIGNALS:
-    void changeEnded();
+    void requestEnded();
 
 private:
     QHash<const QWidget *, std::weak_ptr<void>> tokens;
@@ -90,7 +90,7 @@ private:
 
 std::shared_ptr<void> createSubmitDelayToken(const QWidget *field)
 {
-    return PendingFieldChanges::instance()->findOrCreateToken(field);
+    return FieldRequestTracker::instance()->findOrCreateToken(field);
 }
 
 // Waits for all requests that edits in some parts of a screen have triggered, and then continues the submit. If the
@@ -119,10 +119,10 @@ private:
                   const std::function<void()> &finishSubmit)
         : QObject(parts.first())
         , submittedWidgets(parts.begin(), parts.end())
-        , notifyPendingEdits(reportEdits)
+        , handleUnreportedEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
-        connect(PendingFieldChanges::instance(), &PendingFieldChanges::changeEnded, this,
+        connect(FieldRequestTracker::instance(), &FieldRequestTracker::requestEnded, this,
                 &PendingSubmit::continueIfReady, Qt::QueuedConnection);
         Popup::connectToPopupChanges(this, [this] {
             if (!hasEnded && Popup::isCoveredByModalPopup(firstSubmittedWidget()))
@@ -138,7 +138,7 @@ private:
         if (awaitedCodeField || hasEnded)
             return;
         const UserActionScope userActionScope(userAction);
-        notifyPendingEdits();
+        handleUnreportedEdits();
         if (hasEnded)
             return;
         for (const auto &part : std::as_const(submittedWidgets))
@@ -148,7 +148,7 @@ private:
             if (auto *code = part ? findFieldBeingValidated(part) : nullptr)
                 return blockInputUntilReady(code);
         for (const auto &part : std::as_const(submittedWidgets))
-            if (part && PendingFieldChanges::instance()->hasPendingChangeIn(part))
+            if (part && FieldRequestTracker::instance()->hasPendingRequestIn(part))
                 return blockInputUntilReady();
         end();
         finishSubmit();
@@ -195,8 +195,8 @@ private:
     }
 
     const QList<QPointer<QWidget>> submittedWidgets;
-    const std::function<void()> notifyPendingEdits, finishSubmit;
-    const UserAction userAction = UserAction::current();
+    const std::function<void()> handleUnreportedEdits, finishSubmit;
+    const UserActionId userAction = UserActionId::current();
     BusyToken busyToken;
     std::shared_ptr<void> inputPauseToken;
     QPointer<SuggestDataInput> awaitedCodeField;
@@ -209,7 +209,7 @@ void FieldTable::submit(QWidget *screen, const Callback<> &then)
         for (const auto &form : std::as_const(allFieldTables))
             if (form && std::ranges::any_of(form->rows,
                                             [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
-                form->notifyPendingEdits();
+                form->handleUnreportedEdits();
     };
     // A line edit emits editingFinished() when it loses the focus. After a keyboard shortcut it still has the focus, so
     // the signal is emitted here.
@@ -257,7 +257,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
     const auto allForms = listFormsAndInnerForms(forms);
     const auto reportEdits = [allForms] {
         for (auto *form : allForms)
-            form->notifyPendingEdits();
+            form->handleUnreportedEdits();
     };
     const auto validateAndPassEdits = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
         const auto *firstForm = allForms.first();

@@ -5,7 +5,7 @@
 
 #include <QGridLayout>
 
-QGridLayout *createSummaryTable(QWidget *content)
+QGridLayout *createSummaryPanelLayout(QWidget *content)
 {
     auto *table = new QGridLayout(content);
     table->setVerticalSpacing(Theme::size(2));
@@ -22,9 +22,9 @@ ElidedLabel *createSummaryCaptionLabel(const char *textKey)
     return label;
 }
 
-SummaryTableRows::SummaryTableRows(QWidget *content, const QList<const char *> &lines)
+SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &lines)
 {
-    auto *table = createSummaryTable(content);
+    auto *table = createSummaryPanelLayout(content);
     for (const auto *line : lines) {
         captions.append(createSummaryCaptionLabel(line));
         values.append(new ElidedLabel);
@@ -35,7 +35,7 @@ SummaryTableRows::SummaryTableRows(QWidget *content, const QList<const char *> &
     }
 }
 
-void SummaryTableRows::setText(int line, const QString &text, const char *styleClass)
+void SummaryPanelRows::setText(int line, const QString &text, const char *styleClass)
 {
     values[line]->setText(text);
     setStyleClass(values[line], styleClass);

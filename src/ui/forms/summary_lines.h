@@ -5,14 +5,14 @@
 class QGridLayout;
 
 // Creates the table in which a StepPanel summarizes its step: captions in the first column, values in the second.
-QGridLayout *createSummaryTable(QWidget *content);
+QGridLayout *createSummaryPanelLayout(QWidget *content);
 ElidedLabel *createSummaryCaptionLabel(const char *textKey);
 
-// Rows of a createSummaryTable(). A row is hidden while its value is empty.
-class SummaryTableRows
+// Rows of a createSummaryPanelLayout(). A row is hidden while its value is empty.
+class SummaryPanelRows
 {
 public:
-    SummaryTableRows(QWidget *content, const QList<const char *> &captions);
+    SummaryPanelRows(QWidget *content, const QList<const char *> &captions);
     void setText(int line, const QString &text, const char *styleClass = "");
 
 private:

@@ -42,7 +42,7 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     // pauses.
     std::optional<UserActionScope> openedAutomatically;
     if (purpose == BeforeLeaving)
-        openedAutomatically.emplace(UserAction::current());
+        openedAutomatically.emplace(UserActionId::current());
     TheAlert::show(
         Language::text(purpose == BeforeSaving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
         (draft->callbacks.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) | TheAlert::CANCEL,

@@ -63,7 +63,7 @@ public:
         const auto oldValue = ::value(changed, field(cell));
         writeValueToRow(changed, field(cell), value.toDouble());
         if (oldValue != ::value(changed, field(cell)))
-            cellStore->set({cellStore->sheetName, changed, field(cell), describeCell(changed, field(cell))});
+            cellStore->set({cellStore->sheetName, changed, field(cell), cellDisplayName(changed, field(cell))});
         return true;
     }
 
@@ -72,10 +72,10 @@ public:
     void writeValueToRow(QVariant &row, const QByteArray &field, double figure) const
     {
         const auto text = formatAmount(Num(figure).toString(), table.amountFormat);
-        ::setValue(row, field, isNumber(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
+        ::setValue(row, field, hasNumericType(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
     }
 
-    QString describeCell(const QVariant &row, const QByteArray &field) const
+    QString cellDisplayName(const QVariant &row, const QByteArray &field) const
     {
         QStringList nameParts;
         for (int column = int(table.fixedColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
@@ -121,13 +121,14 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
 
 void AutoSaveSheet::load(const QString &sheet)
 {
-    requestedSheet = sheet;
+    requestedSheetName = sheet;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
     if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isUnfocusedInvalidCellOpen(this)))
         showCellStore(nullptr);
-    const auto newStore = CellStore::findOrCreateStore(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
-                                                       cellModel->table.identity, cellModel->table.isRecordPerRow);
+    const auto newStore =
+        CellStore::findOrCreateForSheet(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
+                                        cellModel->table.identity, cellModel->table.isRecordPerRow);
     cellModel->table.source(
         sheet,
         Callback<Container>(
@@ -136,8 +137,8 @@ void AutoSaveSheet::load(const QString &sheet)
                     newStore->load(answer.results, requestVersion);
                     showCellStore(newStore);
                 };
-                // If the user is typing, the rows are replaced later, because that would close
-                // the cell editor and discard its text.
+                // If the user is typing, the rows are replaced later, because that would close the cell editor and
+                // discard its text.
                 if (state() == EditingState && (cellStore == newStore || !isUnfocusedInvalidCellOpen(this)))
                     showDeferredRows = showLoadedRows;
                 else
@@ -147,14 +148,14 @@ void AutoSaveSheet::load(const QString &sheet)
 
 void AutoSaveSheet::reload()
 {
-    if (!requestedSheet.isNull())
-        load(requestedSheet);
+    if (!requestedSheetName.isNull())
+        load(requestedSheetName);
 }
 
 void AutoSaveSheet::clear()
 {
     latestRequest.discardPending();
-    requestedSheet.clear();
+    requestedSheetName.clear();
     showCellStore(nullptr);
 }
 
@@ -191,9 +192,9 @@ void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row,
 {
     auto changed = row;
     cellModel->writeValueToRow(changed, field, figure);
-    CellStore::findOrCreateStore(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
-                                 cellModel->table.identity, cellModel->table.isRecordPerRow)
-        ->set({sheet, changed, field, cellModel->describeCell(row, field)});
+    CellStore::findOrCreateForSheet(sheet, cellModel->table.save, cellModel->table.fetchCurrentValue,
+                                    cellModel->table.identity, cellModel->table.isRecordPerRow)
+        ->set({sheet, changed, field, cellModel->cellDisplayName(row, field)});
 }
 
 void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)

@@ -40,7 +40,7 @@ public:
     struct Table
     {
         std::function<void(const QString &sheet, const ListCallback &show)> source;
-        RowIdentity identity{};
+        RowIdentityFunction identity{};
         QList<GridColumn> fixedColumns; // the columns at the left, which stay visible and can't be edited
         QList<GridColumn> valueColumns; // the columns with the values; their width depends on the content
         CellStore::SaveFunction save;
@@ -83,7 +83,7 @@ private:
 
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;
-    QString requestedSheet;
+    QString requestedSheetName;
     // The row and column of the current cell, which stays the current one in the next sheet.
     std::pair<QVariant, int> currentCellToRestore;
     StaleReplyFilter latestRequest;

@@ -8,9 +8,9 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
-std::shared_ptr<CellStore> CellStore::findOrCreateStore(const QString &sheet, SaveFunction send,
-                                                        FetchCurrentValueFunction fetchCurrent,
-                                                        const RowIdentity &identity, bool isRecordPerRow)
+std::shared_ptr<CellStore> CellStore::findOrCreateForSheet(const QString &sheet, SaveFunction send,
+                                                           FetchCurrentValueFunction fetchCurrent,
+                                                           const RowIdentityFunction &identity, bool isRecordPerRow)
 {
     static QList<std::weak_ptr<CellStore>> stores;
     stores.removeIf([](const auto &store) { return store.expired(); });
@@ -26,7 +26,7 @@ std::shared_ptr<CellStore> CellStore::findOrCreateStore(const QString &sheet, Sa
 }
 
 CellStore::CellStore(const QString &sheet, SaveFunction send, FetchCurrentValueFunction fetchCurrent,
-                     const RowIdentity &identity, bool isRecordPerRow)
+                     const RowIdentityFunction &identity, bool isRecordPerRow)
     : sheetName(sheet)
     , send(send)
     , fetchCurrentValue(fetchCurrent)
@@ -51,8 +51,9 @@ void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, 
 void CellStore::load(const QVariantList &newRows, int requestVersion)
 {
     rows = newRows;
-    savedValues.removeIf([requestVersion](const auto &savedValue) { return savedValue->version <= requestVersion; });
-    for (const auto &savedValue : std::as_const(savedValues))
+    valuesSavedSinceLoad.removeIf(
+        [requestVersion](const auto &savedValue) { return savedValue->version <= requestVersion; });
+    for (const auto &savedValue : std::as_const(valuesSavedSinceLoad))
         copyValueToMatchingRow(rows, savedValue.row, savedValue.field);
 }
 
@@ -173,7 +174,7 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
 void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
     copyValueToMatchingRow(rows, cellValue.row, cellValue.field);
-    savedValues[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
+    valuesSavedSinceLoad[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};
 }
 
 void CellStore::notifyIfAllSaved()

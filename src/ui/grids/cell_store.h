@@ -28,9 +28,9 @@ public:
     using FetchCurrentValueFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
     // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a row
     // as one record.
-    static std::shared_ptr<CellStore> findOrCreateStore(const QString &sheet, SaveFunction send,
-                                                        FetchCurrentValueFunction fetchCurrent,
-                                                        const RowIdentity &identity, bool isRecordPerRow);
+    static std::shared_ptr<CellStore> findOrCreateForSheet(const QString &sheet, SaveFunction send,
+                                                           FetchCurrentValueFunction fetchCurrent,
+                                                           const RowIdentityFunction &identity, bool isRecordPerRow);
 
     const QString sheetName;
 
@@ -68,7 +68,7 @@ private:
         int version;
     };
     CellStore(const QString &sheet, SaveFunction send, FetchCurrentValueFunction fetchCurrent,
-              const RowIdentity &identity, bool isRecordPerRow);
+              const RowIdentityFunction &identity, bool isRecordPerRow);
     QString key(const QVariant &row, const QByteArray &field) const;
     QString serverRecordKey(const CellValue &cellValue) const
     {
@@ -86,12 +86,12 @@ private:
 
     const SaveFunction send;
     const FetchCurrentValueFunction fetchCurrentValue;
-    const RowIdentity identity;
+    const RowIdentityFunction identity;
     const bool isRecordPerRow;
     const QPointer<QObject> loginSession;
     QVariantList rows;
     QHash<QString, PendingValue> pendingValues;
-    QHash<QString, SavedValue> savedValues;
+    QHash<QString, SavedValue> valuesSavedSinceLoad;
     QList<Callback<QVariantList>> savedCallbacks;
     QStringList errors; // the errors of the current series of saves, which are shown together
     int version = 0;

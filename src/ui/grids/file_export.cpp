@@ -93,7 +93,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
             for (const int i : columns) {
                 const auto text = addYearToShortDate(model.localizedText(row, i),
                                                      localizedValue(row, model.columns[i].field).toDateTime());
-                const bool isNumberCell = isNumber(model.cellValue(row, i)) && !text.isEmpty();
+                const bool isNumberCell = hasNumericType(model.cellValue(row, i)) && !text.isEmpty();
                 sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             sheet += "</row>";

@@ -44,8 +44,8 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     connect(recordModel, &RecordModel::dataChanged, this, [this] { rowsWithFittedHeight.clear(); });
     connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
     connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
-        if (rowsToShowAfterEditing)
-            for (auto &next : *rowsToShowAfterEditing)
+        if (rowsReceivedWhileEditing)
+            for (auto &next : *rowsReceivedWhileEditing)
                 if (recordModel->keyOf(next) == recordModel->key(row))
                     setValue(next, field, value(recordModel->row(row), field));
         Q_EMIT edited(row, field);
@@ -64,7 +64,7 @@ void Grid::setColumns(const QList<GridColumn> &columns)
     hasMultilineCells = false;
     for (int i = 0; i < columns.size(); ++i) {
         setColumnWidth(i, Theme::size(columns[i].width));
-        hasMultilineCells |= columns[i].kind == GridColumn::NameList || columns[i].kind == GridColumn::Wrapped ||
+        hasMultilineCells |= columns[i].kind == GridColumn::OneNamePerLine || columns[i].kind == GridColumn::Wrapped ||
                              columns[i].kind == GridColumn::RichText;
         if (columns[i].kind == GridColumn::SelectionCheckBox)
             setSelectionMode(ExtendedSelection);
@@ -92,7 +92,7 @@ void Grid::setRows(const QVariantList &rows)
         return position >= 0 && position == currentIndex().row();
     };
     if (state() == EditingState && (!isUnfocusedInvalidCellOpen(this) || std::ranges::any_of(rows, isBeingEdited))) {
-        rowsToShowAfterEditing = rows;
+        rowsReceivedWhileEditing = rows;
         return;
     }
     if (rows.isEmpty())
@@ -151,7 +151,7 @@ void Grid::setRows(const QVariantList &rows)
     }
     verticalScrollBar()->setValue(scrollPosition);
     if (!areColumnsFitted ||
-        mustFitColumnsAgain()) // if no text is cut off, the columns have the same widths on all pages
+        areColumnWidthsOutdated()) // if no text is cut off, the columns have the same widths on all pages
         fitColumnWidths();
     isReplacingRows = false;
     if (hadSelection)
@@ -290,7 +290,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setCurrentIndex(editedCell);
     else if (step)
         currentRowReason = ReachedAutomatically;
-    if (const auto rows = std::exchange(rowsToShowAfterEditing, {}))
+    if (const auto rows = std::exchange(rowsReceivedWhileEditing, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
@@ -544,7 +544,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // focus, and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
-        if (!OCContainer::isEnterIgnored(this))
+        if (!OCContainer::isEnterIgnoredOnWidget(this))
             notifyRowActivated(cell);
         else if (cell.isValid() &&
                  // The user has paused before this Enter, so it isn't an accidental repetition.
@@ -651,7 +651,7 @@ static bool needsLittleExtraWidth(int neededWidth, int defaultWidth) { return ne
 
 // Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
 // although a different column is wider than necessary.
-bool Grid::mustFitColumnsAgain() const
+bool Grid::areColumnWidthsOutdated() const
 {
     const bool scrolls = horizontalHeader()->length() > viewport()->width();
     bool hasCutText = false, hasSpareWidth = false;

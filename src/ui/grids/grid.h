@@ -29,7 +29,7 @@ public:
     void setColumns(const QList<GridColumn> &columns);
     // If true, rows with a list in their field "children" are branches, which can be opened and closed.
     void setTreeMode(bool tree) { recordModel->isTree = tree; }
-    void setRowIdentity(const RowIdentity &identity) { recordModel->identity = identity; }
+    void setRowIdentity(const RowIdentityFunction &identity) { recordModel->identity = identity; }
     // Sets the fields that identify a row in questions to the user, such as "rmno username".
     void setRowNameFields(const QByteArray &fields)
     {
@@ -162,13 +162,13 @@ private:
     void notifyRowActivated(const QModelIndex &cell);
     void fitColumnWidths();
     int requiredColumnWidth(int column) const;
-    bool mustFitColumnsAgain() const;
+    bool areColumnWidthsOutdated() const;
     void fitRowHeights();
 
     RecordModel *recordModel;
     QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
     QString pressedRowKey;
-    std::optional<QVariantList> rowsToShowAfterEditing; // rows that have arrived while the user was typing
+    std::optional<QVariantList> rowsReceivedWhileEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
     bool isSelectionCausedByRemoval = false; // the selected row wasn't chosen by the user
     bool isReplacingFilledValue = false;     // the open cell editor replaces a value of a cell that wasn't to be filled

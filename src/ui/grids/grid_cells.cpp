@@ -70,7 +70,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
             .createEditor) // the icon of an editable cell is at its end, as in an input field
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (recordModel->columns[index.column()].kind) {
-    case GridColumn::NameList:
+    case GridColumn::OneNamePerLine:
         option->text = elidedNamesAsLines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
         break;
     case GridColumn::Wrapped:
@@ -228,7 +228,7 @@ int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
     const QFontMetrics metrics{QFont()};
     const int textWidth = width - 2 * textMargin();
     switch (recordModel->columns[index.column()].kind) {
-    case GridColumn::NameList:
+    case GridColumn::OneNamePerLine:
         return (int(text.count(u';')) + 1) * metrics.lineSpacing() + Theme::size(8);
     case GridColumn::Wrapped:
         return metrics.boundingRect(0, 0, textWidth, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);

@@ -113,7 +113,7 @@ void PageBar::updateButtons()
     // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
     // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
-    const auto window = findVisiblePageButtons(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
+    const auto window = computeVisiblePageButtons(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
     for (int i = 0; i < pageButtons.size(); ++i) {
         const int page = window.first + i;
         pageButtons[i]->setText(QString::number(page));
@@ -128,7 +128,7 @@ void PageBar::updateButtons()
     inputPage->setVisible(totalPage > pageButtons.size());
 }
 
-VisiblePageButtons findVisiblePageButtons(int currentPage, int totalPage, int showPages)
+VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages)
 {
     if (totalPage == 1)
         return {1, 0, false, false, false, false}; // no buttons, because there is only one page

@@ -68,7 +68,7 @@ struct VisiblePageButtons
     int first, last;
     bool begin, previous, next, end;
 };
-VisiblePageButtons findVisiblePageButtons(int currentPage, int totalPage, int showPages = 4);
+VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages = 4);
 // Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or
 // first page. Returns nothing if the text isn't a number.
 std::optional<int> parsePageNumber(const QString &text, int totalPage);

@@ -25,7 +25,7 @@ QVariant localizedValue(const QVariant &row, QByteArrayView field)
     return LanguageUtil::localizedName(chinese.toString(), other.toString());
 }
 
-bool isNumber(const QVariant &value)
+bool hasNumericType(const QVariant &value)
 {
     switch (value.typeId()) {
     case QMetaType::Int:
@@ -327,7 +327,7 @@ bool RecordModel::isNumberColumn(int column) const
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
         const auto value = cellValue(displayedNodes[row]->row, column);
-        number = ::isNumber(value) || value.toString().startsWith(u'￥');
+        number = ::hasNumericType(value) || value.toString().startsWith(u'￥');
         if (value.isValid() && !value.isNull())
             break;
     }
@@ -401,7 +401,7 @@ Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
 }
 
 // Whether the column shows dates as texts. Checks only the first row that has a value.
-bool RecordModel::columnShowsDatesAsText(const Nodes &nodes, int column) const
+bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const
 {
     if (!columns[column].text)
         return false;
@@ -427,7 +427,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
     // Sorts by the dates themselves; sorted as texts, 01-02 would always come before 12-31.
-    const bool sortsByField = columnShowsDatesAsText(nodes, column);
+    const bool sortsByField = hasDatesBehindDisplayedTexts(nodes, column);
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
         const auto fieldValue = value(row, columns[column].field);
         const auto date = DateUtils::toDateTime(fieldValue);
@@ -440,7 +440,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
         Key key{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
             key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
-        else if (::isNumber(value))
+        else if (::hasNumericType(value))
             key.number = std::isnan(value.toDouble()) ? -1e300 : value.toDouble();
         else
             key.text = collator.sortKey(text(key.node->row, column));

@@ -13,7 +13,7 @@ struct GridColumn
 {
     enum Kind : quint8 {
         Text,
-        NameList,         // names separated by semicolons, each shown in its own line
+        OneNamePerLine,   // names separated by semicolons, each shown in its own line
         Wrapped,          // text that is wrapped to several lines
         CheckBox,         // a checkbox for a field with the value "T" or "F", or true or false
         TriStateCheckBox, // a checkbox for "checked", "unchecked", or "indeterminate" if only some children are checked
@@ -37,19 +37,19 @@ struct GridColumn
 // language is Chinese, otherwise the second one. If the field is empty, the other one is used.
 QVariant localizedValue(const QVariant &row, QByteArrayView field);
 // Whether the type of the value is a number or an amount. False for a text that consists of digits.
-bool isNumber(const QVariant &value);
+bool hasNumericType(const QVariant &value);
 
 // Returns a text that identifies a row, to find it again after the list was reloaded. By default, that is the value of
 // the field "id". Pass a function if several rows may have the same id, or none:
 //     grid->setRowIdentity([](const QVariant &message) { return kindOf(message) + value(message, "id").toString(); });
-class RowIdentity
+class RowIdentityFunction
 {
 public:
-    RowIdentity(const char *field = "id")
+    RowIdentityFunction(const char *field = "id")
         : key([field = QByteArray(field)](const QVariant &row) { return valueToText(value(row, field)); })
     {}
     template <class F>
-    requires std::is_invocable_r_v<QString, F, const QVariant &> RowIdentity(F key)
+    requires std::is_invocable_r_v<QString, F, const QVariant &> RowIdentityFunction(F key)
         : key(std::move(key))
     {}
     QString operator()(const QVariant &row) const { return key(row); }
@@ -69,7 +69,7 @@ public:
 
     QList<GridColumn> columns;
     bool isTree = false;
-    RowIdentity identity;
+    RowIdentityFunction identity;
     QByteArrayList rowNameFields; // the fields that identify a row in questions to the user
     RowColourFunction rowColourFunction;
     std::function<QIcon(const QVariant &row, bool open)> treeIconFunction;
@@ -138,7 +138,7 @@ private:
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
     void appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &visibleNodes) const;
     int countVisibleDescendants(int row) const;
-    bool columnShowsDatesAsText(const Nodes &nodes, int column) const;
+    bool hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;
     void setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark);
 

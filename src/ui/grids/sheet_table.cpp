@@ -36,7 +36,7 @@ public:
         if (const auto error = errorAfterLeavingField(editor); !error.isEmpty())
             showFieldHint(sheet, error);
         else if (input->isModified())
-            sheet->writeNumber(sheet->cellsForTypedValue, input->text());
+            sheet->writeNumber(sheet->cellsReceivingTypedValue, input->text());
     }
 
 protected:
@@ -62,7 +62,7 @@ private:
     SheetTable *sheet;
 };
 
-static QTableView *createTableForFixedColumns(SheetTable *sheet, QAbstractItemModel *model)
+static QTableView *createFixedColumnsTable(SheetTable *sheet, QAbstractItemModel *model)
 {
     auto *fixedTable = new QTableView(sheet);
     applyGridStyle(fixedTable, TableDensity::Sheet);
@@ -83,7 +83,7 @@ static QTableView *createTableForFixedColumns(SheetTable *sheet, QAbstractItemMo
 
 SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
     : QTableView(parent)
-    , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : createTableForFixedColumns(this, model))
+    , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : createFixedColumnsTable(this, model))
 {
     applyGridStyle(this, TableDensity::Sheet);
     delete itemDelegate();
@@ -100,10 +100,10 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
 
     // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
     // these columns.
-    auto *rowHeaders = verticalHeader();
-    rowHeaders->show();
-    rowHeaders->setFont(Theme::font(Theme::Secondary));
-    rowHeaders->setSectionResizeMode(QHeaderView::Fixed);
+    auto *rowHeaderView = verticalHeader();
+    rowHeaderView->show();
+    rowHeaderView->setFont(Theme::font(Theme::Secondary));
+    rowHeaderView->setSectionResizeMode(QHeaderView::Fixed);
     const auto updateFixedColumns = [=, this] {
         int width = 0;
         for (int column = 0; column < this->model()->columnCount(); ++column) {
@@ -118,7 +118,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
             }
         }
         if (fixedColumnsTable)
-            rowHeaders->setFixedWidth(width);
+            rowHeaderView->setFixedWidth(width);
         fitColumnWidthsToContent();
     };
     connect(model, &QAbstractItemModel::modelReset, this, updateFixedColumns);
@@ -213,7 +213,7 @@ void SheetTable::showRejectedValueToast(const QString &text)
     showToast(LanguageUtil::getMessage(Language::text("sheet_refused"), text), ToastKind::Error);
 }
 
-void SheetTable::copyFirstRowDown()
+void SheetTable::copyFirstSelectedRowDown()
 {
     const auto selection = selectionModel()->selection();
     if (selection.isEmpty())
@@ -280,7 +280,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     const auto selected = selectedIndexes();
     if (isByUser && state() != EditingState) {
         editedCell = index;
-        cellsForTypedValue = selected.contains(index) ? selected : QModelIndexList{index};
+        cellsReceivingTypedValue = selected.contains(index) ? selected : QModelIndexList{index};
     }
     const bool hasOpened = QTableView::edit(index, trigger, event);
     if (auto *input = indexWidget(index); hasOpened && input && trigger == AnyKeyPressed)
@@ -290,7 +290,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
 
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const bool isSingleCell = cellsForTypedValue.size() == 1 && currentIndex() == editedCell;
+    const bool isSingleCell = cellsReceivingTypedValue.size() == 1 && currentIndex() == editedCell;
     const bool isAccepted = hint != QAbstractItemDelegate::RevertModelCache;
     QTableView::closeEditor(editor, isAccepted ? QAbstractItemDelegate::NoHint : hint);
     if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache)

@@ -31,7 +31,7 @@ public:
     void selectRows(int from, int to);
     // Copies the values of the first selected row to the other selected rows. If only one row is selected, copies the
     // values from the row above.
-    void copyFirstRowDown();
+    void copyFirstSelectedRowDown();
     // Whether a cell editor contains a value that isn't in the model yet.
     bool hasUncommittedInput() const;
 
@@ -66,5 +66,5 @@ private:
     void fitColumnWidthsToContent();
 
     QPersistentModelIndex editedCell;
-    QModelIndexList cellsForTypedValue; // the cells to which the typed value will be written
+    QModelIndexList cellsReceivingTypedValue; // the cells to which the typed value will be written
 };

@@ -14,13 +14,13 @@ static constexpr auto repeatedClicksProperty = "stepping";
 
 namespace {
 
-struct ChangedButton
+struct RecentButtonChange
 {
     QPointer<const QAbstractButton> button;
-    bool appliesToOtherRow;          // true if the button was already visible, but applies to another row now
+    bool isRowChange;                // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
-QList<ChangedButton> recentlyChangedPushButtons;
+QList<RecentButtonChange> recentlyChangedPushButtons;
 
 template <typename Kind>
 const Kind *findSelfOrAncestor(const QWidget *widget)
@@ -36,8 +36,8 @@ bool hasButtonJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsBothClicks(widget) && !findSelfOrAncestor<Popup>(widget) &&
-           std::ranges::any_of(recentlyChangedPushButtons, [=](const ChangedButton &changed) {
-               return changed.button == button && changed.appliesToOtherRow == isTargetChanged &&
+           std::ranges::any_of(recentlyChangedPushButtons, [=](const RecentButtonChange &changed) {
+               return changed.button == button && changed.isRowChange == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }
@@ -47,7 +47,8 @@ void recordButtonChange(const QObject *object, bool isTargetChanged)
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
-    recentlyChangedPushButtons.removeIf([](const ChangedButton &changed) { return changed.ignoreUntil.hasExpired(); });
+    recentlyChangedPushButtons.removeIf(
+        [](const RecentButtonChange &changed) { return changed.ignoreUntil.hasExpired(); });
     recentlyChangedPushButtons.append({button, isTargetChanged});
 }
 
@@ -55,7 +56,7 @@ void recordButtonChange(const QObject *object, bool isTargetChanged)
 
 void DoubleClickFilter::recordWidgetShown(const QObject *object) { recordButtonChange(object, false); }
 
-void DoubleClickFilter::recordButtonTargetChange(const QObject *object) { recordButtonChange(object, true); }
+void DoubleClickFilter::recordButtonRowChange(const QObject *object) { recordButtonChange(object, true); }
 
 bool DoubleClickFilter::acceptsBothClicks(const QWidget *widget)
 {

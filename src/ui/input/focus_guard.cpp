@@ -9,14 +9,14 @@
 FocusGuard::FocusGuard()
 {
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *focused) {
-        if (UserAction::current().isLatest())
+        if (UserActionId::current().isLatest())
             lastUserFocus = focused;
     });
 }
 
 void FocusGuard::beginUserAction()
 {
-    UserAction::begin();
+    UserActionId::begin();
     lastUserFocus = QApplication::focusWidget();
 }
 
@@ -26,7 +26,7 @@ bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
     if (field != lastUserFocus || !newFocus || newFocus == field || newFocus->window() != field->window() ||
         !field->isVisible() || !field->isEnabled() || !Popup::canUserReach(field))
         return false;
-    const bool isFocusChangeAllowed = UserAction::current().isLatest();
+    const bool isFocusChangeAllowed = UserActionId::current().isLatest();
     if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(newFocus))
         return false;
     if (isFocusChangeAllowed)

@@ -76,21 +76,21 @@ bool KeyFilter::isFocusedPopupUnread(qint64 idle)
 
 void KeyFilter::registerPaymentForm(const QWidget *form)
 {
-    if (!shownTimeByPaymentForm.contains(form))
-        QObject::connect(form, &QObject::destroyed, [this, form] { shownTimeByPaymentForm.remove(form); });
-    shownTimeByPaymentForm[form] = now();
+    if (!displayTimestampByPaymentForm.contains(form))
+        QObject::connect(form, &QObject::destroyed, [this, form] { displayTimestampByPaymentForm.remove(form); });
+    displayTimestampByPaymentForm[form] = now();
 }
 
 void KeyFilter::recordFormShown(const QObject *form)
 {
-    if (const auto known = shownTimeByPaymentForm.find(form); known != shownTimeByPaymentForm.end())
+    if (const auto known = displayTimestampByPaymentForm.find(form); known != displayTimestampByPaymentForm.end())
         *known = now();
 }
 
 bool KeyFilter::wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const
 {
     for (; widget; widget = widget->parentWidget())
-        if (shownTimeByPaymentForm.value(widget, pressedAt) > pressedAt)
+        if (displayTimestampByPaymentForm.value(widget, pressedAt) > pressedAt)
             return true;
     return false;
 }

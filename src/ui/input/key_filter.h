@@ -46,7 +46,7 @@ public:
     void makeAmountTextInvalid(QWidget *field) const;
     bool isAmountField(const QObject *field) const { return amountFields.contains(field); }
     bool isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt);
-    void endTextEntry() { textStartField = nullptr; }
+    void forgetTextStartField() { textStartField = nullptr; }
 
 private:
     static bool isFocusedPopupUnread(qint64 idle);
@@ -54,7 +54,7 @@ private:
     bool ignoresUntilPause = false, isAfterFieldRejection = false;
     QPointer<QWidget> ignoredKeysToast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, idleTimeToAcceptKeysAgain = 0;
-    QHash<const QObject *, qint64> shownTimeByPaymentForm;
+    QHash<const QObject *, qint64> displayTimestampByPaymentForm;
     QSet<const QObject *> amountFields;
     QPointer<QObject> textStartField; // the field in which the user began to type the current text
     qint64 lastTextKeyTime = 0;

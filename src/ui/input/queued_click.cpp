@@ -16,7 +16,7 @@ static bool isReplayingClick = false;
 
 bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
 
-void exemptFromClickQueue(QWidget *panel) { panel->setProperty(immediateClickProperty, true); }
+void allowImmediateClicks(QWidget *panel) { panel->setProperty(immediateClickProperty, true); }
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function. If a button shows a changing number, it has an object name, which is used instead.
@@ -61,7 +61,7 @@ bool QueuedClick::isExemptFromQueue() const
     return panel;
 }
 
-bool QueuedClick::isOnButton(const char *textKey) const
+bool QueuedClick::isOnButtonWithTextKey(const char *textKey) const
 {
     return button == Qt::LeftButton && widget->property("key_text").toString() == QLatin1String(textKey);
 }

@@ -19,7 +19,7 @@ public:
 
 // Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
 // what the program is waiting for.
-void exemptFromClickQueue(QWidget *panel);
+void allowImmediateClicks(QWidget *panel);
 
 // Whether a mouse button is pressed, or a queued click is being replayed.
 bool isHandlingClick();
@@ -37,10 +37,10 @@ public:
     // Whether a drop-down list has opened above the target, so that Qt would send the click to the list.
     bool isCoveredByList() const;
     // Whether the click takes effect at once. True for open menus, for panels that were exempted with
-    // exemptFromClickQueue(), and for the window on the guest's own screen, which doesn't depend on the receptionist's
+    // allowImmediateClicks(), and for the window on the guest's own screen, which doesn't depend on the receptionist's
     // input.
     bool isExemptFromQueue() const;
-    bool isOnButton(const char *textKey) const;
+    bool isOnButtonWithTextKey(const char *textKey) const;
     // Whether the click is on a widget for input, such as a field, a row or a checkbox, rather than on a button.
     bool isOnInput() const;
     // Whether this click only repeats the previous one on the same target, and must not trigger a second action. True

@@ -32,7 +32,7 @@ void ScanDetector::registerCodeField(QLineEdit *field, QWidget *selector)
     fields.append({field, selector});
 }
 
-bool ScanDetector::isCodeFieldOrSelector(const QWidget *field) const
+bool ScanDetector::isCodeFieldOrItsSelector(const QWidget *field) const
 {
     return std::any_of(fields.begin(), fields.end(), [field](const auto &entry) {
         return field &&

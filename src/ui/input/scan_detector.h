@@ -17,7 +17,7 @@ public:
     // Registers a field for codes. `selector` is the widget whose selection makes the field visible, or null.
     void registerCodeField(QLineEdit *field, QWidget *selector);
     // Whether the widget is a registered field, or the selector of one.
-    bool isCodeFieldOrSelector(const QWidget *field) const;
+    bool isCodeFieldOrItsSelector(const QWidget *field) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCodeInRegisteredField(const QString &code) const;
 

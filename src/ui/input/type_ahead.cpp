@@ -122,9 +122,9 @@ protected:
                 if (undeliveredMousePresses.testFlag(press.button()))
                     return true;
             }
-            keyFilter.endTextEntry();
-            if (object->isWindowType() || !UserAction::isHandlingInput())
-                beginUserAction();
+            keyFilter.forgetTextStartField();
+            if (object->isWindowType() || !UserActionId::isHandlingInput())
+                beginUserActionAndAcceptKeys();
             Popup::markFocusedPopupNoticed();
             return false;
         case QEvent::MouseMove:
@@ -136,7 +136,7 @@ protected:
             [[fallthrough]];
         case QEvent::KeyRelease:
         case QEvent::Wheel:
-            UserAction::resumeOnKeyOrMouseRelease();
+            UserActionId::restoreActionOnKeyOrMouseRelease();
             return false;
         case QEvent::Shortcut:
             keyFilter.recordKeyTime();
@@ -187,7 +187,7 @@ private:
     {
         hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
         if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
-            Popup::postponeFocusedQuestion();
+            Popup::postponeFocusedQuestionOnTyping();
         const bool isAllowed =
             isReplaying ? !wasPressedBeforeFormShown(key)
                         : !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread() && !queuesNewInput();
@@ -212,8 +212,8 @@ private:
             ignoreKeysUntilPause(Language::text("keys_too_early"));
             return true;
         }
-        if (!UserAction::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
-            beginUserAction();
+        if (!UserActionId::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
+            beginUserActionAndAcceptKeys();
         if (isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
             const auto action = disabledShortcutActionName(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
@@ -254,7 +254,7 @@ private:
         const bool isTooSoon = !isReplaying && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
         if (isReplaying ? !wasPressedBeforeFormShown()
                         : !keyFilter.isIgnoringKeys() && !isTooSoon && !queuesNewInput()) {
-            beginUserAction();
+            beginUserActionAndAcceptKeys();
             keyFilter.recordKeyTime();
             return false;
         }
@@ -284,7 +284,7 @@ private:
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return;
         if (object->isWindowType()) // true only for the first event of a key press
-            beginUserAction();
+            beginUserActionAndAcceptKeys();
         const bool hasReachedWindow = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
         lastShortcut =
             hasReachedWindow && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
@@ -344,7 +344,7 @@ private:
             return true;
         }
         if (const auto since = Popup::timeSinceUnnoticedPopupOpened();
-            since && *since < TypeAhead::typingPause && Popup::isClickOutsideUnnoticedPopup(lastClick->target())) {
+            since && *since < TypeAhead::typingPause && Popup::isOutsideUnnoticedModalPopup(lastClick->target())) {
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
@@ -356,14 +356,15 @@ private:
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool isDiscarding =
-            lastClick->isOnButton("cancelLabel") ||
+            lastClick->isOnButtonWithTextKey("cancelLabel") ||
             // "Close" discards the queue only if a field has paused the input, as Esc does.
-            (lastClick->isOnButton("close_label") && isInputPaused(&ActivePause::isStartedByField));
+            (lastClick->isOnButtonWithTextKey("close_label") && isInputPaused(&ActivePause::isStartedByField));
         if (isDiscarding || isInputPaused(&ActivePause::isEndedByClick))
             discardQueuedInput();
         // The first click on a screen that is still loading isn't an impatient one, so it is queued.
         const bool isQueueEmpty = queue.empty(),
-                   isFirst = isQueueEmpty && !isDiscarding && OCContainer::isJustOpened(lastClick->target());
+                   isFirst =
+                       isQueueEmpty && !isDiscarding && OCContainer::hasOpenedSinceLastUserAction(lastClick->target());
         if (isQueueEmpty && !isFirst && !isInputPaused(&ActivePause::isForAllForms))
             return false;
         if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
@@ -465,7 +466,7 @@ private:
         if (keyFilter.wasPressedBeforeFormShown(click.target(), replayedInputTime))
             return ignoreKeysUntilPause(Language::text("keys_too_early"));
         if (click.isTargetUnchanged()) {
-            beginUserAction();
+            beginUserActionAndAcceptKeys();
             return click.replay();
         }
         const auto buttonText = click.buttonText();
@@ -494,7 +495,7 @@ private:
     }
 
     // The user has started a new action, so keys aren't ignored any more, and the message about that disappears.
-    void beginUserAction()
+    void beginUserActionAndAcceptKeys()
     {
         keyFilter.stopIgnoringKeys();
         focusGuard.beginUserAction();
@@ -531,7 +532,7 @@ private:
     // that has been registered for codes.
     bool fieldRejectsScannedCode(const QWidget *field) const
     {
-        return keyFilter.isAmountField(field) || scanDetector.isCodeFieldOrSelector(field);
+        return keyFilter.isAmountField(field) || scanDetector.isCodeFieldOrItsSelector(field);
     }
 
     void enterScannedCode(const QString &code)

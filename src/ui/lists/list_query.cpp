@@ -48,7 +48,7 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
                        bindSqlValues(QString(condition).replace(placeholder, QStringLiteral("?")), values) + u')';
 }
 
-ListQuery createSearchQuery(const QList<SearchField> &fields)
+ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields)
 {
     ListQuery query;
     for (const auto &search : fields) {
@@ -73,7 +73,7 @@ ListCallback createColumnRenamingCallback(const ListCallback &answer)
 {
     return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
                                    for (auto &row : page.results)
-                                       row = convertRowToFieldNames(row);
+                                       row = renameColumnsToFieldNames(row);
                                    show(page);
                                }};
 }

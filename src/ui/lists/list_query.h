@@ -16,7 +16,7 @@
 //
 // A field without a `conditionTemplate` is a filter. It isn't sent to the server, but hides some of the loaded rows as
 // soon as its value changes.
-struct SearchField
+struct SearchFieldDefinition
 {
     const char *caption;
     QWidget *field;
@@ -51,7 +51,7 @@ struct ListQuery
 };
 
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
-ListQuery createSearchQuery(const QList<SearchField> &fields);
+ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields);
 
 // The callback that receives the rows of a list, either one page or all of them. Converts to the callback of any remote
 // method that returns rows.

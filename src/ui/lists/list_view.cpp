@@ -7,7 +7,7 @@
 #include "ui/grids/page_bar.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/type_ahead.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -72,7 +72,7 @@ GridColumn createChoiceTextColumn(const QByteArray &field, const QString &title,
 ListView::ListView(const Table &table, QWidget *parent)
     : OCContainer(parent)
     , grid(new Grid)
-    , searchBar(table.search.isEmpty() ? nullptr : new ListSearch(table.search))
+    , searchBar(table.search.isEmpty() ? nullptr : new ListSearchBar(table.search))
     , table(table)
     , pages(new PageBar(grid, table.pageSize))
     , statusLabel(new ElidedLabel)
@@ -131,15 +131,15 @@ ListView::ListView(const Table &table, QWidget *parent)
     if (searchBar) {
         column->addWidget(searchBar);
         setFocusProxy(table.search.first().field);
-        connect(searchBar, &ListSearch::searchRequested, this, &ListView::submitSearch);
-        connect(searchBar, &ListSearch::typingPaused, this, qOverload<>(&ListView::search));
-        connect(searchBar, &ListSearch::initialValuesChanged, this, [this](const ListQuery &before) {
+        connect(searchBar, &ListSearchBar::searchRequested, this, &ListView::submitSearch);
+        connect(searchBar, &ListSearchBar::typingPaused, this, qOverload<>(&ListView::search));
+        connect(searchBar, &ListSearchBar::initialValuesChanged, this, [this](const ListQuery &before) {
             if (!isRowsLoaded || !(requestedQuery == before))
                 return;
             setNextQuery(typedQuery());
             needsReload = true;
         });
-        connect(searchBar, &ListSearch::filterChanged, this, [this] {
+        connect(searchBar, &ListSearchBar::filterChanged, this, [this] {
             refilterLoadedRows();
             selectInitialRow();
         });
@@ -301,10 +301,10 @@ void ListView::addDetailsPane(const QList<FormField> &labels)
 void ListView::addDetailsPane(ListView *details, const QString &condition, const QByteArray &field)
 {
     body->addWidget(details, 2);
-    details->bindToSelection(this, condition, field);
+    details->bindToOtherListSelection(this, condition, field);
 }
 
-void ListView::bindToSelection(ListView *list, const QString &condition, const QByteArray &field)
+void ListView::bindToOtherListSelection(ListView *list, const QString &condition, const QByteArray &field)
 {
     isDetailList = true;
     connect(list->grid, &Grid::rowSelectionChanged, this, [=, this] {
@@ -382,7 +382,7 @@ void ListView::refilterLoadedRows()
     auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedWidgetIfButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
         actionWidget ? grid->selectRowAfterRemoval(currentCell.row()) : grid->selectRow(currentCell.row());
-        DoubleClickFilter::recordButtonTargetChange(actionWidget);
+        DoubleClickFilter::recordButtonRowChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {
         focusIgnoringEnter(grid, false);

@@ -6,7 +6,7 @@
 #include "ui/panels/oc_container.h"
 
 class ElidedLabel;
-class ListSearch;
+class ListSearchBar;
 class PageBar;
 class QBoxLayout;
 
@@ -64,9 +64,9 @@ public:
     {
         ListSource source;
         QList<GridColumn> columns;
-        RowIdentity identity{};
+        RowIdentityFunction identity{};
         QByteArray rowNameFields{}; // the fields that identify a row in questions to the user, such as "rmno username"
-        QList<SearchField> search{};
+        QList<SearchFieldDefinition> search{};
         // A search without any condition does nothing, because it would find too many rows.
         bool requiresCondition = false;
         bool loadsWhenOpened = false;        // loads its rows each time it is shown
@@ -88,7 +88,7 @@ public:
 
     Grid *const grid;
     // The search fields; null if the list has none.
-    ListSearch *const searchBar;
+    ListSearchBar *const searchBar;
     QVariantList selected() const { return grid->selectedItems(); }
 
     // Validates the search fields, searches, and moves the focus to the list. Called by the search button.
@@ -117,12 +117,11 @@ public:
     void setPageSize(int rows);
     // Adds labels beside the list that show more fields of the selected row.
     void addDetailsPane(const QList<FormField> &labels);
-    // Adds a second list beside this one. It shows the records that belong to the selected row: see
-    // bindToSelection().
+    // Adds a second list beside this one. It shows the records that belong to the selected row: see bindToSelection().
     void addDetailsPane(ListView *details, const QString &condition, const QByteArray &field = "id");
     // Makes this list show the records that belong to the selected row of another `list`. `condition` is an SQL
     // condition in which "?" stands for the value of `field` in that row.
-    void bindToSelection(ListView *list, const QString &condition, const QByteArray &field = "id");
+    void bindToOtherListSelection(ListView *list, const QString &condition, const QByteArray &field = "id");
 
     // The query that returned the shown rows.
     const ListQuery &query() const { return loadedQuery; }

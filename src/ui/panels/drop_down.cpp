@@ -67,7 +67,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
             return isOwn;
         }
         close();
-        Q_EMIT cancelled();
+        Q_EMIT closedByEscape();
         // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
         return isOwn && !Control::tableOfCellEditor(field);
     }
@@ -98,26 +98,26 @@ static QList<const QWidget *> findDefaultButtonRow(const QWidget *field)
     return buttons;
 }
 
-QRect DropDown::rectInWindow(const QWidget *widget) const
+QRect DropDown::widgetRectInWindow(const QWidget *widget) const
 {
     return {widget->mapTo(parentWidget(), QPoint()), widget->size()};
 }
 
 void DropDown::updatePosition()
 {
-    const int fieldTop = rectInWindow(field).top();
+    const int fieldTop = widgetRectInWindow(field).top();
     if (isAboveField) {
         // The upper edge doesn't move when the list gets shorter, because there may be a filter below the mouse that
         // the user is clicking.
         const int top = std::clamp(fieldTop - height(), 0, y());
         setGeometry(x(), top, width(), fieldTop - top);
     } else {
-        choosePosition();
+        moveToBestPosition();
         isAboveField = y() + height() <= fieldTop;
     }
 }
 
-void DropDown::choosePosition()
+void DropDown::moveToBestPosition()
 {
     placePopupNearField(this, field);
     const auto *window = parentWidget();
@@ -125,14 +125,14 @@ void DropDown::choosePosition()
         return window->rect().contains(place) &&
                std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
     };
-    const auto fieldRect = rectInWindow(field);
+    const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
     if (avoidsFields) {
         QList<QRect> otherFields;
         for (const auto *other : window->findChildren<QWidget *>())
             if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
                 !other->isAncestorOf(field) && !isAncestorOf(other) && !isCoveredByModalPopup(other))
-                otherFields.append(rectInWindow(other));
+                otherFields.append(widgetRectInWindow(other));
         if (fitsWithoutCovering(geometry(), otherFields))
             return;
         // Searches for the nearest position to the right where the list covers no field. It must not be too far from
@@ -153,7 +153,7 @@ void DropDown::choosePosition()
     // end of the form.
     QList<QRect> formButtons;
     for (const auto *button : findDefaultButtonRow(field))
-        formButtons.append(rectInWindow(button));
+        formButtons.append(widgetRectInWindow(button));
     const int beside = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
     int rightEdge = fieldRect.right();

@@ -29,7 +29,7 @@ public:
     }
 
 Q_SIGNALS:
-    void cancelled(); // the user has closed the list with Esc
+    void closedByEscape(); // the user has closed the list with Esc
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -37,8 +37,8 @@ protected:
     void updatePosition() override;
 
 private:
-    QRect rectInWindow(const QWidget *widget) const;
-    void choosePosition();
+    QRect widgetRectInWindow(const QWidget *widget) const;
+    void moveToBestPosition();
 
     QWidget *field;
     bool avoidsFields;

@@ -36,11 +36,11 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     }
     if (!fault.resendEarlierRequestAndRetry)
         return {{"underway_drop", discardAndRetry}};
-    return resendOrDiscardActions(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
+    return recoveryActionsForLostRequest(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
 }
 
 QList<std::pair<QString, Callback<>>>
-MivoUtil::resendOrDiscardActions(const PendingRequest &lost, const Callback<> &send, const Callback<> &discard)
+MivoUtil::recoveryActionsForLostRequest(const PendingRequest &lost, const Callback<> &send, const Callback<> &discard)
 {
     if (lost.amount.isEmpty())
         return {{"underway_send_first", send}, {"underway_drop", discard}};

@@ -17,8 +17,8 @@ TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr,
 QList<std::pair<QString, Callback<>>> recoveryActions(const Fault &fault);
 // Returns the two actions for a request that may or may not have reached the server: to `send` it again, or to
 // `discard` it.
-QList<std::pair<QString, Callback<>>> resendOrDiscardActions(const PendingRequest &lost, const Callback<> &send,
-                                                             const Callback<> &discard);
+QList<std::pair<QString, Callback<>>> recoveryActionsForLostRequest(const PendingRequest &lost, const Callback<> &send,
+                                                                    const Callback<> &discard);
 
 } // namespace MivoUtil
 

@@ -102,7 +102,7 @@ void OCContainer::handleOpenedOrClosed(bool opening)
     if (open == opening)
         return;
     open = opening;
-    lastUserActionBeforeOpen = UserAction::latest();
+    lastUserActionBeforeOpen = UserActionId::latest();
     LastKeyTarget::get();
     // Inner containers are closed before the outer one, so that its closed() is called last.
     if (!opening)
@@ -158,7 +158,7 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
     return nullptr;
 }
 
-bool OCContainer::isJustOpened(const QWidget *widget)
+bool OCContainer::hasOpenedSinceLastUserAction(const QWidget *widget)
 {
     const auto *container = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
     return container && container->lastUserActionBeforeOpen.isLatest();
@@ -175,16 +175,16 @@ void OCContainer::moveFocusToContainer()
 void OCContainer::focusIgnoringEnter(QWidget *widget, bool isChosen)
 {
     widget->setFocus(Qt::OtherFocusReason);
-    if (isChosen && widgetWithEnterIgnored == widget && !enterIgnoredSince.isValid())
+    if (isChosen && widgetIgnoringEnter == widget && !enterIgnoredSince.isValid())
         return;
-    widgetWithEnterIgnored = widget;
+    widgetIgnoringEnter = widget;
     isChosen ? enterIgnoredSince.start() : enterIgnoredSince.invalidate();
 }
 
-bool OCContainer::isEnterIgnored(const QWidget *widget)
+bool OCContainer::isEnterIgnoredOnWidget(const QWidget *widget)
 {
     for (const auto *form = containerOf(widget); form; form = containerOf(form))
-        if (form->widgetWithEnterIgnored == widget)
+        if (form->widgetIgnoringEnter == widget)
             return !form->enterIgnoredSince.isValid() ||
                    form->enterIgnoredSince.elapsed() - TypeAhead::currentKeyAge().count() <
                        TypeAhead::typingPause.count();
@@ -211,16 +211,16 @@ void OCContainer::focusInEvent(QFocusEvent *event)
 
 // Returns the next field. Skips the other buttons of a ButtonBar, of which only one can be selected. After the last
 // field, returns the first one.
-static QWidget *findNextFieldOutsideButtonBar(QWidget *area, QWidget *from)
+static QWidget *findNextWidgetSkippingButtonBar(QWidget *area, QWidget *from)
 {
     const auto isBarButton = [](const QWidget *field) {
         const auto *button = qobject_cast<const QPushButton *>(field);
         return button && button->autoExclusive();
     };
-    const auto *firstField = findNextField(area, area);
-    auto *field = findNextField(area, from);
+    const auto *firstField = findNextFocusableWidget(area, area);
+    auto *field = findNextFocusableWidget(area, from);
     while (isBarButton(field) && field != firstField)
-        field = findNextField(area, field);
+        field = findNextFocusableWidget(area, field);
     return field;
 }
 
@@ -240,7 +240,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (hasFocus() && isFocusOnContainer)
         return;
     auto *focused = focusWidget();
-    if (focused && isEnterIgnored(focused))
+    if (focused && isEnterIgnoredOnWidget(focused))
         return;
     if (focused != LastKeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
@@ -250,7 +250,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
-                           ? findNextFieldOutsideButtonBar(this, focused ? focused : this)
+                           ? findNextWidgetSkippingButtonBar(this, focused ? focused : this)
                            : nullptr;
     // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
     // field, because a checkbox is toggled with Space.

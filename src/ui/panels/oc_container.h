@@ -45,11 +45,11 @@ public:
     // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
     // false, it works only after one of these, because the user hasn't chosen the current row.
     void focusIgnoringEnter(QWidget *widget, bool isChosen = true);
-    static bool isEnterIgnored(const QWidget *widget);
+    static bool isEnterIgnoredOnWidget(const QWidget *widget);
     static void stopIgnoringEnter(const QWidget *widget);
     static OCContainer *containerOf(const QWidget *widget);
     // Whether the container of this widget has opened since the user last pressed a key or a mouse button.
-    static bool isJustOpened(const QWidget *widget);
+    static bool hasOpenedSinceLastUserAction(const QWidget *widget);
 
 Q_SIGNALS:
     // Emitted after opened() or closed() was called.
@@ -61,18 +61,18 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
-    void stopIgnoringEnter() { widgetWithEnterIgnored = nullptr; }
+    void stopIgnoringEnter() { widgetIgnoringEnter = nullptr; }
 
 private:
     void handleOpenedOrClosed(bool open);
     void overrideOuterDefaultButtons();
 
     bool open = false;
-    UserAction lastUserActionBeforeOpen;
+    UserActionId lastUserActionBeforeOpen;
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
     bool isFocusOnContainer = false;
-    QPointer<QWidget> widgetWithEnterIgnored;
+    QPointer<QWidget> widgetIgnoringEnter;
     QElapsedTimer enterIgnoredSince;
     std::unique_ptr<QObject> contextDeletedOnClose;
     QPointer<QPushButton> ownDefaultButton;

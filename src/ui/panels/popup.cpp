@@ -42,7 +42,7 @@ public:
         Q_EMIT openPopupsChanged();
     }
 
-    void closeModelessPopups(const QWidget *screen)
+    void closeModelessPopupsOfScreen(const QWidget *screen)
     {
         const auto openPanels = openPopups;
         for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel)
@@ -72,7 +72,7 @@ public:
     // The selected text in the fields that get the focus back when a popup closes.
     QHash<const Popup *, TextSelection> savedTextSelections;
     // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
-    QPointer<QWidget> focusedWidget;
+    QPointer<QWidget> settledFocusWidget;
 
 Q_SIGNALS:
     void openPopupsChanged();
@@ -116,9 +116,9 @@ private:
     PopupStack()
     {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
-            focusedWidget = focused;
+            settledFocusWidget = focused;
             if (auto *panel = focused ? findCoveringModalPopup(focused) : nullptr) {
-                if (UserAction::current().isLatest())
+                if (UserActionId::current().isLatest())
                     Popup::setFocusAfterClose(focused);
                 auto *focusedInPanel = panel->focusWidget();
                 // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
@@ -196,7 +196,7 @@ std::optional<std::chrono::milliseconds> Popup::timeSinceUnnoticedPopupOpened()
     return std::chrono::milliseconds(panel->timeSinceUnnoticedOpen.elapsed());
 }
 
-bool Popup::isClickOutsideUnnoticedPopup(const QWidget *pressed)
+bool Popup::isOutsideUnnoticedModalPopup(const QWidget *pressed)
 {
     const auto *panel = findContainingPopup(QApplication::focusWidget());
     return timeSinceUnnoticedPopupOpened() && panel->mode == Modal && !panel->contains(pressed);
@@ -208,10 +208,10 @@ void Popup::markFocusedPopupNoticed()
         panel->timeSinceUnnoticedOpen.invalidate();
 }
 
-void Popup::postponeFocusedQuestion()
+void Popup::postponeFocusedQuestionOnTyping()
 {
     if (auto *panel = findContainingPopup(QApplication::focusWidget()))
-        panel->postponeQuestion();
+        panel->postponeQuestionOnTyping();
 }
 
 void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
@@ -226,7 +226,10 @@ void Popup::connectToPopupChanges(QObject *owner, std::function<void()> function
     connect(&PopupStack::get(), &PopupStack::openPopupsChanged, owner, std::move(function));
 }
 
-void Popup::closeModelessPopups(const QWidget *screen) { PopupStack::get().closeModelessPopups(screen); }
+void Popup::closeModelessPopupsOfScreen(const QWidget *screen)
+{
+    PopupStack::get().closeModelessPopupsOfScreen(screen);
+}
 
 void Popup::closeAllPopups() { PopupStack::get().closeAllPopups(); }
 
@@ -261,11 +264,12 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
     // its text isn't selected yet. So the whole text has to be selected when the popup closes.
     const bool isFocusChanging = mode != KeepsFocusOutside && previousFocus &&
-                                 previousFocus == QApplication::focusWidget() && previousFocus != stack.focusedWidget;
+                                 previousFocus == QApplication::focusWidget() &&
+                                 previousFocus != stack.settledFocusWidget;
     stack.savedTextSelections[this] =
         isFocusChanging ? TextSelection::ofWholeText(previousFocus) : TextSelection::of(previousFocus);
     isShown = true;
-    if (mode != KeepsFocusOutside && !UserAction::isHandlingInput())
+    if (mode != KeepsFocusOutside && !UserActionId::isHandlingInput())
         timeSinceUnnoticedOpen.start();
     else
         timeSinceUnnoticedOpen.invalidate();
@@ -351,7 +355,7 @@ void Popup::updatePosition()
 void Popup::dragTo(QPoint corner)
 {
     wasDragged = true;
-    move(parentWidget() ? clampPopupToWindow({corner, size()}, parentWidget()->size()) : corner);
+    move(parentWidget() ? clampPopupPosition({corner, size()}, parentWidget()->size()) : corner);
 }
 
 // The first field gets the focus as if the user had pressed Tab, so its text is selected and will be replaced by
@@ -359,7 +363,7 @@ void Popup::dragTo(QPoint corner)
 void Popup::setInitialFocus()
 {
     setFocus(Qt::PopupFocusReason);
-    if (auto *first = findNextField(this, this))
+    if (auto *first = findNextFocusableWidget(this, this))
         first->setFocus(Qt::TabFocusReason);
 }
 
@@ -389,7 +393,7 @@ bool Popup::event(QEvent *event)
 bool Popup::focusNextPrevChild(bool next)
 {
     stopIgnoringEnter();
-    focusNextField(this, next);
+    focusNextWidget(this, next);
     return true;
 }
 
@@ -402,7 +406,7 @@ void Popup::keyPressEvent(QKeyEvent *event)
     event->accept();
 }
 
-QPoint clampPopupToWindow(QRect panel, QSize window)
+QPoint clampPopupPosition(QRect panel, QSize window)
 {
     const int margin = 10;
     panel.moveLeft(std::max(panel.left(), 0));

@@ -30,19 +30,19 @@ public:
     static std::optional<std::chrono::milliseconds> timeSinceUnnoticedPopupOpened();
     // Whether the focus is in a modal popup that the user may not have noticed yet, and they have clicked a widget
     // outside of it.
-    static bool isClickOutsideUnnoticedPopup(const QWidget *pressed);
+    static bool isOutsideUnnoticedModalPopup(const QWidget *pressed);
     // Records that the user has noticed the focused popup.
     static void markFocusedPopupNoticed();
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, it closes.
-    static void postponeFocusedQuestion();
+    static void postponeFocusedQuestionOnTyping();
     // Raises a message beside a field above all other widgets. If a modal popup covers the field, it also covers the
     // message.
     static void raiseFieldMessage(QWidget *message, const QWidget *field);
     // Calls the function each time a popup opens or closes.
     static void connectToPopupChanges(QObject *owner, std::function<void()> function);
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
-    static void closeModelessPopups(const QWidget *screen);
+    static void closeModelessPopupsOfScreen(const QWidget *screen);
     // Closes all popups. Questions are closed without an answer.
     static void closeAllPopups();
     // Returns the window in which popups open if they belong to no particular widget; null before the first window is
@@ -66,7 +66,7 @@ protected:
     virtual void handleOutsideClick() {}
     // Called when the user types a text while the popup has the focus. If the popup is a question that can be asked
     // later, it has to close, because the user hasn't noticed it.
-    virtual void postponeQuestion() {}
+    virtual void postponeQuestionOnTyping() {}
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
     // Moves the popup to its position in the window. Called when it opens, and when its size or the window changes.
@@ -97,4 +97,4 @@ private:
 
 // Returns the position for a popup that the user drags. It stays inside the window, and at least ten pixels away from
 // the upper and lower edge.
-QPoint clampPopupToWindow(QRect panel, QSize window);
+QPoint clampPopupPosition(QRect panel, QSize window);

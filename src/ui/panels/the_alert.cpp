@@ -109,7 +109,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
-            defaultAnswer = flag;
+            answerAfterCountdown = flag;
         }
     }
 
@@ -127,12 +127,12 @@ void TheAlert::countDownSecond()
 {
     defaultButton()->setText(QStringLiteral("%1 (%2)").arg(buttonTextWithoutCountdown).arg(--remainingSeconds));
     if (remainingSeconds == 0)
-        closeWithAnswer(defaultAnswer);
+        closeWithAnswer(answerAfterCountdown);
 }
 
 void TheAlert::handleCloseRequest() { closeWithAnswer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
-void TheAlert::postponeQuestion()
+void TheAlert::postponeQuestionOnTyping()
 {
     if (!onClosedByTyping)
         return;

@@ -49,7 +49,7 @@ public:
 
 protected:
     void handleCloseRequest() override;
-    void postponeQuestion() override;
+    void postponeQuestionOnTyping() override;
     void setInitialFocus() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void updatePosition() override { Popup::updatePosition(); }
@@ -66,7 +66,7 @@ private:
     QTimer countdownTimer;
     int remainingSeconds = 0;
     QDeadlineTimer ignoreKeysUntil; // until then, Space and Enter are ignored because the user is still typing a text
-    Button defaultAnswer = OK;
+    Button answerAfterCountdown = OK;
     QString buttonTextWithoutCountdown;
 };
 

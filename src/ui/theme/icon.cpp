@@ -171,7 +171,7 @@ private:
     std::optional<Theme::Colour> fixedColour;
 };
 
-QIcon makeIcon(const char *name, std::optional<Theme::Colour> fixedColour)
+QIcon createIconByName(const char *name, std::optional<Theme::Colour> fixedColour)
 {
     for (const auto &[known, glyph] : iconSvgFiles) {
         if (qstrcmp(known, name) == 0)
@@ -182,9 +182,9 @@ QIcon makeIcon(const char *name, std::optional<Theme::Colour> fixedColour)
 }
 } // namespace
 
-QIcon icon(const char *name) { return makeIcon(name, {}); }
+QIcon icon(const char *name) { return createIconByName(name, {}); }
 
-QIcon icon(const char *name, Theme::Colour colour) { return makeIcon(name, colour); }
+QIcon icon(const char *name, Theme::Colour colour) { return createIconByName(name, colour); }
 
 QIcon createColourSquareIcon(const QColor &colour)
 {

@@ -46,7 +46,10 @@ void setCaption(QObject *label, const QString &key)
 
 void setPlaceholder(QObject *field, const QString &key) { setTranslatedProperty(field, "placeholderText", key); }
 void setTip(QObject *widget, const QString &key) { setTranslatedProperty(widget, "toolTip", key); }
-void setTitleOfWindow(QObject *window, const QString &key) { setTranslatedProperty(window, "windowTitle", key); }
+void setTranslatedWindowTitle(QObject *window, const QString &key)
+{
+    setTranslatedProperty(window, "windowTitle", key);
+}
 
 void setColumnHeaders(QStandardItemModel *table, const QStringList &keys)
 {

@@ -16,7 +16,7 @@ QString captionWithoutColon(const QString &key);
 void setCaption(QObject *label, const QString &key);
 void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
-void setTitleOfWindow(QObject *window, const QString &key);
+void setTranslatedWindowTitle(QObject *window, const QString &key);
 // Sets any other text property of the widget.
 void setTranslatedProperty(QObject *widget, const char *property, const QString &key);
 

@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/theme/texts.h"
-#include "ui/theme/theme_style.h"
+#include "ui/theme/theme_proxy_style.h"
 
 #include <QApplication>
 #include <QFile>
@@ -144,7 +144,7 @@ QColor Theme::textColourOn(const QColor &background)
 void Theme::setScale(double newFactor)
 {
     scaleFactor = qBound(0.5, newFactor, 4.0);
-    if (qApp && dynamic_cast<ThemeStyle *>(qApp->style()))
+    if (qApp && dynamic_cast<ThemeProxyStyle *>(qApp->style()))
         apply(*qApp);
 }
 
@@ -169,7 +169,7 @@ QFont Theme::font(FontRole role, bool bold)
 void Theme::apply(QApplication &app)
 {
     const auto sheet = loadStyleSheet();
-    app.setStyle(new ThemeStyle(sheet));
+    app.setStyle(new ThemeProxyStyle(sheet));
     app.setPalette(createPalette());
     for (auto *window : QApplication::topLevelWidgets())
         if (!window->parentWidget() && !window->styleSheet().isEmpty())

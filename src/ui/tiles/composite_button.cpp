@@ -13,7 +13,7 @@ CompositeButton::CompositeButton(const char *styleClass, QWidget *parent)
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
 }
 
-void CompositeButton::setContent(QLayout *content)
+void CompositeButton::setContentLayout(QLayout *content)
 {
     setLayout(content);
     for (auto *part : findChildren<QWidget *>())
@@ -54,6 +54,6 @@ CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image,
 
     auto *button = new CompositeButton("menu");
     setTranslatedProperty(button, "accessibleName", caption);
-    button->setContent(content);
+    button->setContentLayout(content);
     return button;
 }

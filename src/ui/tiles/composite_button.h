@@ -12,7 +12,7 @@ public:
     // `styleClass` is "count" for a tab with a large number, or "menu" for a button that opens a screen.
     explicit CompositeButton(const char *styleClass, QWidget *parent = nullptr);
     // Sets the layout of the button. A click on one of its widgets presses the button.
-    void setContent(QLayout *content);
+    void setContentLayout(QLayout *content);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;

@@ -148,19 +148,20 @@ void Tile::openApp()
     updateGeometry();
     setTabOrderByLayout(form);
     // After the last field, Tab goes to the default button, even if other buttons are to the left of it.
-    if (auto *first = defaultButton ? findNextField(controlBar, controlBar) : nullptr; first && first != defaultButton)
+    if (auto *first = defaultButton ? findNextFocusableWidget(controlBar, controlBar) : nullptr;
+        first && first != defaultButton)
         QWidget::setTabOrder(defaultButton, first);
     // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
     // first field of the form gets it.
     const auto *automaticFocus = window()->focusWidget();
     runCatchingErrors([this] { opened(); });
     if (window()->focusWidget() == automaticFocus)
-        if (auto *first = findNextField(form, form))
+        if (auto *first = findNextFocusableWidget(form, form))
             first->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();
 }
 
-void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::function<bool()> &isReady)
+void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isTyped, const std::function<bool()> &isReady)
 {
     new UnsavedChanges(this, {.isModified = [=, this] { return isOpen && isTyped(); },
                               .discard = [this] { closeApp(); },
@@ -203,7 +204,7 @@ void Tile::closeApp()
 bool Tile::focusNextPrevChild(bool next)
 {
     auto *from = focusWidget();
-    auto *targetField = isOpen && from ? findNextField(form, from, next) : nullptr;
+    auto *targetField = isOpen && from ? findNextFocusableWidget(form, from, next) : nullptr;
     if (!targetField)
         return QFrame::focusNextPrevChild(next);
     targetField->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);

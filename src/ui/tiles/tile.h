@@ -56,7 +56,7 @@ protected:
     // Makes the program ask the user about unsaved input in this form before they leave or save the screen. `isTyped`
     // returns whether the form has unsaved input. `isReady` returns whether the form can be saved although the user
     // hasn't entered anything; then they are asked only before they save the screen.
-    void trackUnsavedChanges(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
+    void enableUnsavedInputQuestion(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
     // Call this when the form has been saved. It closes the form and, if the user wanted to save the whole screen,
     // continues with that. If data has to be reloaded in between, pass `end`: it is called instead, and has to call
     // `continueSave` when the data has arrived.

@@ -50,7 +50,7 @@ protected:
     void handleCloseRequest() override { tile->closeApp(); }
     bool focusNextPrevChild(bool next) override
     {
-        if (auto *field = findNextField(tile, tile, next))
+        if (auto *field = findNextFocusableWidget(tile, tile, next))
             field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
         return true;
     }
@@ -75,8 +75,8 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     delBtn = createPushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = createPushButton("other_lable", this, [this] { otherButton_clickHandler(); });
     setFormButtons({addBtn, modifyBtn, delBtn, otherBtn, okBtn, cancelBtn}, okBtn);
-    for (auto *hiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
-        hiddenButton->hide();
+    for (auto *initiallyHiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
+        initiallyHiddenButton->hide();
 
     panel = new ListPanel(this);
     Column{noMargin, {form, 1}}.attachTo(Tile::content());
@@ -126,7 +126,7 @@ void TileWithList::setMode(int newMode)
         if (appOpened())
             datagrid->setFocus();
     }
-    if (auto *first = !isListMode && appOpened() ? findNextField(form, form) : nullptr)
+    if (auto *first = !isListMode && appOpened() ? findNextFocusableWidget(form, form) : nullptr)
         first->setFocus(Qt::TabFocusReason);
     fillFormTimer.start(0);
 }
@@ -155,7 +155,7 @@ void TileWithList::closed()
 bool TileWithList::focusNextPrevChild(bool next)
 {
     if (!panel->isOpen() || !datagrid->isEnabled() ||
-        findNextField(this, focusWidget(), next) != findNextField(this, this, next))
+        findNextFocusableWidget(this, focusWidget(), next) != findNextFocusableWidget(this, this, next))
         return Tile::focusNextPrevChild(next);
     datagrid->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;

@@ -15,14 +15,14 @@ class DocumentOwnerTest : public QObject
         person.idNo = idNo;
         return person;
     }
-    static GuestInForm createGuest(FactSource by, const char *name, const char *idNo = "")
+    static DocumentOwnerCandidate createGuest(FactSource by, const char *name, const char *idNo = "")
     {
         return {.currentData = createPerson(name, idNo),
                 .nameSource = by,
                 .idNoSource = *idNo ? by : FormDefault,
                 .isDocumentScanned = by == ScannedOrSelected};
     }
-    static GuestInForm withFlag(GuestInForm guest, bool GuestInForm::*mark)
+    static DocumentOwnerCandidate withFlag(DocumentOwnerCandidate guest, bool DocumentOwnerCandidate::*mark)
     {
         guest.*mark = true;
         return guest;
@@ -33,9 +33,10 @@ private Q_SLOTS:
     {
         const auto emptyGuest = createGuest(FormDefault, ""), ann = createGuest(ScannedOrSelected, "Ann Able", "P1"),
                    bo = createGuest(ScannedOrSelected, "Bo Berg", "P2");
-        const auto groupBooker = withFlag(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
+        const auto groupBooker =
+            withFlag(createGuest(Booking, "Lake Tours", "P7"), &DocumentOwnerCandidate::hasOtherRooms);
         const auto annCheckedInByName =
-            withFlag(createGuest(Booking, "Ann Able"), &GuestInForm::hasUserRefusedReplacement);
+            withFlag(createGuest(Booking, "Ann Able"), &DocumentOwnerCandidate::hasUserRefusedReplacement);
         auto boInsteadOfAnn = bo; // Ann has booked, but Bo has come instead
         boInsteadOfAnn.savedData = createPerson("Ann Able");
         auto guestWithMobile = createGuest(UserInput, "Zhou Min");
@@ -49,7 +50,7 @@ private Q_SLOTS:
         const struct
         {
             const char *caseName;
-            QList<GuestInForm> guests;
+            QList<DocumentOwnerCandidate> guests;
             MasterGuest documentHolder;
             const char *owner; // "theirs 1": guest 1 owns it, "asked 1": the user decides, "newcomers": a new guest
             int shownGuestIndex = 0;
@@ -96,18 +97,18 @@ private Q_SLOTS:
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"friend of a guest without a document number",
-             {withFlag(createGuest(Stay, "Amy"), &GuestInForm::isIdNoMissing)},
+             {withFlag(createGuest(Stay, "Amy"), &DocumentOwnerCandidate::isIdNoMissing)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"beside a child", {createGuest(UserInput, "Tom")}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"typed guest has another name",
-             {withFlag(withFlag(createGuest(UserInput, "Bob"), &GuestInForm::requiresIdNo),
-                       &GuestInForm::isIdNoMissing)},
+             {withFlag(withFlag(createGuest(UserInput, "Bob"), &DocumentOwnerCandidate::requiresIdNo),
+                       &DocumentOwnerCandidate::isIdNoMissing)},
              createPerson("BERG ROBERT", "P2"),
              "theirs 0"},
             {"friend of a guest with a typed phone", {guestWithMobile}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"friend of a guest whose document was requested",
-             {withFlag(guestWithMobile, &GuestInForm::isScanTarget)},
+             {withFlag(guestWithMobile, &DocumentOwnerCandidate::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"typed in pinyin", {guestWithMobile}, zhouMin, "theirs 0"},
@@ -123,7 +124,7 @@ private Q_SLOTS:
              "theirs 1",
              1},
             {"card left on the reader",
-             {withFlag(ann, &GuestInForm::isIdNoUsedInOtherRoom)},
+             {withFlag(ann, &DocumentOwnerCandidate::isIdNoUsedInOtherRoom)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"typing error in the name",
@@ -135,7 +136,7 @@ private Q_SLOTS:
              createPerson("陈静", "P3"),
              "theirs 1"},
             {"typed name has a character of the same sound",
-             {ann, withFlag(createGuest(UserInput, "郑玮"), &GuestInForm::requiresIdNo)},
+             {ann, withFlag(createGuest(UserInput, "郑玮"), &DocumentOwnerCandidate::requiresIdNo)},
              createPerson("郑伟", "P3"),
              "theirs 1"},
             {"brother with the same family name",
@@ -143,19 +144,19 @@ private Q_SLOTS:
              createPerson("王强", "P3"),
              "asked 1"},
             {"name is still being typed",
-             {withFlag(createGuest(UserInput, "Ch"), &GuestInForm::isNameBeingTyped)},
+             {withFlag(createGuest(UserInput, "Ch"), &DocumentOwnerCandidate::isNameBeingTyped)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"while a name is corrected",
-             {withFlag(ann, &GuestInForm::isNameBeingTyped)},
+             {withFlag(ann, &DocumentOwnerCandidate::isNameBeingTyped)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"document was requested",
-             {withFlag(createGuest(UserInput, "Robert"), &GuestInForm::isScanTarget), emptyGuest},
+             {withFlag(createGuest(UserInput, "Robert"), &DocumentOwnerCandidate::isScanTarget), emptyGuest},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"document was requested for a mistyped number",
-             {withFlag(createGuest(UserInput, "", "P3"), &GuestInForm::isScanTarget)},
+             {withFlag(createGuest(UserInput, "", "P3"), &DocumentOwnerCandidate::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"new passport", {createGuest(Stay, "Ann Able", "P0")}, createPerson("ABLE ANN", "P1"), "theirs 0"},
@@ -167,7 +168,7 @@ private Q_SLOTS:
              "asked 0",
              1},
             {"guests had each other's document number",
-             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &GuestInForm::hasIdNoOfOtherGuest)},
+             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &DocumentOwnerCandidate::isIdNoSwappedWithOtherGuest)},
              createPerson("ANN", "P2"),
              "theirs 1"},
         };

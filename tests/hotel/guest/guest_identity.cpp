@@ -68,7 +68,7 @@ private Q_SLOTS:
                 facts.setTypedIdNo(typed);
             if (name)
                 facts.setTypedName(name);
-            QVERIFY2(facts.currentIdentity().lastMatchResult == expectedMatch,
+            QVERIFY2(facts.currentIdentity().lastComparisonResult == expectedMatch,
                      qPrintable(QString("%1 %2 %3").arg(int(knownSource)).arg(name, number)));
         }
     }
@@ -117,7 +117,7 @@ private Q_SLOTS:
                                     {"idCode", QString(number).size() == 18 ? "01" : "02"},
                                     {"birth", QDate(birthYear, 1, 2).startOfDay()},
                                     {"profileId", foundProfileId}}};
-            QVERIFY2(createZhangSanFacts(knownSource, idNo, profile).currentIdentity().matchNewFacts(found) ==
+            QVERIFY2(createZhangSanFacts(knownSource, idNo, profile).currentIdentity().compareNewFacts(found) ==
                          expectedMatch,
                      qPrintable(QString("%1 %2 %3 %4").arg(int(knownSource)).arg(int(lookupSource)).arg(name, number)));
         }
@@ -233,7 +233,7 @@ private Q_SLOTS:
         for (const auto &[name, expectedMatch] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
             auto facts = createZhangSanFacts(Stay, samplePassportNo, 31);
             facts.setTypedName(name);
-            QVERIFY(facts.currentIdentity().matchNewFacts({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
+            QVERIFY(facts.currentIdentity().compareNewFacts({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
                     expectedMatch);
         }
     }

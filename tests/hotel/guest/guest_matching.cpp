@@ -85,7 +85,7 @@ private Q_SLOTS:
         guest.masterGuest.email = "typed@lake.example";
         MasterUtil::applySourceFacts(guest, guest, source, known, hasDocument);
         for (auto field = expected.begin(); field != expected.end(); ++field)
-            QCOMPARE(MasterUtil::guestField(guest, field.key().toLatin1()), *field);
+            QCOMPARE(MasterUtil::guestFieldByName(guest, field.key().toLatin1()), *field);
     }
 
     void typedValuesSurviveLateReply()
@@ -114,7 +114,7 @@ private Q_SLOTS:
         MasterGuest typed;
         typed.idNo = "P1";
         facts.setTypedIdNo(typed);
-        facts.addFacts(GuestFacts::fromSource(GuestDataSource::Profile, otherProfile, typed.idNo));
+        facts.addFacts(GuestFacts::fromSourceData(GuestDataSource::Profile, otherProfile, typed.idNo));
         GuestFactLog::copyIdentityChangesToStay(guest, chosenIdentity, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.hasValue());
@@ -184,10 +184,10 @@ private Q_SLOTS:
         former.masterBase.id = 8;
         former.masterBase.sta = StaySta::IN_HOUSE;
         for (const auto &field : MasterUtil::guestFieldNames())
-            MasterUtil::setGuestField(former, field,
-                                      MasterUtil::guestField(former, field).typeId() == QMetaType::QDateTime
-                                          ? QVariant(QDate(1990, 1, 1).startOfDay())
-                                          : QVariant("7"));
+            MasterUtil::setGuestFieldByName(former, field,
+                                            MasterUtil::guestFieldByName(former, field).typeId() == QMetaType::QDateTime
+                                                ? QVariant(QDate(1990, 1, 1).startOfDay())
+                                                : QVariant("7"));
         auto guest = former;
         guest.masterGuest.name = "Zhou Min";
         guest.masterGuest.idNo = "P2";
@@ -230,7 +230,7 @@ private Q_SLOTS:
                                             {"Hans Müller", "MUELLER HANS"},
                                             {"Pat O’Hara", "OHARA PAT"},
                                             {"Anna-Maria Strauß", "STRAUSS ANNA MARIA"}})
-            QVERIFY2(MasterUtil::isSameName(name, written) && MasterUtil::isPartialName(name, written), name);
+            QVERIFY2(MasterUtil::isSameName(name, written) && MasterUtil::isPartialNameOf(name, written), name);
         for (const auto &[name, other] : {std::pair("Xu Li", "XUE LI"), {"か", "が"}, {"김민지", "김민디"}})
             QVERIFY2(!MasterUtil::isSameName(name, other), name);
     }
@@ -247,7 +247,7 @@ private Q_SLOTS:
                                           {"WANG/QIU YUE MS", "Qiuyue Wang"},
                                           {"Smith J", "SMITH JOHN"},
                                           {"Mr J. Smith", "SMITH JOHN"}})
-            QVERIFY2(MasterUtil::isPartialName(part, whole), part);
+            QVERIFY2(MasterUtil::isPartialNameOf(part, whole), part);
         for (const auto &[part, whole] : {std::pair("王先生", "李晓明"),
                                           {"郭明", "郭明辉"},
                                           {"Mr. Wang", "John Smith"},
@@ -255,7 +255,7 @@ private Q_SLOTS:
                                           {"Drew", "Ewan Berg"},
                                           {"Smith J", "SMITH ANNA"},
                                           {"Lee J", "JOHN SMITH"}})
-            QVERIFY2(!MasterUtil::isPartialName(part, whole), part);
+            QVERIFY2(!MasterUtil::isPartialNameOf(part, whole), part);
     }
 
     void guestIsRecognizedByNameAndBirth()

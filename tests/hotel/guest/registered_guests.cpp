@@ -57,8 +57,8 @@ private Q_SLOTS:
     // Ann was registered twice for room 506, and Bo once. Two registrations with the same name are the same guest.
     void companionsAreCheckedInTogether()
     {
-        QCOMPARE(joinNames(findCompanions(all[0], all)), "Bo");
-        QCOMPARE(joinNames(findCompanions(all[1], all)), "Ann Ann");
+        QCOMPARE(joinNames(findCompanionsToCheckIn(all[0], all)), "Bo");
+        QCOMPARE(joinNames(findCompanionsToCheckIn(all[1], all)), "Ann Ann");
         auto stay = createWalkIn(all[0]);
         // The user chooses Ann again. The stay keeps its number, so she isn't checked in twice.
         QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);
@@ -109,22 +109,22 @@ private Q_SLOTS:
         chineseWalkIn.masterGuest.name = "郭明";
         chineseWalkIn.masterGuest.name2 = "Guo Ming";
         QCOMPARE(replaceBookerData(existing, chineseWalkIn, "GUO/MING MR").masterGuest.mobile, "13800002222");
-        addToStay(existing, all[1], createWalkIn(all[1]));
+        addOrUpdateGuestInStay(existing, all[1], createWalkIn(all[1]));
         QCOMPARE(existing.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto emptyStay;
-        addToStay(emptyStay, all[1], createWalkIn(all[1]));
+        addOrUpdateGuestInStay(emptyStay, all[1], createWalkIn(all[1]));
         QCOMPARE(emptyStay.masterGuest.nameCombine + emptyStay.masterGuest.language, "BoE");
         QVERIFY(emptyStay.masterLiveList.isEmpty());
         FMasterDto stayWithLanguage;
         stayWithLanguage.masterBase.id = 9;
         stayWithLanguage.masterGuest.name = "Bo";
         stayWithLanguage.masterGuest.language = "K"; // chosen by the user
-        addToStay(stayWithLanguage, all[1], createWalkIn(all[1]));
+        addOrUpdateGuestInStay(stayWithLanguage, all[1], createWalkIn(all[1]));
         QCOMPARE(stayWithLanguage.masterGuest.language, "K");
         // The sharer has no document number, so the registered guest is matched by name.
         existing.masterLiveList[0].masterGuest.idNo = "";
         existing.masterLiveList[0].masterGuest.name = "Mr Bo";
-        addToStay(existing, all[1], createWalkIn(all[1]));
+        addOrUpdateGuestInStay(existing, all[1], createWalkIn(all[1]));
         QCOMPARE(existing.masterLiveList.size(), 1);
         QCOMPARE(existing.masterLiveList[0].masterGuest.name, "Bo");
     }
@@ -207,7 +207,7 @@ private Q_SLOTS:
         person.name = "Mr Bo";
         person.idNo = registered.idNo;
         person.street = "Lake Road 1";
-        const auto &updatedSharer = addToStay(existing, registered, createWalkIn(registered));
+        const auto &updatedSharer = addOrUpdateGuestInStay(existing, registered, createWalkIn(registered));
         QCOMPARE(&updatedSharer, &existing.masterLiveList[1]);
         QCOMPARE(existing.masterLiveList.size(), 2);
         QCOMPARE(updatedSharer.masterGuest.nation, "US");

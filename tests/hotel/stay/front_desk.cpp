@@ -142,8 +142,9 @@ private Q_SLOTS:
         const auto createGuestRow = [](int id, int stay, const char *room, const char *name) {
             return QVariantMap{{"id", id}, {"masterId", stay}, {"rmno", room}, {"name", name}};
         };
-        const auto rows = mergeRoomSharers({createGuestRow(1, 1, "201", "Ann"), createGuestRow(2, 1, "201", "Bob"),
-                                            createGuestRow(3, 3, "", "Cid"), createGuestRow(4, 3, "", "Dee")});
+        const auto rows =
+            mergeRowsOfRoomSharers({createGuestRow(1, 1, "201", "Ann"), createGuestRow(2, 1, "201", "Bob"),
+                                    createGuestRow(3, 3, "", "Cid"), createGuestRow(4, 3, "", "Dee")});
         QStringList names;
         for (const auto &row : rows)
             names << row.toMap()["name"].toString();
@@ -240,8 +241,8 @@ private Q_SLOTS:
         for (const auto &row : rows)
             minutes << DayUseShow::minutesUntilDeparture(row, now);
         QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
-        QCOMPARE(DayUseShow::filterDueStays(rows, now, "abc").size(), 4);
-        QCOMPARE(DayUseShow::filterDueStays(rows, now, "0").size(), 2);
+        QCOMPARE(DayUseShow::filterEndingDayUses(rows, now, "abc").size(), 4);
+        QCOMPARE(DayUseShow::filterEndingDayUses(rows, now, "0").size(), 2);
     }
 
     void shiftReportsAreSortedByCategory()

@@ -321,7 +321,8 @@ private Q_SLOTS:
         editedStay.masterBase.remark = "quiet";
         serverStay.masterGuest.mobile = "1";
         serverStay.masterBase.rmno = "302";
-        for (const auto &[preferred, mobile] : {std::pair(Prefer::Mine, "2"), {Prefer::Theirs, "1"}}) {
+        for (const auto &[preferred, mobile] :
+             {std::pair(MergePreference::Mine, "2"), {MergePreference::Theirs, "1"}}) {
             const auto stay = StayDesk::mergeUserEdits(serverStay, editedStay, loaded, preferred);
             QCOMPARE(stay.masterGuest.mobile, mobile);
             QCOMPARE(stay.masterBase.remark, "quiet");
@@ -337,7 +338,7 @@ private Q_SLOTS:
         editedReservation.rsvSrcList[0].rmnum = 5;
         serverReservation.masterLinkList = {loaded};
         serverReservation.masterLinkList[0].masterBase.masterRsvSrcId = 5;
-        for (const auto &[preferred, left] : {std::pair(Prefer::Mine, 4), {Prefer::Theirs, 3}}) {
+        for (const auto &[preferred, left] : {std::pair(MergePreference::Mine, 4), {MergePreference::Theirs, 3}}) {
             const auto stay =
                 StayDesk::mergeUserEdits(serverReservation, editedReservation, loadedReservation, preferred);
             QCOMPARE(stay.rsvSrcList[0].rmnum, left);
@@ -345,7 +346,7 @@ private Q_SLOTS:
         }
         // Both users have changed the phone number, and the form shows the merged values. The next save must still find
         // the conflict.
-        const auto received = StayDesk::nextMergeBase(serverStay, editedStay, loaded);
+        const auto received = StayDesk::nextMergeBaseKeepingConflicts(serverStay, editedStay, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
         // The user and a colleague have added the same sharer, who must appear only once.
@@ -356,7 +357,9 @@ private Q_SLOTS:
             editedStay.masterLiveList = {sharer};
             sharer.masterBase.id = 9;
             serverStay.masterLiveList = {sharer};
-            QCOMPARE(StayDesk::mergeUserEdits(serverStay, editedStay, loaded, Prefer::Mine).masterLiveList.size(), 1);
+            QCOMPARE(
+                StayDesk::mergeUserEdits(serverStay, editedStay, loaded, MergePreference::Mine).masterLiveList.size(),
+                1);
         }
     }
 
@@ -367,13 +370,14 @@ private Q_SLOTS:
         auto editedStay = loaded, serverStay = loaded;
         editedStay.masterBase.companyId = 5;
         serverStay.masterBase.agentId = 7;
-        for (const auto &[preferred, company, agent] : {std::tuple(Prefer::Mine, 5, 0), {Prefer::Theirs, 0, 7}}) {
+        for (const auto &[preferred, company, agent] :
+             {std::tuple(MergePreference::Mine, 5, 0), {MergePreference::Theirs, 0, 7}}) {
             const auto base = StayDesk::mergeUserEdits(serverStay, editedStay, loaded, preferred).masterBase;
             QCOMPARE(base.companyId, Num(company));
             QCOMPARE(base.agentId, Num(agent));
         }
         // The next merge must find the conflict again, so that the user is asked which company to keep.
-        QCOMPARE(StayDesk::nextMergeBase(serverStay, editedStay, loaded).masterBase.agentId, Num(0));
+        QCOMPARE(StayDesk::nextMergeBaseKeepingConflicts(serverStay, editedStay, loaded).masterBase.agentId, Num(0));
     }
 
     // Bo Baker shares a room with Amy. The user and a colleague each replace Bo or change his phone number.
@@ -419,7 +423,7 @@ private Q_SLOTS:
             now.masterLiveList.clear();
         else
             setGuestData(now.masterLiveList[0], colleague);
-        const auto mergedGuests = [&](const FMasterDto &typed, const FMasterDto &loaded, Prefer preferred) {
+        const auto mergedGuests = [&](const FMasterDto &typed, const FMasterDto &loaded, MergePreference preferred) {
             QStringList guests;
             for (const auto &guest : StayDesk::mergeUserEdits(now, typed, loaded, preferred).masterLiveList) {
                 const auto &person = guest.masterGuest;
@@ -430,8 +434,9 @@ private Q_SLOTS:
         };
         // The result must be the same after the form has shown the merged values.
         const auto shown = StayDesk::mergeUserEdits(now, stay, loaded),
-                   received = StayDesk::nextMergeBase(now, stay, loaded);
-        for (const auto &[preferred, expected] : {std::pair(Prefer::Mine, mine), {Prefer::Theirs, theirs}}) {
+                   received = StayDesk::nextMergeBaseKeepingConflicts(now, stay, loaded);
+        for (const auto &[preferred, expected] :
+             {std::pair(MergePreference::Mine, mine), {MergePreference::Theirs, theirs}}) {
             QCOMPARE(mergedGuests(stay, loaded, preferred), expected);
             QCOMPARE(mergedGuests(shown, received, preferred), expected);
         }
@@ -555,13 +560,13 @@ private Q_SLOTS:
     {
         QFETCH(QString, flag);
         DateUtils::bizDate = dayInMay(2);
-        const auto query = makeRatecodeQuery(createStayInHouse(), {flag, "M1", 1234567, true});
+        const auto query = makeRatecodeSearchQuery(createStayInHouse(), {flag, "M1", 1234567, true});
         QTEST((QStringList{query.cardNo, query.corCode, query.centerCode}.join('|')), "partner");
         QCOMPARE(query.dateDayCount, Num(1));
         QVERIFY(query.isGroupCompany);
         auto reserved = createStayInHouse();
         reserved.masterBase.sta = StaySta::RESERVED;
-        QCOMPARE(makeRatecodeQuery(reserved, {}).dateDayCount, Num(2));
+        QCOMPARE(makeRatecodeSearchQuery(reserved, {}).dateDayCount, Num(2));
     }
 
     // Until the night audit, the night of the old business date is sold at its rates.
@@ -569,11 +574,11 @@ private Q_SLOTS:
     {
         DateUtils::bizDate = dayInMay(2);
         auto late = createStayInHouse();
-        QCOMPARE(makeRatecodeQuery(late, {}).arr.date(), dayInMay(2).date());
+        QCOMPARE(makeRatecodeSearchQuery(late, {}).arr.date(), dayInMay(2).date());
         late.masterBase.arr = dayInMay(3).addSecs(1200);
-        QCOMPARE(makeRatecodeQuery(late, {}).arr.date(), dayInMay(2).date());
+        QCOMPARE(makeRatecodeSearchQuery(late, {}).arr.date(), dayInMay(2).date());
         late.masterBase.dep = dayInMay(4, 12);
-        QCOMPARE(makeRatecodeQuery(late, {}).arr.date(), dayInMay(3).date());
+        QCOMPARE(makeRatecodeSearchQuery(late, {}).arr.date(), dayInMay(3).date());
     }
 
     void addedNightsUsePriceOfTheirDay()

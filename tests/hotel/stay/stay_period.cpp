@@ -145,7 +145,7 @@ private Q_SLOTS:
         DateUtils::bizDate = parseTime("05-04 00:00");
         MasterBase stay;
         stay.rsvClass = kind;
-        QCOMPARE(nightsSinceCheckOutNotice(stay, left),
+        QCOMPARE(unchargedNightsNotice(stay, left),
                  nights.isEmpty() ? "" : LanguageUtil::getMessage(Language::text("nights_to_check"), nights));
     }
 

@@ -607,8 +607,8 @@ private Q_SLOTS:
     void reservationFromRoomBoardHasBlocks()
     {
         setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
-        auto reservation = QuickStays::createReservation({}, {{"307", "DK"}, {"308", "DK"}, {"206", "ST"}}, 3, {}, {},
-                                                         {}, {{"ST", Money(280)}});
+        auto reservation = QuickStays::createUnsavedReservation({}, {{"307", "DK"}, {"308", "DK"}, {"206", "ST"}}, 3,
+                                                                {}, {}, {}, {{"ST", Money(280)}});
         setReservationDefaults(reservation, false);
         const auto &base = reservation.masterBase;
         QCOMPARE(base.rmnum, 3);
@@ -647,7 +647,7 @@ private Q_SLOTS:
         // Two rooms have a number, but one of them was cancelled and isn't counted.
         selection.rooms[0].rmno = selection.rooms[1].rmno = "206";
         selection.rooms[1].sta = StaySta::CANCELLED;
-        const auto count = countRooms(selection.rooms);
+        const auto count = countUncancelledRooms(selection.rooms);
         QCOMPARE(std::pair(count.withNumber, count.uncancelledRooms), std::pair(1, 3));
     }
 

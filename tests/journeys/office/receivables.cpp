@@ -52,7 +52,7 @@ class ReceivablesJourney : public QObject
         return confirmDialog(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe"));
     }
     // Matches the latest payment with the oldest entries. The payment covers only a half of the last matched entry.
-    static bool writeOffLatestPayment(Journey &journey)
+    static bool matchLatestPayment(Journey &journey)
     {
         if (!journey.click(bankTransferLabel(journey)))
             return false;
@@ -111,7 +111,7 @@ private Q_SLOTS:
             [&] { return !journey.visibleTexts().filter(" -2500.00").isEmpty(); }));
         QVERIFY(confirmDialog(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe")));
 
-        QVERIFY(writeOffLatestPayment(journey));
+        QVERIFY(matchLatestPayment(journey));
         journey.takeScreenshot("covers");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
         QVERIFY(journey.waitForText("500.00"));
@@ -126,7 +126,7 @@ private Q_SLOTS:
         journey.pressKey("Space");
         QVERIFY(journey.waitForTextGone(journey.uiText("ar_write_off_choose")));
         journey.pressKey("Escape");
-        QVERIFY(writeOffLatestPayment(journey));
+        QVERIFY(matchLatestPayment(journey));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
 
         journey.pressKey("Ctrl+A");

@@ -31,7 +31,7 @@ constexpr CodeUsageQuery codeUsageQueries[] = {
     {"code_cms", "佣金记录", "commissions", "select count(*) from cms_list where cmscode = ?"},
 };
 
-void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
+void requireUnusedCode(StayActionFunction &call, const QString &catalogue, const QString &code)
 {
     for (const auto &usage : codeUsageQueries) {
         const int count = usage.catalogue == catalogue ? call.database.queryValue(usage.countSql, {code}).toInt() : 0;
@@ -53,7 +53,7 @@ QString codeTableName(const QVariant &code)
 }
 
 // Saves a code. Rejected if another row has the same code.
-qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
+qint64 saveCodeIfUnique(StayActionFunction &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
@@ -65,28 +65,28 @@ qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
     return call.database.upsert(table, row);
 }
 
-void saveCode(Call &call, const QVariant &code) { saveCodeIfUnique(call, codeTableName(code), code); }
+void saveCode(StayActionFunction &call, const QVariant &code) { saveCodeIfUnique(call, codeTableName(code), code); }
 
-void deleteCodeIfUnused(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
+void deleteCodeIfUnused(StayActionFunction &call, const QString &table, const QVariant &code, const QString &catalogue)
 {
     requireUnusedCode(call, catalogue, value(code, "code").toString());
     call.database.run("delete from " + table + " where id = ?", {value(code, "id")});
 }
 
-void deleteCode(Call &call, const QVariant &code)
+void deleteCode(StayActionFunction &call, const QVariant &code)
 {
     const auto table = codeTableName(code);
     deleteCodeIfUnused(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
-void updateRoomCounts(Call &call)
+void updateRoomCounts(StayActionFunction &call)
 {
     call.database.run(
         "update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
         "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
 }
 
-void saveRoom(Call &call, const RoomNo &room)
+void saveRoom(StayActionFunction &call, const RoomNo &room)
 {
     auto row = toMap(QVariant::fromValue(room));
     if (call.database
@@ -103,7 +103,7 @@ void saveRoom(Call &call, const RoomNo &room)
     updateRoomCounts(call);
 }
 
-void deleteRooms(Call &call, const QVariantList &rooms)
+void deleteRooms(StayActionFunction &call, const QVariantList &rooms)
 {
     for (const auto &room : rooms)
         requireUnusedCode(call, "room_no", value(room, "code").toString());
@@ -112,7 +112,7 @@ void deleteRooms(Call &call, const QVariantList &rooms)
     updateRoomCounts(call);
 }
 
-void addRooms(Call &call, const MultiAddRoomNoDto &request)
+void addRooms(StayActionFunction &call, const MultiAddRoomNoDto &request)
 {
     for (const auto &digits : generateRoomNumbersInRange(request)) {
         RoomNo room;
@@ -137,7 +137,8 @@ void addRooms(Call &call, const MultiAddRoomNoDto &request)
 
 // Saves some fields of a record in a table that has only one row for each room.
 template <class T>
-void saveRoomRecordFields(Call &call, const char *table, const T &record, std::initializer_list<const char *> fields)
+void saveRoomRecordFields(StayActionFunction &call, const char *table, const T &record,
+                          std::initializer_list<const char *> fields)
 {
     const auto row = toMap(QVariant::fromValue(record));
     QVariantMap changes{{"rmno", row["rmno"]}};
@@ -164,63 +165,67 @@ Methods codeSettingsCallHandlers()
         {"superCodeFacadeService.updateCodeGroup", saveCode},
         {"superCodeFacadeService.deleteCodeGroup", deleteCode},
         {"superCodeFacadeService.getCodeBaseByParentCode",
-         [](Call &call, const QString &parent) {
+         [](StayActionFunction &call, const QString &parent) {
              return call.database.find<CodeBase>("parent_code = ? order by list_order, id", {parent});
          }},
-        {"interfaceMapFacadeService.listInterfaceMap", [](Call &call) { return call.database.find<InterfaceMap>(); }},
+        {"interfaceMapFacadeService.listInterfaceMap",
+         [](StayActionFunction &call) { return call.database.find<InterfaceMap>(); }},
         {"interfaceMapFacadeService.saveOrUpdateInterfaceMap",
-         [](Call &call, const InterfaceMap &map) {
+         [](StayActionFunction &call, const InterfaceMap &map) {
              auto row = toMap(QVariant::fromValue(map));
              if (map.isNew())
                  row.remove("id");
              call.database.upsert("interface_map", row);
          }},
         {"interfaceMapFacadeService.deleteInterfaceMap",
-         [](Call &call, const InterfaceMap &map) {
+         [](StayActionFunction &call, const InterfaceMap &map) {
              call.database.run("delete from interface_map where id = ?", {map.id.toDouble()});
          }},
 
         {"codeCmsFacadeService.listCodeCms",
-         [](Call &call, const CodeCms &searchCriteria) {
+         [](StayActionFunction &call, const CodeCms &searchCriteria) {
              return call.database.find<CodeCms>(
                  "?1 is null or rmtype_mode = ?1 order by list_order desc, id",
                  {searchCriteria.rmtypeMode.isNull() ? QVariant() : searchCriteria.rmtypeMode});
          }},
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
-         [](Call &call, const CodeCms &code) {
+         [](StayActionFunction &call, const CodeCms &code) {
              return call.database.first<CodeCms>("id = ?",
                                                  {saveCodeIfUnique(call, "code_cms", QVariant::fromValue(code))});
          }},
         {"codeCmsFacadeService.deleteCodeCms",
-         [](Call &call, const CodeCms &code) {
+         [](StayActionFunction &call, const CodeCms &code) {
              deleteCodeIfUnused(call, "code_cms", QVariant::fromValue(code), "code_cms");
              call.database.run("delete from code_cms_detail where cmscode = ?", {code.code});
          }},
 
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
-         [](Call &call, const RoomType &type) { saveCodeIfUnique(call, "room_type", QVariant::fromValue(type)); }},
+         [](StayActionFunction &call, const RoomType &type) {
+             saveCodeIfUnique(call, "room_type", QVariant::fromValue(type));
+         }},
         {"superRoomFacadeService.isRoomTypeUse",
-         [](Call &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
+         [](StayActionFunction &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
         {"superRoomFacadeService.deleteRoomType",
-         [](Call &call, const RoomType &type) {
+         [](StayActionFunction &call, const RoomType &type) {
              deleteCodeIfUnused(call, "room_type", QVariant::fromValue(type), "room_type");
          }},
         {"superRoomFacadeService.saveRoomNo", saveRoom},
         {"superRoomFacadeService.updateRoomNo", saveRoom},
-        {"superRoomFacadeService.deleteRoomNo", [](Call &call, const QVariant &room) { deleteRooms(call, {room}); }},
+        {"superRoomFacadeService.deleteRoomNo",
+         [](StayActionFunction &call, const QVariant &room) { deleteRooms(call, {room}); }},
         {"superRoomFacadeService.deleteRoomNos", deleteRooms},
         {"superRoomFacadeService.updateMultiAddRoomNo", addRooms},
-        {"superRoomFacadeService.updateRoomStautsDep", [](Call &) {}},
+        {"superRoomFacadeService.updateRoomStautsDep", [](StayActionFunction &) {}},
         {"phoneExtnoFacadeService.saveOrUpdatePhoneExtnoByRmno",
-         [](Call &call, const PhoneExtno &extension) {
+         [](StayActionFunction &call, const PhoneExtno &extension) {
              saveRoomRecordFields(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
          }},
         {"doorcardFacadeService.saveOrUpdateDoorCardMapByRmno",
-         [](Call &call, const DoorcardMap &lock) {
+         [](StayActionFunction &call, const DoorcardMap &lock) {
              saveRoomRecordFields(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
          }},
         // Prices always follow the room type's rate here.
-        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}},
-        {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](Call &) {}},
+        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](StayActionFunction &) {}},
+        {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](StayActionFunction &) {}},
     };
 }

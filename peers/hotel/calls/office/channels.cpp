@@ -10,7 +10,7 @@ namespace {
 
 // Returns the number of rooms allotted to a channel. The newest rule for a day applies.
 template <class T>
-std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const QString &channel,
+std::optional<int> findAllottedRoomCount(StayActionFunction &call, const QDate &night, const QString &channel,
                                          const QString &condition = "1", const QVariantList &values = {})
 {
     static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
@@ -27,7 +27,7 @@ struct Allotment
     QString scopeName, rmtype, ratecode;
     std::function<std::optional<int>(const QDate &night)> findRoomCount;
 };
-QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
+QList<Allotment> listAllotments(StayActionFunction &call, const QString &channel, const QStringList &rmtypes,
                                 const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
 {
     QList<Allotment> allotments;
@@ -52,7 +52,7 @@ QList<Allotment> listAllotments(Call &call, const QString &channel, const QStrin
     return allotments;
 }
 
-QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateTime &begin, int days,
+QVariantList queryChannelDetail(StayActionFunction &call, const QString &channel, const QDateTime &begin, int days,
                                 const QString &rmtypes, const QString &ratecodes, bool ofHotel, bool ofRmtypes,
                                 bool ofRatecodes)
 {
@@ -76,7 +76,7 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
 }
 
 template <class T>
-void saveAllotments(Call &call, const QVariantList &rows)
+void saveAllotments(StayActionFunction &call, const QVariantList &rows)
 {
     for (auto rule : toRecords<T>(rows)) {
         if (rule.dateEnd.date() < rule.dateBegin.date())
@@ -86,7 +86,7 @@ void saveAllotments(Call &call, const QVariantList &rows)
     }
 }
 
-QVariantList listRmsum(Call &call, const QString &ota, const QString &product, const QDateTime &begin,
+QVariantList listRmsum(StayActionFunction &call, const QString &ota, const QString &product, const QDateTime &begin,
                        const QDateTime &end)
 {
     const auto rmtype =
@@ -108,7 +108,7 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
     return days;
 }
 
-void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
+void setOnlineAvailability(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &rows)
 {
     for (const auto &rule : toRecords<RoomDailyDto>(rows))
         for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
@@ -127,7 +127,7 @@ void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const
 
 } // namespace
 
-int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel,
+int countSoldRooms(StayActionFunction &call, const QDate &night, const QString &rmtype, const QString &channel,
                    const QString &ratecode, const QString &activity)
 {
     return call.database
@@ -138,8 +138,8 @@ int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const 
         .toInt();
 }
 
-void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
-                           const QDateTime &arr, const QDateTime &dep, const NightRange &sold)
+void requireSellableNights(StayActionFunction &call, const MasterBase &stay, const QString &rmtype,
+                           const QString &ratecode, const QDateTime &arr, const QDateTime &dep, const NightRange &sold)
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
@@ -184,13 +184,14 @@ Methods channelCallHandlers()
          rows("select id, code, descript, descript_en from code_base where parent_code = 'channel' and is_halt = 'F'")},
         {"channelFacadeService.queryChannelDetail", queryChannelDetail},
         {"channelFacadeService.saveEditChannelDetail",
-         [](Call &call, const QVariant &rule) { saveAllotments<ChannelLog>(call, {rule}); }},
+         [](StayActionFunction &call, const QVariant &rule) { saveAllotments<ChannelLog>(call, {rule}); }},
         {"channelFacadeService.saveEditChannelRmtype", saveAllotments<ChannelRmtypeLog>},
         {"channelFacadeService.saveEditChannelItem", saveAllotments<ChannelItemLog>},
 
-        {"wechatRmsumFacade.findQRCodeUrl", [](Call &call) { return QString(call.hotel.address() + "hotel.html"); }},
+        {"wechatRmsumFacade.findQRCodeUrl",
+         [](StayActionFunction &call) { return QString(call.hotel.address() + "hotel.html"); }},
         {"wechatRmsumFacade.page",
-         [](Call &call, int page, int size) {
+         [](StayActionFunction &call, int page, int size) {
              Container answer;
              const auto products = call.database.queryRowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(products.size());
@@ -203,7 +204,7 @@ Methods channelCallHandlers()
         {"wechatRmsumFacade.updateRmsum", setOnlineAvailability},
         {"wechatRmsumFacade.updateRmsta", setOnlineAvailability},
         {"wechatRmsumFacade.otaDescript",
-         [](Call &call) {
+         [](StayActionFunction &call) {
              QList<MetaOtaDto> channels;
              for (const auto &row :
                   call.database.queryRows("select code, descript, descript_en from code_base where parent_code "
@@ -216,7 +217,7 @@ Methods channelCallHandlers()
              return channels;
          }},
         {"wechatRmsumFacade.payMethodDescript",
-         [](Call &call) {
+         [](StayActionFunction &call) {
              CodeRuleDto prepaid;
              prepaid.type = "PM";
              prepaid.ota = "OTA";

@@ -6,7 +6,7 @@
 namespace {
 
 // Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.
-QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
+QList<CodeCmsDetail> listCommissionRules(StayActionFunction &call, const QString &code)
 {
     auto rules = call.database.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
     for (const auto &type :
@@ -22,7 +22,7 @@ QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
     return rules;
 }
 
-void saveCommissionRule(Call &call, CodeCmsDetail rule)
+void saveCommissionRule(StayActionFunction &call, CodeCmsDetail rule)
 {
     if (!call.database
              .queryValue("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
@@ -33,7 +33,7 @@ void saveCommissionRule(Call &call, CodeCmsDetail rule)
     call.database.save(rule);
 }
 
-QString statusText(Call &call, const QString &sta)
+QString statusText(StayActionFunction &call, const QString &sta)
 {
     return sta == CommissionSta::Paid        ? call.localized("已支付", "paid")
            : sta == CommissionSta::Audited   ? call.localized("已审核", "audited")
@@ -42,16 +42,16 @@ QString statusText(Call &call, const QString &sta)
 }
 
 // Rejects a change of state if another user has changed the commission since the client read it.
-void requireValidCommissionTransition(Call &call, const CmsList &record, const QString &to)
+void requireValidCommissionTransition(StayActionFunction &call, const CmsList &record, const QString &to)
 {
     const auto saved = call.database.first<CmsList>("id = ?", {record.id.orZero()});
     const auto currentState = saved ? saved->sta : QString(CommissionSta::New);
-    if (!CommissionTransition::isAllowed(currentState, to))
+    if (!CommissionStateCommand::isAllowed(currentState, to))
         throw CallRejected{call.localized("%1 的佣金%2", "The commission for %1 is %2")
                                .arg(record.name, statusText(call, currentState))};
 }
 
-void saveCommissionRecords(Call &call, const QList<CmsList> &records)
+void saveCommissionRecords(StayActionFunction &call, const QList<CmsList> &records)
 {
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
@@ -79,8 +79,8 @@ Container createResultPage(const QList<T> &rows, int first, int size)
     return answer;
 }
 
-Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
-                                int first, int size)
+Container listCommissionRecords(StayActionFunction &call, const CmsList &searchCriteria, const QDateTime &begin,
+                                const QDateTime &end, int first, int size)
 {
     return createResultPage(
         call.database.find<CmsList>(
@@ -92,7 +92,7 @@ Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const
         first, size);
 }
 
-void saveOrCancelCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
+void saveOrCancelCommissionPayment(StayActionFunction &call, const TextOrNull &ids, CmsPay payment)
 {
     if (ids.isEmpty()) {
         call.database.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
@@ -128,16 +128,18 @@ Methods commissionCallHandlers()
         {"codeCmsFacadeService.listCodeCmsDetailByCode", listCommissionRules},
         {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveCommissionRule},
         {"codeCmsFacadeService.deleteCodeCmsDetail",
-         [](Call &call, const CodeCmsDetail &rule) {
+         [](StayActionFunction &call, const CodeCmsDetail &rule) {
              call.database.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
          }},
         {"codeCmsFacadeService.listCmsList", listCommissionRecords},
         {"codeCmsFacadeService.saveOrUpdateCmsList",
-         [](Call &call, const CmsList &record) { saveCommissionRecords(call, {record}); }},
+         [](StayActionFunction &call, const CmsList &record) { saveCommissionRecords(call, {record}); }},
         {"codeCmsFacadeService.saveOrUpdateCmsListList",
-         [](Call &call, const QVariantList &records) { saveCommissionRecords(call, toRecords<CmsList>(records)); }},
+         [](StayActionFunction &call, const QVariantList &records) {
+             saveCommissionRecords(call, toRecords<CmsList>(records));
+         }},
         {"codeCmsFacadeService.listCmsPay",
-         [](Call &call, const CmsPay &searchCriteria, int first, int size) {
+         [](StayActionFunction &call, const CmsPay &searchCriteria, int first, int size) {
              return createResultPage(
                  call.database.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}), first,
                  size);

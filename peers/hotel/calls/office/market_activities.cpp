@@ -23,11 +23,12 @@ QDateTime quotaRuleEnd(const T &rule)
         return rule.endDatetime;
 }
 
-QList<MarketActivityHotelLimit> findQuotaRulesOfActivity(Call &call, const MarketActivity &activity)
+QList<MarketActivityHotelLimit> findQuotaRulesOfActivity(StayActionFunction &call, const MarketActivity &activity)
 {
     return call.database.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
-QList<MarketActivityCodegroupLimit> findQuotaRulesOfActivityGroup(Call &call, const MarketActivity &activity)
+QList<MarketActivityCodegroupLimit> findQuotaRulesOfActivityGroup(StayActionFunction &call,
+                                                                  const MarketActivity &activity)
 {
     return call.database.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
@@ -49,7 +50,7 @@ std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &ni
 
 // Returns a row for each day, with a text for each room type. See QuotaDay for its format.
 template <class T>
-QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
+QVariantList createQuotaCalendar(StayActionFunction &call, const MarketActivity &activity, const QList<T> &rules)
 {
     QVariantList days;
     const auto types = call.database.find<RoomType>("is_halt = 'F'");
@@ -72,7 +73,7 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
 }
 
 template <class T>
-void saveQuotaRules(Call &call, const QVariantList &rows)
+void saveQuotaRules(StayActionFunction &call, const QVariantList &rows)
 {
     for (auto rule : toRecords<T>(rows)) {
         rule.id = {};
@@ -105,8 +106,8 @@ constexpr auto isSignedUpSql =
 
 } // namespace
 
-QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                                const QDateTime &dep, int rooms, const NightRange &soldNights)
+QString activityRejectionReason(StayActionFunction &call, const QString &code, const QString &rmtype,
+                                const QDateTime &arr, const QDateTime &dep, int rooms, const NightRange &soldNights)
 {
     const auto activity = call.database.first<MarketActivity>(
         QStringLiteral(
@@ -135,8 +136,8 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
 
 namespace {
 
-Container listActivities(Call &call, const QVariant &, const QVariant &, const QString &condition, const QString &page,
-                         const QString &filter)
+Container listActivities(StayActionFunction &call, const QVariant &, const QVariant &, const QString &condition,
+                         const QString &page, const QString &filter)
 {
     constexpr int size = 30;
     // The condition contains field names, which are replaced by the columns.
@@ -163,7 +164,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
     return answer;
 }
 
-bool recordActivitySignUp(Call &call, const MarketActivity &request, bool isSigningUp)
+bool recordActivitySignUp(StayActionFunction &call, const MarketActivity &request, bool isSigningUp)
 {
     const auto activity =
         call.database.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
@@ -182,7 +183,7 @@ Methods marketActivityCallHandlers()
 {
     return {
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",
-         [](Call &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
             const QVariant &, const QString &rmtype) {
              QVariantList activities;
              for (const auto &activity : call.database.find<MarketActivity>())
@@ -191,45 +192,45 @@ Methods marketActivityCallHandlers()
              return activities;
          }},
         {"superMarketActivityFacadeService.findMktactByCode",
-         [](Call &call, const QVariant &, const QVariant &, const QString &code) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &code) {
              return call.database.first<MarketActivity>("code = ?", {code});
          }},
         {"superMarketActivityFacadeService.checkMarketActivityEffect",
-         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
-            const QDateTime &dep, const QVariant &, const QVariant &,
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &, const QString &code,
+            const QDateTime &arr, const QDateTime &dep, const QVariant &, const QVariant &,
             const QString &rmtype) { return activityRejectionReason(call, code, rmtype, arr, dep, 0).isEmpty(); }},
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return recordActivitySignUp(call, activity, true);
          }},
         {"superMarketActivityFacadeService.updateSignUpCancel",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return recordActivitySignUp(call, activity, false);
          }},
         {"superMarketActivityFacadeService.listSignupLog",
-         [](Call &call, const MarketActivity &activity) {
+         [](StayActionFunction &call, const MarketActivity &activity) {
              return call.database.queryRowsWithFieldNames(
                  "select * from mktact_signup where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return findQuotaRulesOfActivity(call, activity);
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return findQuotaRulesOfActivityGroup(call, activity);
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return createQuotaCalendar(call, activity, findQuotaRulesOfActivity(call, activity));
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return createQuotaCalendar(call, activity, findQuotaRulesOfActivityGroup(call, activity));
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
-         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return call.database.queryRowsWithFieldNames(
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},

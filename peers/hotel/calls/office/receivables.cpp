@@ -9,7 +9,7 @@ namespace {
 
 constexpr auto selectReceivablesSql = "select * from receivable where ";
 
-double postReceivableEntry(Call &call, ArAccount entry)
+double postReceivableEntry(StayActionFunction &call, ArAccount entry)
 {
     entry.number =
         call.database
@@ -24,7 +24,7 @@ double postReceivableEntry(Call &call, ArAccount entry)
     return entry.id.toDouble();
 }
 
-ArAccount createReceivableEntry(Call &call, const QString &code)
+ArAccount createReceivableEntry(StayActionFunction &call, const QString &code)
 {
     return toRecord<ArAccount>(
         call.database
@@ -35,7 +35,8 @@ ArAccount createReceivableEntry(Call &call, const QString &code)
             .value(0));
 }
 
-double postToOpenReceivable(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
+double postToOpenReceivable(StayActionFunction &call, const QString &account, const QString &, const QString &,
+                            ArAccount entry)
 {
     requireOpenReceivable(call, account, entry.taCode);
     entry.accnt = account;
@@ -43,7 +44,7 @@ double postToOpenReceivable(Call &call, const QString &account, const QString &,
 }
 
 // Posts a payment by phone. Pay codes that end in 13 are rejected for lack of money.
-double postPhonePayment(Call &call, const ArAccount &entry, const QString &phoneCode)
+double postPhonePayment(StayActionFunction &call, const ArAccount &entry, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
         throw CallRejected{call.localized("余额不足", "The payer's account has no money")};
@@ -51,7 +52,7 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
 }
 
 // Posts a payment or refund that the payment channel completed, but that is missing on all accounts.
-void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
+void postMissingPhonePayment(StayActionFunction &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
     auto entry = createReceivableEntry(call, phonePaymentTransactionCode(call, scan));
@@ -63,7 +64,7 @@ void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
     call.database.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char *field, double id)
+QVariantList findUnpostedPhonePayments(StayActionFunction &call, const char *kind, const char *field, double id)
 {
     return call.database.queryRowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
@@ -72,13 +73,13 @@ QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char 
         {kind, id});
 }
 
-ArAccount requireReceivableEntry(Call &call, const QString &id)
+ArAccount requireReceivableEntry(StayActionFunction &call, const QString &id)
 {
     const auto entry = call.database.first<ArAccount>("id = ?", {id.toLongLong()});
     return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
 }
 
-void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
+void auditReceivableEntry(StayActionFunction &call, const QString &id, const QString &remark)
 {
     auto entry = requireReceivableEntry(call, id);
     if (entry.isEntryAudited())
@@ -91,7 +92,8 @@ void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
     call.database.save(entry);
 }
 
-void transferReceivableEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
+void transferReceivableEntries(StayActionFunction &call, const QVariantList &entries, const QString &account,
+                               const QString &remark)
 {
     requireOpenReceivable(call, account);
     QList<ArAccount> movedEntries;
@@ -121,7 +123,7 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
 }
 
 // Changes the open amounts of a payment and the charge that it covers.
-void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
+void changeOpenAmounts(StayActionFunction &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
     for (const auto &[number, change] : {std::pair(pair.number, amount), {pair.inumber, -amount}}) {
@@ -131,7 +133,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
         const auto previousAmount = entry.openAmount();
-        entry.writeOffEntryPart(change);
+        entry.matchEntryPart(change);
         const bool hasChangedSign =
             (previousAmount > Money(0)) != (change > Money(0)) ||
             (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));
@@ -146,7 +148,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
     }
 }
 
-double writeOff(Call &call, const QVariantList &pairs)
+double matchPayments(StayActionFunction &call, const QVariantList &pairs)
 {
     const auto closeId =
         call.database.queryValue("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
@@ -167,24 +169,25 @@ double writeOff(Call &call, const QVariantList &pairs)
     return closeId;
 }
 
-QList<ArApplyDetailDto> findPaymentChargePairs(Call &call, const QString &account, double closeId)
+QList<ArApplyDetailDto> findPaymentChargePairs(StayActionFunction &call, const QString &account, double closeId)
 {
     return call.database.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
 }
 
-void undoWriteOff(Call &call, const QString &account, double closeId)
+void undoPaymentMatch(StayActionFunction &call, const QString &account, double closeId)
 {
     const auto pairs = findPaymentChargePairs(call, account, closeId);
     if (pairs.isEmpty())
         throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
         changeOpenAmounts(call, pair, -Money(pair.charge.toDouble()));
-    // The write-off is detached from its account but stays stored, so that its number isn't used again.
+    // The match is detached from its account but stays stored, so that its number isn't used again.
     call.database.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
                       {account.toLongLong(), closeId});
 }
 
-void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
+void saveReceivableAccount(StayActionFunction &call, double id, ArMaster account, ArMasterGuest guest,
+                           const QString &name)
 {
     const auto saved = call.database.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
     if (id > 0 && saved.isNew())
@@ -217,7 +220,7 @@ void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGues
 
 } // namespace
 
-void requireOpenReceivable(Call &call, const QString &account, const QString &taCode)
+void requireOpenReceivable(StayActionFunction &call, const QString &account, const QString &taCode)
 {
     const auto sta =
         call.database.queryValue("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
@@ -233,7 +236,7 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
         throw CallRejected{call.localized("该账户不允许入账：", "This account doesn't take ") + taCode};
 }
 
-void postFolioLineToReceivable(Call &call, const QString &account, double line)
+void postFolioLineToReceivable(StayActionFunction &call, const QString &account, double line)
 {
     const auto folioLine = call.database
                                .queryRowsWithFieldNames(
@@ -261,7 +264,7 @@ Methods receivableCallHandlers()
 {
     return {
         {"arAccountFacadeService.findArByArid",
-         [](Call &call, const QString &account, const QString &link) {
+         [](StayActionFunction &call, const QString &account, const QString &link) {
              return account == "0" ? call.database.queryRowsWithFieldNames(
                                          selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link})
                                    : call.database.queryRowsWithFieldNames(
@@ -269,14 +272,13 @@ Methods receivableCallHandlers()
          }},
         {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
-         [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
+         [](StayActionFunction &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
              saveReceivableAccount(call, 0, account, guest, name);
              return call.database.queryValue("select max(id) from ar_master").toString();
          }},
         {"arAccountFacadeService.updateAraccount",
-         [](Call &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
-             saveReceivableAccount(call, id.toDouble(), account, guest, name);
-         }},
+         [](StayActionFunction &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest,
+            const QString &name) { saveReceivableAccount(call, id.toDouble(), account, guest, name); }},
         {"arAccountFacadeService.addSubPosting",
          change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
         {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
@@ -287,18 +289,18 @@ Methods receivableCallHandlers()
                 "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
                 "id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
-         [](Call &call, const QString &account) {
+         [](StayActionFunction &call, const QString &account) {
              const auto linkId = call.database.queryValue("select link_id from ar_master where id = ?", {account});
              call.database.run("update ar_master set link_id = 0 where id = ?", {account});
              updateLinkIdsAfterUnlink(call, "ar_master", "true", linkId);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
-         [](Call &call, const QString &account) {
+         [](StayActionFunction &call, const QString &account) {
              return call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
          }},
         {"arAccountFacadeService.findArAccountByAccntEffective",
-         [](Call &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
              auto entries = call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
              if (openOnly)
                  entries.removeIf([](const ArAccount &entry) { return entry.openAmount() == Money(0); });
@@ -322,36 +324,36 @@ Methods receivableCallHandlers()
         {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount", postToOpenReceivable},
         {"arAccountFacadeService.auditArAccount",
-         [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
-            const QString &remark) { auditReceivableEntry(call, entry, remark); }},
+         [](StayActionFunction &call, const QString &entry, const QString &, const QString &, const QString &,
+            const QString &, const QString &remark) { auditReceivableEntry(call, entry, remark); }},
         {"arAccountFacadeService.updateArDetailById", transferReceivableEntries},
 
-        {"arAccountFacadeService.updateOutAmount", writeOff},
+        {"arAccountFacadeService.updateOutAmount", matchPayments},
         {"arAccountFacadeService.findArApplyByAccount",
          rows(
              "select close_id, create_datetime, create_user, total(charge) as charge, count(distinct number) as "
              "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
-         [](Call &call, const ArApplyDetailDto &searchCriteria) {
+         [](StayActionFunction &call, const ArApplyDetailDto &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
                  {searchCriteria.accnt.toId(), searchCriteria.closeId.orZero(), searchCriteria.number.orZero()});
          }},
-        {"arFacadeService.updateApplyBack", undoWriteOff},
+        {"arFacadeService.updateApplyBack", undoPaymentMatch},
 
         {"arFacadeService.updateShenhePos",
-         [](Call &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
+         [](StayActionFunction &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
         {"arFacadeService.updateClearAr",
-         [](Call &call, const QString &account) {
+         [](StayActionFunction &call, const QString &account) {
              if (call.database.queryValue("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
              call.database.run("update ar_master set sta = 'O' where id = ?", {account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
          }},
-        // Recalculates the amounts written off from the pairs of charges and payments. A reversed charge covers others
-        // like a payment.
+        // Recalculates the matched amounts from the pairs of charges and payments. A reversed charge covers others like
+        // a payment.
         {"arFacadeService.updateRebuildAr",
          change(
              "update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), pay9 = "
@@ -362,14 +364,14 @@ Methods receivableCallHandlers()
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
-         [](Call &call, const QVariant &, const QVariant &, double account) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double account) {
              for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
                  postMissingPhonePayment(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
-         [](Call &call, const QVariant &, const QVariant &, double entry) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double entry) {
              for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
                  postMissingPhonePayment(call, scan, true);
              return QVariantMap{{"status", "SUCCESS"}};
@@ -379,7 +381,7 @@ Methods receivableCallHandlers()
          rows("select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, balance as "
               "amount from receivable order by id")},
         {"superSystemFacadeService.getGrpAccount",
-         [](Call &call, const QVariant &, const QVariant &, double account) {
+         [](StayActionFunction &call, const QVariant &, const QVariant &, double account) {
              return call.database.queryRows(
                  "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, coalesce(charge, "
                  "0) + coalesce(charge0, 0) as charge, charge9, coalesce(pay, 0) + coalesce(pay0, 0) "

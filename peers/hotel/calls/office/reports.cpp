@@ -81,7 +81,7 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
                    hasSums ? makeSumLine("合计 Total", totals) : QStringList(), boldRows);
 }
 
-QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
+QString bindParameters(const StayActionFunction &call, const QString &statement, const QVariantMap &parameters)
 {
     static const QRegularExpression name(":([A-Za-z_]\\w*)");
     QString boundStatement;
@@ -106,8 +106,8 @@ struct CachedReport
 };
 QHash<QString, CachedReport> reportCache;
 
-const LoadedReportPages &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters,
-                                            bool createAgain)
+const LoadedReportPages &findOrCreateReport(StayActionFunction &call, const QString &code,
+                                            const QVariantMap &parameters, bool createAgain)
 {
     auto &cache = reportCache[call.session->userCode];
     if (createAgain || cache.code != code || cache.parameters != parameters)
@@ -117,8 +117,8 @@ const LoadedReportPages &findOrCreateReport(Call &call, const QString &code, con
 
 constexpr int pagesPerReply = 5;
 
-ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
-                      const QVariant &, const QVariantMap &parameters, int first, int last)
+ROResult getXmlReport(StayActionFunction &call, const QVariant &, const QVariant &, const QString &code,
+                      const QVariant &, const QVariant &, const QVariantMap &parameters, int first, int last)
 {
     auto report = findOrCreateReport(call, code, parameters, last == 0);
     const int lastPage = last > 0 ? last : first + pagesPerReply - 1;
@@ -158,8 +158,8 @@ QByteArray toHtml(const LoadedReportPages &report)
     return text.toUtf8() + "</table></body></html>";
 }
 
-ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QString &format, const QString &code,
-                      const QVariant &, const QVariant &, const QVariantMap &parameters)
+ROResult exportReport(StayActionFunction &call, const QVariant &, const QVariant &, const QString &format,
+                      const QString &code, const QVariant &, const QVariant &, const QVariantMap &parameters)
 {
     const auto &report = findOrCreateReport(call, code, parameters, false);
     ROResult answer;
@@ -176,7 +176,7 @@ QString findReportDatabaseTable(const QVariant &record)
 }
 
 // Returns the table of a report record. Rejects reports that came with the system.
-QString requireEditableReportTable(Call &call, const QVariant &record)
+QString requireEditableReportTable(StayActionFunction &call, const QVariant &record)
 {
     const auto table = findReportDatabaseTable(record);
     if (table == u"report_center" && call.database.queryValue("select is_sys from report_center where id = ?",
@@ -185,25 +185,26 @@ QString requireEditableReportTable(Call &call, const QVariant &record)
     return table;
 }
 
-void saveReportDefinition(Call &call, const QVariant &record)
+void saveReportDefinition(StayActionFunction &call, const QVariant &record)
 {
     call.database.upsert(requireEditableReportTable(call, record), toMap(record));
 }
 
-void deleteReportDefinition(Call &call, const QVariant &record)
+void deleteReportDefinition(StayActionFunction &call, const QVariant &record)
 {
     call.database.run("delete from " + requireEditableReportTable(call, record) + " where id = ?",
                       {value(record, "id")});
 }
 
-std::optional<ReportCenter> findReportDefinition(Call &call, const QString &condition, const QVariant &key)
+std::optional<ReportCenter> findReportDefinition(StayActionFunction &call, const QString &condition,
+                                                 const QVariant &key)
 {
     return call.database.first<ReportCenter>(condition, {key});
 }
 
 Method createReportDefinitionHandler(const char *list)
 {
-    return [list = QString::fromLatin1(list)](Call &call, double entry) {
+    return [list = QString::fromLatin1(list)](StayActionFunction &call, double entry) {
         return findReportDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
     };
 }
@@ -237,7 +238,7 @@ QByteArray reportDefinitionsSql()
     return statements.toUtf8();
 }
 
-LoadedReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
+LoadedReportPages createReportPages(StayActionFunction &call, const QString &code, const QVariantMap &parameters)
 {
     const auto report = findReportDefinition(call, "code = ?", code);
     if (!report)
@@ -245,7 +246,7 @@ LoadedReportPages createReportPages(Call &call, const QString &code, const QVari
     const bool isScript = ReportUtil::isScriptDefinition(report->repDefine);
     const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
                                   : ReportUtil::getParameters(report->repDefine).value_or(ReportParamDescriptors());
-    const auto statements = isScript ? ReportUtil::definitionScriptStatements(report->repDefine)
+    const auto statements = isScript ? ReportUtil::splitScriptIntoStatements(report->repDefine)
                                      : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
     PageLayout paper(*call.database.first<Hotel>("id = ?", {hotelId}));
@@ -298,7 +299,7 @@ void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 }
 
 // Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
-static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
+static JieDaiDto createGuestLedger(StayActionFunction &call, const QString &date, const QString &period)
 {
     const auto figures = call.database.queryRows(
         "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
@@ -319,15 +320,17 @@ Methods reportCallHandlers()
     const Method save = saveReportDefinition, remove = deleteReportDefinition;
     return {
         {"reportFacadeService.getReportCategoryList",
-         [](Call &call) { return call.database.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
+         [](StayActionFunction &call) {
+             return call.database.find<ReportCategory>("is_halt = 'F' order by list_order");
+         }},
         {"reportFacadeService.getReportCenterByCode",
-         [](Call &call, const QString &code) { return findReportDefinition(call, "code = ?", code); }},
+         [](StayActionFunction &call, const QString &code) { return findReportDefinition(call, "code = ?", code); }},
         {"reportFacadeService.getReportCenterByMyReportId", createReportDefinitionHandler("report_my")},
         {"reportFacadeService.getReportCenterByReportAuditId", createReportDefinitionHandler("report_audit")},
         {"reportFacadeService.getReportCenterByExpressReportId",
          createReportDefinitionHandler("report_express_define")},
         {"reportFacadeService.loadData",
-         [](Call &call, const ReportCenter &searchCriteria) {
+         [](StayActionFunction &call, const ReportCenter &searchCriteria) {
              return findReportDefinition(call, "id = ?", searchCriteria.id.orZero());
          }},
         {"reportFacadeService.saveData", save},
@@ -339,7 +342,7 @@ Methods reportCallHandlers()
         {"reportFacadeService.exportToFileByHotelId", exportReport},
         // Receptionists may not open the manager's reports.
         {"superUserAuthFacadeService.findUserAuthReport",
-         [](Call &call, const ReportCenter &report) {
+         [](StayActionFunction &call, const ReportCenter &report) {
              const auto job = call.database.queryValue("select job from user where code = ?", {call.session->userCode});
              if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
                  throw CallRejected{
@@ -348,14 +351,14 @@ Methods reportCallHandlers()
          }},
         {"auditFacadeService.updateGetJieDaiDto", createGuestLedger},
         {"repAuditFacadeService.listReport",
-         [](Call &call, const RepAudit &searchCriteria) {
+         [](StayActionFunction &call, const RepAudit &searchCriteria) {
              return call.database.find<RepAudit>(
                  "date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
                  "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
                  {searchCriteria.bizDate, searchCriteria.repAudit, searchCriteria.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
-         [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
+         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
             const QString &remark) {
              call.database.run(
                  "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "

@@ -15,7 +15,7 @@
 #include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
@@ -66,19 +66,20 @@ struct CouponBuyerFields
     }
     CardBase cardBase() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
-    QString emailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
+    QString enteredEmailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
     CardBalanceChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &startedAt,
                                                    const QVariantMap &fields = {}) const
     {
-        const auto buyerName = isMember() ? cardBase().cardNo : phone() + emailAddress();
-        const auto buyerCondition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
-                                    : phone().isEmpty() ? bindSqlValues(u"a.sale_card_email = ?", {emailAddress()})
-                                                        : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
+        const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
+        const auto buyerCondition = isMember() ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
+                                    : phone().isEmpty()
+                                        ? bindSqlValues(u"a.sale_card_email = ?", {enteredEmailAddress()})
+                                        : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
         return {.cardNumber = "coupon " + buyerName,
                 .description = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
                 .formOpenedAt = startedAt,
-                .entryQuery = {"listCouponDetailByCon", buyerCondition, fields}};
+                .resultingEntryQuery = {"listCouponDetailByCon", buyerCondition, fields}};
     }
 };
 
@@ -108,7 +109,7 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
         sale.num = QString::number(int(countInput->value()));
         sale.cardNo = buyer.cardBase().cardNo;
         sale.mobile = buyer.phone();
-        sale.email = buyer.emailAddress();
+        sale.email = buyer.enteredEmailAddress();
         auto change = buyer.makeCouponSaleRequest(coupon.code + QStringLiteral(" × ") + sale.num, startedAt,
                                                   {{"coupon_code", coupon.code}});
         change.formValues = formValues;
@@ -140,9 +141,9 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &deta
                                ? QVariant()
                                : QVariant(*basePriceInput->formattedAmount());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.emailAddress(),
-                                                               {}, {}, price, card.isValid(), "F", "CP_SALE",
-                                                               QStringLiteral("礼包销售"), "", "", done, failed);
+            CouponFacadeService::saveSalesCouponPacksPromotion(
+                {}, card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), {}, {}, price, card.isValid(), "F",
+                "CP_SALE", QStringLiteral("礼包销售"), "", "", done, failed);
         };
         change(sold, sold);
     };
@@ -166,9 +167,9 @@ createCouponSaleActions(const std::function<void(const QVariant &row, const Comp
 }
 
 // Lists the coupon types, and the coupons of the selected type that this hotel has sold.
-struct CouponTypeListScreen : ListScreen<>
+struct CouponSaleScreen : ListScreen<>
 {
-    CouponTypeListScreen()
+    CouponSaleScreen()
         : ListScreen(
               {.source =
                    [this](const ListQuery &, const ListCallback &answer) {
@@ -249,9 +250,9 @@ struct CouponTypeListScreen : ListScreen<>
 };
 
 // Lists the packages of coupons, and the coupons that the selected package contains.
-struct CouponPackageListScreen : ListScreen<>
+struct CouponPackageSaleScreen : ListScreen<>
 {
-    CouponPackageListScreen()
+    CouponPackageSaleScreen()
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               CheckUserAuth::check("coupon!seeCouponPack", {},
@@ -356,7 +357,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                        .permission = "member!couponFuzzy",
                        .allowsSupervisorOverride = true,
                        .execute = [this](const QVariantList &,
-                                         const CompletionHandler &) { restrictSearchToCouponNumber(false); }},
+                                         const CompletionHandler &) { lockSearchFieldsExceptNumber(false); }},
                       createReturnHomeAction<QVariantList>()})
     {
         card->purpose = "coupon";
@@ -364,7 +365,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
 
     void opened() override
     {
-        restrictSearchToCouponNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
+        lockSearchFieldsExceptNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
         ListScreen::opened();
         list->searchBar->fields->focusFirstField();
     }
@@ -374,12 +375,12 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         list->clear();
     }
 
-    static QList<SearchField> searchFields(MemberCardInput *card)
+    static QList<SearchFieldDefinition> searchFields(MemberCardInput *card)
     {
         const auto validateCard = [card](const QVariant &) {
             return card->text().isEmpty() || isMemberCardEntered(card) ? QString() : QStringLiteral("coupon_no_card");
         };
-        QList<SearchField> fields{
+        QList<SearchFieldDefinition> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
             {"card_no", card, "card", FieldRules{.check = validateCard, .possibleLockReasons = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
@@ -394,7 +395,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         return fields;
     }
 
-    void restrictSearchToCouponNumber(bool isRestricted)
+    void lockSearchFieldsExceptNumber(bool isRestricted)
     {
         list->searchBar->fields->lock("number", isRestricted);
         actions->refresh();
@@ -460,7 +461,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
 };
 
 template <class Page>
-QWidget *createCouponPage()
+QWidget *createPageOfType()
 {
     return new Page;
 }
@@ -468,9 +469,9 @@ QWidget *createCouponPage()
 } // namespace
 
 CouponClient::CouponClient()
-    : TabbedScreen({{"coupon", createCouponPage<CouponTypeListScreen>},
-                    {"coupon_uses", createCouponPage<CouponRedemptionScreen>},
-                    {"coupon_package", createCouponPage<CouponPackageListScreen>}})
+    : TabbedScreen({{"coupon", createPageOfType<CouponSaleScreen>},
+                    {"coupon_uses", createPageOfType<CouponRedemptionScreen>},
+                    {"coupon_package", createPageOfType<CouponPackageSaleScreen>}})
 {}
 
 void CouponClient::opened() { tabs->open(0); }

@@ -104,7 +104,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
 
 void BillEditWnd::showBillLines(const QVariantList &rows)
 {
-    const auto billLines = BillCorrection::billLinesFromRows(bill.listMetaCode, rows);
+    const auto billLines = BillCorrection::billLinesFromServerRows(bill.listMetaCode, rows);
     originalSums = BillCorrection::sumLines(billLines);
     billLineGrid->setRows(billLines);
     upRefrs();

@@ -37,5 +37,5 @@ private:
     FieldTable *headerFields;
     Grid *billLineGrid;
     QLabel *totalsLabel;
-    BillCorrection::Sums originalSums;
+    BillCorrection::ChargeAndPaymentSums originalSums;
 };

@@ -40,8 +40,8 @@ BillViewerClient::BillViewerClient()
             startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
-    for (const auto signal : {&ESignatureUtil::signatureStored, &ESignatureUtil::signingFailed})
-        connect(&ESignatureUtil::getInstance(), signal, removeBillFromPadButton, &QWidget::show);
+    for (const auto signingEndedSignal : {&ESignatureUtil::signatureStored, &ESignatureUtil::signingFailed})
+        connect(&ESignatureUtil::getInstance(), signingEndedSignal, removeBillFromPadButton, &QWidget::show);
     connect(&ESignatureUtil::getInstance(), &ESignatureUtil::signatureStored, view, &ReportView::reload);
 }
 
@@ -82,7 +82,7 @@ void BillViewerClient::printDisplayedBill()
     else if (PrinterUtil::isInAppPrint())
         printPages(1, {});
     else
-        BillUtil::print(createBillDocumentRequest(bill));
+        BillUtil::print(createBillRequestForGateway(bill));
 }
 
 void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
@@ -102,7 +102,7 @@ void BillViewerClient::toggleBillEditor()
     if (opensEditor) {
         billEditor = new BillEditWnd(bill);
         connect(billEditor, &BillEditWnd::correctedBillSaved, this,
-                [](const BillView &correctedBill) { BillUtil::print(createBillDocumentRequest(correctedBill)); });
+                [](const BillView &correctedBill) { BillUtil::print(createBillRequestForGateway(correctedBill)); });
     }
     const auto openOrCloseEditor = [this, opensEditor] {
         view->setReplacementWidget(opensEditor ? billEditor.data() : nullptr);
@@ -148,7 +148,7 @@ void BillViewerClient::startGuestSignature()
             if (isSigned)
                 view->reload();
         });
-        DeskDevices::requestTabletSignature(createBillDocumentRequest(bill));
+        DeskDevices::requestTabletSignature(createBillRequestForGateway(bill));
     } else
         startSignatureOnPad();
 }
@@ -177,7 +177,7 @@ void BillViewerClient::promptToAcceptSignature(const BillView &signedBill)
              if (pressed == TheAlert::YES && signatureWindow)
                  signatureWindow->close();
              else if (pressed == TheAlert::CANCEL)
-                 signatureWindow ? signatureWindow->requestSignature() : startSignatureOnSecondScreen(signedBill);
+                 signatureWindow ? signatureWindow->openSignatureField() : startSignatureOnSecondScreen(signedBill);
          }},
         {.defaultButtonFlag = TheAlert::YES,
          .cancelLabel = Language::text("sign_again"),
@@ -192,5 +192,5 @@ void BillViewerClient::startSignatureOnPad()
     const auto signaturePosition = SignAnchor::fromXml(view->xml());
     if (!signaturePosition.error.isEmpty())
         return void(TheAlert::show(signaturePosition.error));
-    ESignatureUtil::getInstance().wacomSignature(createBillDocumentRequest(bill), signaturePosition);
+    ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePosition);
 }

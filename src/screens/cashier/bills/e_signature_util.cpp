@@ -66,7 +66,7 @@ ESignatureUtil::ESignatureUtil()
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const DocumentRequest &newBill, const SignAnchor &newAnchor)
+void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignAnchor &newAnchor)
 {
     if (!isSigning) {
         startSigning(newBill, newAnchor);
@@ -81,7 +81,7 @@ void ESignatureUtil::wacomSignature(const DocumentRequest &newBill, const SignAn
                    {.cancelLabel = Language::text("sign_again")});
 }
 
-void ESignatureUtil::startSigning(const DocumentRequest &newBill, const SignAnchor &newAnchor)
+void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignAnchor &newAnchor)
 {
     isBillOnPad = isStoringSignature = false;
     billToSign = newBill;

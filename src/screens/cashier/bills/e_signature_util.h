@@ -14,7 +14,7 @@ public:
     static ESignatureUtil &getInstance();
 
     // If a guest is still signing another bill, asks the user whether to start again.
-    void wacomSignature(const DocumentRequest &newBill, const SignAnchor &newAnchor);
+    void wacomSignature(const BillOrReportRequest &newBill, const SignAnchor &newAnchor);
     // Removes the bill from the pad, whether or not it was signed.
     void closePdfView();
 
@@ -24,13 +24,13 @@ Q_SIGNALS:
 
 private:
     ESignatureUtil();
-    void startSigning(const DocumentRequest &newBill, const SignAnchor &newAnchor);
+    void startSigning(const BillOrReportRequest &newBill, const SignAnchor &newAnchor);
     void showBillOnPad(const QString &fileName, const QString &command);
     void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill();
 
-    DocumentRequest billToSign;
+    BillOrReportRequest billToSign;
     SignAnchor signaturePosition;
     QPointer<DeviceChannel> padChannel;
     bool isSigning = false, isStoringSignature = false, isBillOnPad = false;

@@ -50,7 +50,7 @@ QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &scene, const QVari
     return defaultPrintOptions(bills);
 }
 
-BillView createBillDocument(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
+BillView createBillPrintDefinition(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
 {
     BillView bill;
     bill.billDataId = scene.billDataId;
@@ -73,14 +73,14 @@ void printInAppOrByGateway(BillView bill)
     if (bill.immediatelyPrint)
         BillUtil::openViewer(bill);
     else
-        BillUtil::print(createBillDocumentRequest(bill), bill.printCount);
+        BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
 }
 
 // Prints without opening a screen, because the user is already entering other data.
 void printInBackground(const BillView &bill)
 {
     if (!PrinterUtil::isInAppPrint())
-        return BillUtil::print(createBillDocumentRequest(bill), bill.printCount);
+        return BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
     fetchBillPages(bill, {},
                    {UserManager::sessionContext(), [bill](const QString &xml) {
                         const auto billPages = LoadedReportPages::fromXml(xml);
@@ -100,7 +100,7 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
         return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     if (isAutomatic)
-        return printInBackground(createBillDocument(scene, bills, defaultPrintOptions(bills)));
+        return printInBackground(createBillPrintDefinition(scene, bills, defaultPrintOptions(bills)));
     const auto preselection = lastOrDefaultPrintOptions(scene, bills);
     auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestedRecords(bills); });
     billTypeInput->showWhenFocusIn = bills.size() > 1;
@@ -111,7 +111,7 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
                         {"copies", "print_num", new CusNumericStepper(1)},
                         {"language", "language", new CodeBaseInput("language")}},
                        [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
-                           const auto bill = createBillDocument(scene, bills, choice);
+                           const auto bill = createBillPrintDefinition(scene, bills, choice);
                            EncryptedLocalStoreUtil::setItem(
                                lastPrintOptionsKey(scene),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
@@ -122,7 +122,7 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::openViewer(createBillDocument(scene, bills, choice));
+        BillUtil::openViewer(createBillPrintDefinition(scene, bills, choice));
     });
     dialog->open();
 }
@@ -141,7 +141,7 @@ void BillUtil::openViewer(const BillView &bill)
     Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
 }
 
-void BillUtil::print(const DocumentRequest &bill, int copies)
+void BillUtil::print(const BillOrReportRequest &bill, int copies)
 {
     DeskDevices::print(IntSocketUtil::printBill(DeskDevices::currentWorkstationAndUser(), bill, copies), bill.name);
 }

@@ -21,6 +21,6 @@ void printBill(const BillPrintRequest &scene);
 
 namespace BillUtil {
 // Sends the bill to the device gateway, which prints it.
-void print(const DocumentRequest &bill, int copies = 1);
+void print(const BillOrReportRequest &bill, int copies = 1);
 void openViewer(const BillView &bill);
 } // namespace BillUtil

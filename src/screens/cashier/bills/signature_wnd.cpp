@@ -23,7 +23,7 @@ std::optional<QSize> guestWindowSize()
 }
 
 // Returns the screen that faces the guest. If the workstation has only one screen, returns that one.
-QScreen *findGuestScreen(QScreen *receptionScreen)
+QScreen *findGuestFacingMonitor(QScreen *receptionScreen)
 {
     const auto screens = QGuiApplication::screens();
     const auto otherScreen = std::find_if(screens.begin(), screens.end(),
@@ -48,10 +48,10 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     billView = new ReportView({closeBtn}, ReportView::PagingOnly);
     Column{{billView, 1}}.attachTo(this);
 
-    connect(billView, &ReportView::pageRangeLoaded, this, &SignatureWnd::requestSignatureOnFirstLoad);
+    connect(billView, &ReportView::pageRangeLoaded, this, &SignatureWnd::openSignatureFieldOnFirstLoad);
     connect(billView, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
-            requestSignature();
+            openSignatureField();
     });
     connect(signwnd, &ReportSignWnd::signatureStored, this, [this] {
         billView->reload();
@@ -61,22 +61,22 @@ SignatureWnd::SignatureWnd(const BillView &bill)
 
 void SignatureWnd::open(QScreen *receptionScreen)
 {
-    const auto guestScreenArea = findGuestScreen(receptionScreen)->geometry();
+    const auto guestScreenArea = findGuestFacingMonitor(receptionScreen)->geometry();
     setGeometry({guestScreenArea.topLeft(), guestWindowSize().value_or(guestScreenArea.size())});
     show();
     billView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                    {PageZoom::WholePage});
 }
 
-void SignatureWnd::requestSignatureOnFirstLoad()
+void SignatureWnd::openSignatureFieldOnFirstLoad()
 {
     if (!std::exchange(isFirstLoad, false))
         return;
     DeskDevices::showProgramOnGuestScreen();
-    requestSignature();
+    openSignatureField();
 }
 
-void SignatureWnd::requestSignature()
+void SignatureWnd::openSignatureField()
 {
     const auto signaturePosition = SignAnchor::fromXml(billView->xml(), "MASTER");
     if (!signaturePosition.error.isEmpty())

@@ -20,14 +20,14 @@ public:
     void open(QScreen *receptionScreen);
 
     // Asks the guest to sign. Can be called again if another signature is necessary.
-    void requestSignature();
+    void openSignatureField();
 
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature
     void signatureRequestFailed(const QString &error);
 
 private:
-    void requestSignatureOnFirstLoad();
+    void openSignatureFieldOnFirstLoad();
 
     const BillView bill;
     ReportView *billView;

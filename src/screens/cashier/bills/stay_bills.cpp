@@ -39,8 +39,8 @@ void fetchBillHeaderAndPrint(Num stay, Num line,
     fetchBillHeader(request, {UserManager::sessionContext(), printWithHeader});
 }
 
-void printFolio(Num stay, const QString &lineList, const QString &lineCondition, const QString &settlementId = {},
-                bool isAutomatic = false)
+void printFolioLines(Num stay, const QString &lineList, const QString &lineCondition, const QString &settlementId = {},
+                     bool isAutomatic = false)
 {
     fetchBillHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
         billHeader.insert({{"VARO_FO_BILL_TYPE", "0"},
@@ -54,8 +54,8 @@ void printFolio(Num stay, const QString &lineList, const QString &lineCondition,
 }
 
 // Lets the user select one of `rows`, and passes its code to `handleCode`.
-void openRowSelectionDialog(const char *title, const QVariantList &rows,
-                            std::function<void(const QString &code)> handleCode)
+void openSingleRowSelectionDialog(const char *title, const QVariantList &rows,
+                                  std::function<void(const QString &code)> handleCode)
 {
     auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestedRecords(rows); });
     auto *dialog =
@@ -169,9 +169,9 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
         if (accounts.startsWith(u'B'))
             return printSettlementBill(stay, accounts.mid(1).toDouble());
         // Excludes both halves of a reversal or transfer, which add up to zero.
-        printFolio(stay, "checkoutBill",
-                   addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
-                                     {QVariant(accounts.split(u','))}));
+        printFolioLines(stay, "checkoutBill",
+                        addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
+                                          {QVariant(accounts.split(u','))}));
     };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
         const bool hasSingleBill = guests == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
@@ -179,7 +179,7 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
                              : guests == CheckOutStatus::CheckedOutTogether ? settlements + accountChoices
                                                                             : accountChoices + settlements;
         choices.size() == 1 ? printSelectedAccounts(stayId)
-                            : openRowSelectionDialog("print_account", choices, printSelectedAccounts);
+                            : openSingleRowSelectionDialog("print_account", choices, printSelectedAccounts);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
@@ -189,8 +189,8 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 {
-    printFolio(stay, "checkoutBill", addHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
-               isAutomatic);
+    printFolioLines(stay, "checkoutBill", addHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
+                    isAutomatic);
 }
 
 void printArchivedStayBill(Num stay)
@@ -198,10 +198,10 @@ void printArchivedStayBill(Num stay)
     fetchSettlementRows(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
-        openRowSelectionDialog("print_check_bill", settlements, [stay](const QString &settlement) {
+        openSingleRowSelectionDialog("print_check_bill", settlements, [stay](const QString &settlement) {
             const auto settlementId = settlement.mid(1);
-            printFolio(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
-                       settlementId);
+            printFolioLines(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
+                            settlementId);
         });
     });
 }

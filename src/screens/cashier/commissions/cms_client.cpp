@@ -45,7 +45,7 @@ QList<GridColumn> commissionColumns(const QString &sta)
                                        createdAutomaticallyColumn};
 }
 
-QList<SearchField> createCommissionSearchFields()
+QList<SearchFieldDefinition> createCommissionSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
@@ -58,14 +58,14 @@ QList<SearchField> createCommissionSearchFields()
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
-bool isTransitionAllowed(const CommissionTransition &transition, const QVariantList &rows)
+bool isTransitionAllowedForAll(const CommissionStateCommand &transition, const QVariantList &rows)
 {
     return !rows.isEmpty() && std::ranges::all_of(rows, [&](const QVariant &row) {
         return transition.isAvailableInState(value(row, "sta").toString());
     });
 }
 
-QString payeeMismatchError(const QVariantList &rows)
+QString differentPayeesError(const QVariantList &rows)
 {
     return createPaymentForCommissions(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
@@ -118,16 +118,16 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                         .execute = [](const QVariantList &rows, const CompletionHandler &done) {
                                             openCommissionEditForm(toRecord<CmsList>(rows[0]), done);
                                         }};
-    for (const auto &step : CommissionTransition::all()) {
+    for (const auto &step : CommissionStateCommand::all()) {
         if (!sta.isEmpty() && !step.isAvailableInState(sta))
             continue;
         Action<QVariantList> action{
             .caption = step.caption,
             .icon = step.icon,
-            .isEnabled = [step](const QVariantList &rows) { return isTransitionAllowed(step, rows); },
+            .isEnabled = [step](const QVariantList &rows) { return isTransitionAllowedForAll(step, rows); },
             .permission = step.permission};
         if (step.newState == Paid) {
-            action.refusalReason = payeeMismatchError;
+            action.refusalReason = differentPayeesError;
             action.execute = openCommissionPaymentForm;
         } else {
             if (step.newState == Audited)
@@ -155,7 +155,7 @@ struct CommissionListScreen : ListScreen<QVariantList>
                           },
                       .columns = commissionColumns(sta),
                       .rowNameFields = "rmno name amount",
-                      .search = sta == New ? createCommissionSearchFields() : QList<SearchField>(),
+                      .search = sta == New ? createCommissionSearchFields() : QList<SearchFieldDefinition>(),
                       .firstLoadIgnoresSearch = sta == New,
                       .allowsMultiSelection = true,
                       .summaries = {createSumSummary("cms_real_sum_charge_label",
@@ -202,20 +202,20 @@ struct CommissionPaymentListScreen : ListScreen<>
                            }},
                       createReturnHomeAction()})
     {
-        auto *paidCommissionListView = new ListView({.source =
-                                                         [this](const ListQuery &query, const ListCallback &answer) {
-                                                             const auto payment = list->grid->selectedItem();
-                                                             if (!isPaymentActive(payment))
-                                                                 return answer(QVariantList());
-                                                             auto example = query.record<CmsList>();
-                                                             example.belongId =
-                                                                 value(payment, "companyId").value<Num>();
-                                                             example.sta = Paid;
-                                                             listCmsList(example, {}, {}, 0, noRowLimit, answer);
-                                                         },
-                                                     .columns = commissionColumns(Paid)});
-        paidCommissionListView->bindToSelection(list, "payNo", "payNo");
-        static_cast<QBoxLayout *>(layout())->addWidget(paidCommissionListView, 1);
+        auto *commissionsOfPaymentListView =
+            new ListView({.source =
+                              [this](const ListQuery &query, const ListCallback &answer) {
+                                  const auto payment = list->grid->selectedItem();
+                                  if (!isPaymentActive(payment))
+                                      return answer(QVariantList());
+                                  auto example = query.record<CmsList>();
+                                  example.belongId = value(payment, "companyId").value<Num>();
+                                  example.sta = Paid;
+                                  listCmsList(example, {}, {}, 0, noRowLimit, answer);
+                              },
+                          .columns = commissionColumns(Paid)});
+        commissionsOfPaymentListView->bindToOtherListSelection(list, "payNo", "payNo");
+        static_cast<QBoxLayout *>(layout())->addWidget(commissionsOfPaymentListView, 1);
     }
 
     static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }

@@ -52,7 +52,7 @@ void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
 }
 
 const RecordStore<CodeCms> commissionCodeStore{
-    .find = createFindRecordInListCallback<CodeCms>(
+    .find = createFetchRecordFromListFunction<CodeCms>(
         [](const CodeCms &, const ListCallback &all) { listCodeCms(CodeCms::criteriaForAllCodes(), all); }),
     .add = saveCommissionCode,
     .update = saveCommissionCode};
@@ -75,7 +75,7 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleStore{
-    .find = createFindRecordInListCallback<CodeCmsDetail>(
+    .find = createFetchRecordFromListFunction<CodeCmsDetail>(
         [](const CodeCmsDetail &rule, const ListCallback &all) { listCodeCmsDetailByCode(rule.cmscode, all); }),
     .add = saveCommissionRule,
     .update = saveCommissionRule};
@@ -161,7 +161,7 @@ CmsCodeCient::CmsCodeCient()
                             const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          createDeleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
-    ruleList->bindToSelection(codeList, "code", "code");
+    ruleList->bindToOtherListSelection(codeList, "code", "code");
     connect(codeList, &ListView::displayedRowsChanged, this, [this] {
         if (const auto id = std::exchange(codeIdToSelect, {}); !id.isEmpty())
             codeList->grid->selectRowWithKey(id);
@@ -214,7 +214,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     auto *countingMethodBox = new ChoiceBox(commissionLevelBasisChoices),
          *rateKindBox = new ChoiceBox(commissionRateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
-        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsWithPriceBasedRate
+        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsAndScaleWithPrice
                                         ? "cms_price_label"
                                         : "cms_night_label");
     };

@@ -18,16 +18,16 @@
 
 namespace {
 
-constexpr CodeListDefinition commissionStayListDefinition{.key = "masterId",
-                                                          .descript = "name",
-                                                          .searchedFields = {"name", "rmno"},
-                                                          .columns = {{{"masterId", "accounts", 80},
-                                                                       {"name", "guest_name", 140},
-                                                                       {"rmno", "room_no", 70},
-                                                                       {"arr", "arr_date", 130},
-                                                                       {"dep", "dep_date", 130}}},
-                                                          .isServerSearch = true,
-                                                          .hidesCode = true};
+constexpr CodeListDefinition stayListDefinition{.key = "masterId",
+                                                .descript = "name",
+                                                .searchedFields = {"name", "rmno"},
+                                                .columns = {{{"masterId", "accounts", 80},
+                                                             {"name", "guest_name", 140},
+                                                             {"rmno", "room_no", 70},
+                                                             {"arr", "arr_date", 130},
+                                                             {"dep", "dep_date", 130}}},
+                                                .isServerSearch = true,
+                                                .hidesCode = true};
 void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta(
@@ -35,10 +35,10 @@ void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 }
 
 // Contains the logic of the dialog for a commission, and is deleted together with the dialog.
-class CommissionForm : public QObject
+class CommissionFormController : public QObject
 {
 public:
-    CommissionForm(const CmsList &initial, const CompletionHandler &saved)
+    CommissionFormController(const CmsList &initial, const CompletionHandler &saved)
         : originalRecord(initial)
         , record(initial)
         , isAmountManual(initial.amount != initial.codeAmount)
@@ -177,7 +177,7 @@ private:
     void fetchRuleAndUpdateAmount()
     {
         commissionRule.reset();
-        earlierPayeeCommissions.clear();
+        earlierCommissionsForLevel.clear();
         const auto enteredRecord = readForm();
         if (enteredRecord.cmscode.isEmpty())
             return updateCalculatedAmount();
@@ -187,9 +187,9 @@ private:
                  commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
                      return updateCalculatedAmount();
-                 CommissionRule::fetchCompanyCommissionsInPeriod(
+                 CommissionRule::fetchOtherCommissionsForRateSteps(
                      *commissionRule, enteredRecord, {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                          earlierPayeeCommissions = found;
+                                                          earlierCommissionsForLevel = found;
                                                           updateCalculatedAmount();
                                                       })});
              })});
@@ -212,7 +212,7 @@ private:
         QVariant calculatedAmount;
         if (commissionRule) {
             const auto [amount, formula] =
-                CommissionRule::calculate(*commissionRule, enteredRecord, earlierPayeeCommissions);
+                CommissionRule::calculate(*commissionRule, enteredRecord, earlierCommissionsForLevel);
             calculationLabel->setText(formula + " = " + amount.toString());
             calculatedAmount = amount.toDouble();
         }
@@ -233,7 +233,7 @@ private:
             rejectField(payeeInput, "cms_code_cant_null");
             return;
         }
-        if (!fillMissingCommissionFields(enteredRecord)) {
+        if (!fillCommissionWithHotelDefaults(enteredRecord)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
@@ -266,7 +266,7 @@ private:
     const QDateTime openedAt = createUniqueTimestamp();
     Num confirmedDuplicateStayId; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
-    QList<CmsList> earlierPayeeCommissions; // earlier commissions of the payee, which determine the rule's level
+    QList<CmsList> earlierCommissionsForLevel; // earlier commissions of the payee, which determine the rule's level
     bool hasUserEdits = false, isAmountManual;
     bool isAmountFromRule = true;
     SuggestDataInput *const stayInput, *const payeeInput;
@@ -279,23 +279,22 @@ private:
 
 void openCommissionEditForm(const CmsList &record, const CompletionHandler &saved)
 {
-    new CommissionForm(record, saved);
+    new CommissionFormController(record, saved);
 }
 
 SuggestDataInput *createCommissionStayField()
 {
-    return new SuggestDataInput(
-        commissionStayListDefinition, [](const QString &typed, const SuggestedRecordsCallback &answer) {
-            const HotelIds hotel;
-            const auto pattern = '%' + typed + '%';
-            FCommonFacadeService::listBySyslistMeta(
-                {}, "list_master_f",
-                bindSqlValues(
-                    u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
-                    u"a.rmno LIKE ? OR a.id = ?)",
-                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), pattern, pattern, typed}),
-                answer);
-        });
+    return new SuggestDataInput(stayListDefinition, [](const QString &typed, const SuggestedRecordsCallback &answer) {
+        const HotelIds hotel;
+        const auto pattern = '%' + typed + '%';
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_master_f",
+            bindSqlValues(
+                u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
+                u"a.rmno LIKE ? OR a.id = ?)",
+                {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), pattern, pattern, typed}),
+            answer);
+    });
 }
 
 SuggestDataInput *createCommissionPayeeField()

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr CodeListDefinition settlementCodeListDefinition{
+constexpr CodeListDefinition settlementListDefinition{
     .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
                  SuggestLists::descript,
                  {"charge", "amount", 80, SuggestLists::charge}}}};
@@ -77,7 +77,7 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshEnable(true);
     setStyleClass(guest, "title");
-    const auto validateInvoiceSelection = [](const QVariant &row) {
+    const auto noInvoiceSelectedError = [](const QVariant &row) {
         return row.isValid() ? "" : "choise_a_note_goto_do";
     };
     // Some hotels manage their invoices in another system.
@@ -87,16 +87,16 @@ InvoiceClient::InvoiceClient()
         {{.caption = "invoice_new",
           .icon = "add",
           .shortcut = Qt::ALT | Qt::Key_N,
-          .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceRecordForm({}, done); }},
+          .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceEditForm({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = isInvoiceEntryEnabled,
-          .refusalReason = validateInvoiceSelection,
-          .execute = [this](const QVariant &row, const CompletionHandler &done) { openInvoiceRecordForm(row, done); }},
+          .refusalReason = noInvoiceSelectedError,
+          .execute = [this](const QVariant &row, const CompletionHandler &done) { openInvoiceEditForm(row, done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = isInvoiceEntryEnabled,
-          .refusalReason = validateInvoiceSelection,
+          .refusalReason = noInvoiceSelectedError,
           .question =
               [](const QVariant &row) {
                   return LanguageUtil::getMessage(Language::text("invoice_delete"),
@@ -155,14 +155,14 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         createFaultMessageCallback(contextWhileOpen()));
 }
 
-void InvoiceClient::openInvoiceRecordForm(const QVariant &row, const CompletionHandler &saved)
+void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved)
 {
     auto entry = row.toMap();
     if (!row.isValid())
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
     entry["rest"] = issuedInvoices.remainingAmount().toDouble();
     auto *settlementInput =
-        new SuggestDataInput(settlementCodeListDefinition, createSettlementSuggestSource(stay.masterBase.id));
+        new SuggestDataInput(settlementListDefinition, createSettlementSuggestSource(stay.masterBase.id));
     settlementInput->holdsFocusUntilLoaded =
         true; // saving waits for the selected settlement, because it fills in the amounts
     auto *buyerNameInput = new QLineEdit;

@@ -24,7 +24,7 @@ public:
 
 private:
     void fetchInvoices(const QString &number, const ListCallback &show);
-    void openInvoiceRecordForm(const QVariant &row, const CompletionHandler &saved);
+    void openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved);
     void saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
                      const Callback<QString> &showError);
 

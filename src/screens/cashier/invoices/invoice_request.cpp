@@ -56,7 +56,7 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
 
 // Lists the latest bills of the outlets, except those that were charged to a room or a company. These are invoiced with
 // the account of the room or company.
-void fetchOutletBillsToInvoice(const SuggestedRecordsCallback &answer)
+void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
@@ -81,7 +81,7 @@ SuggestDataInput *createBillsToInvoiceField(const AccountToInvoice &account)
             uninvoicedSettlementListDefinition,
             [accnt = account.accnt](const SuggestedRecordsCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
     if (account.accntType == u"POS")
-        return new SuggestDataInput(outletBillListDefinition, fetchOutletBillsToInvoice);
+        return new SuggestDataInput(outletBillListDefinition, fetchInvoiceableOutletBills);
     const auto condition =
         account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
     return new SuggestDataInput(uninvoicedSettlementListDefinition,

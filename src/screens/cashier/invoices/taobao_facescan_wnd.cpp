@@ -12,13 +12,14 @@
 namespace {
 
 // The captions of the statuses. The index is the status that the server sends.
-constexpr const char *faceScanStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+constexpr const char *faceScanMatchStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
-QVariant faceScanStatusText(const QVariant &row)
+QVariant faceScanMatchStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
-    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatusCaptions[status] : "face_scan_unknown");
+    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanMatchStatusCaptions[status]
+                                                                : "face_scan_unknown");
 }
 
 // Shows only the last four characters. maskCardAndIdNumbers() would show short passport numbers in full.
@@ -44,7 +45,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
            .columns =
                {{"guestName", "guest_name", 160},
                 {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocumentNumber},
-                {.title = "status", .width = 105, .text = faceScanStatusText},
+                {.title = "status", .width = 105, .text = faceScanMatchStatusText},
                 {"orderId", "face_scan_order", 160},
                 {"accnt", "accounts", 90},
                 {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
@@ -52,12 +53,12 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
     , stayMatchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row statusCheckBoxRow{noMargin};
-    for (const auto *statusTextKey : faceScanStatusCaptions) {
-        auto *statusBox = new QCheckBox;
-        setText(statusBox, statusTextKey);
-        connect(statusBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
-        statusCheckBoxRow->addWidget(statusBox);
-        statusCheckBoxes.append(statusBox);
+    for (const auto *statusTextKey : faceScanMatchStatusCaptions) {
+        auto *statusCheckBox = new QCheckBox;
+        setText(statusCheckBox, statusTextKey);
+        connect(statusCheckBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
+        statusCheckBoxRow->addWidget(statusCheckBox);
+        statusCheckBoxes.append(statusCheckBox);
     }
     statusCheckBoxes.first()->setChecked(true);
     auto *actions =

@@ -31,7 +31,7 @@ GridColumn createCodeTextColumn(const char *field, const char *title, int width,
 }
 
 // The fields of an invoice. The list shows only the first `invoiceListColumnCount` of them as columns.
-const QList<GridColumn> &invoiceListAndDetailColumns()
+const QList<GridColumn> &invoiceColumnsAndDetailFields()
 {
     static const QList<GridColumn> columns{
         {"rsvMan", "res_person", 125},
@@ -75,7 +75,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
                              },
-                         .columns = invoiceListAndDetailColumns().mid(0, invoiceListColumnCount),
+                         .columns = invoiceColumnsAndDetailFields().mid(0, invoiceListColumnCount),
                          .rowCountTextKey = "invoices_counted"}))
     , detailPanel(new CalloutPanel("invoice_detail", this))
 {
@@ -98,12 +98,12 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     connect(list->grid, &Grid::rowActivated, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
-    for (const auto &column : invoiceListAndDetailColumns().mid(1)) {
+    for (const auto &column : invoiceColumnsAndDetailFields().mid(1)) {
         const bool isMultilineField = column.field == "comment";
-        auto *fieldInput = isMultilineField ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
+        auto *fieldWidget = isMultilineField ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
         detailFields.append({column.field,
                              nullptr,
-                             fieldInput,
+                             fieldWidget,
                              {.takesWholeRow = isMultilineField, .captionWidget = LayoutItem(column.title).widget}});
     }
     for (const auto &field : detailFields)
@@ -147,7 +147,7 @@ void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler
 void TaobaoInvoiceWnd::showInvoiceDetails(const QVariant &row)
 {
     QVariantMap texts{{"guest", value(row, "rsvMan")}};
-    for (const auto &column : invoiceListAndDetailColumns())
+    for (const auto &column : invoiceColumnsAndDetailFields())
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
     detailForm->show(texts);
     detailPanel->open();

@@ -6,7 +6,7 @@
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/housekeeping/rental.h"
@@ -25,9 +25,9 @@
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/card_holds.h"
 #include "screens/cashier/payments/folio_form.h"
-#include "screens/cashier/payments/marketplace_guarantee_wnd.h"
+#include "screens/cashier/payments/marketplace_guarantee_details_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
-#include "screens/cashier/payments/settlement_panel.h"
+#include "screens/cashier/payments/settlement_dialog.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
@@ -87,13 +87,13 @@ void confirmCheckOut(const FolioViewState &view, bool includesLinkedRooms, const
     QList<Num> accounts;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
         accounts.append(room.accnt);
-    SettlementPanel::confirmCheckOut(view, accounts, proceed);
+    SettlementDialog::confirmCheckOut(view, accounts, proceed);
 }
 
 // Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
 // `checksOutAllRooms` is false if the user can still select the rooms to check out.
-void confirmSettlement(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed,
-                       bool checksOutAllRooms = true)
+void askQuestionsBeforeSettlement(const FolioViewState &view, bool includesLinkedRooms,
+                                  const CompletionHandler &proceed, bool checksOutAllRooms = true)
 {
     // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
     const CompletionHandler askAboutCheckOut(
@@ -123,11 +123,11 @@ void ensureNoPendingLineChanges(const FolioViewState &view, const CompletionHand
 
 void updateNoticesAfterCheckOut(const FolioViewState &view, const QList<Num> &guests)
 {
-    OutdatedCards::dismissNotices(guests);
+    OutdatedCards::dismissNoticesOfGuests(guests);
     CardHolds::showOpenHoldNotices(view, guests);
 }
 
-void openSettlementPanel(const SettlementPanel::Bill &bill, const CompletionHandler &done)
+void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
     const bool isCheckOut = bill.selectedLines.isEmpty();
     // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
@@ -138,24 +138,24 @@ void openSettlementPanel(const SettlementPanel::Bill &bill, const CompletionHand
                 return void(TheAlert::show(Language::text("stay_gone")));
             auto extendedBill = bill;
             extendedBill.stay.masterLinkList.append(*payerStay);
-            openSettlementPanel(extendedBill, done);
+            openSettlementDialog(extendedBill, done);
         };
         return FMasterFacadeService::findByMasterId({}, payer, {sessionContext(), addPayer});
     }
-    (new SettlementPanel(bill,
-                         {sessionContext(),
-                          [=](const QList<Num> &departed) {
-                              isCheckOut ? refreshStayScreens() : refreshFolioLines({});
-                              done();
-                              updateNoticesAfterCheckOut({bill.stay}, departed);
-                          }},
-                         {sessionContext(), refreshFolioLines}))
+    (new SettlementDialog(bill,
+                          {sessionContext(),
+                           [=](const QList<Num> &departed) {
+                               isCheckOut ? refreshStayScreens() : refreshFolioLines({});
+                               done();
+                               updateNoticesAfterCheckOut({bill.stay}, departed);
+                           }},
+                          {sessionContext(), refreshFolioLines}))
         ->open();
 }
 
-QList<SettlementPanel::Room> findRoomsToSettle(const FolioViewState &view, bool includesLinkedRooms)
+QList<SettlementDialog::Room> findRoomsToSettle(const FolioViewState &view, bool includesLinkedRooms)
 {
-    QList<SettlementPanel::Room> rooms;
+    QList<SettlementDialog::Room> rooms;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
         rooms.append({room.accnt, room.name});
     return rooms;
@@ -164,7 +164,8 @@ QList<SettlementPanel::Room> findRoomsToSettle(const FolioViewState &view, bool 
 FolioActionHandler createOpenSettlementHandler(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
     return [=](const FolioViewState &view, const CompletionHandler &done) {
-        openSettlementPanel({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms}, done);
+        openSettlementDialog({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms},
+                             done);
     };
 }
 
@@ -186,9 +187,9 @@ QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 
 void openLineSettlement(const FolioViewState &view, const CompletionHandler &done)
 {
-    openSettlementPanel({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
-                         terminalRefundCode(view.selectedLines)},
-                        done);
+    openSettlementDialog({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
+                          terminalRefundCode(view.selectedLines)},
+                         done);
 }
 
 bool hasManuallySelectedLines(const FolioViewState &view)
@@ -197,17 +198,17 @@ bool hasManuallySelectedLines(const FolioViewState &view)
 }
 
 // Settles the selected lines or the whole balance with a phone payment.
-void settleByPhonePayment(const FolioViewState &view, const CompletionHandler &done)
+void openSettlementByPhonePayment(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
-    SettlementPanel::Bill bill{"scan_pay", view.stay, findRoomsToSettle(view, includesLinkedRooms)};
+    SettlementDialog::Bill bill{"scan_pay", view.stay, findRoomsToSettle(view, includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
     if (hasManuallySelectedLines(view))
         bill.selectedLines = view.selectedLines;
     if (bill.isCheckOut())
         bill.title = "scan_pay_leave";
-    openSettlementPanel(bill, done);
+    openSettlementDialog(bill, done);
 }
 
 // Checks the guests out. The online marketplace pays the balance.
@@ -216,7 +217,7 @@ void checkOutWithMarketplacePayment(const FolioViewState &view, const Completion
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
     const QVariantMap defaults{{"balance", view.roomBalance().toDouble()},
-                               {"accounts", FolioRequestParameters::joinIds(view.accountsInRooms({accnt}))}};
+                               {"accounts", FolioOperationParameters::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
         {}, accnt, {sessionContext(), [=](const QVariantMap &reply) {
                         auto bill = defaults;
@@ -240,16 +241,16 @@ void checkOutWithMarketplacePayment(const FolioViewState &view, const Completion
                     }});
 }
 
-FolioActionHandler createFolioFormHandler(FolioChangeForm::Kind kind)
+FolioActionHandler createOpenFolioOperationHandler(FolioOperationDialog::Kind kind)
 {
     return [kind](const FolioViewState &view, const CompletionHandler &done) {
-        const bool changesLines = kind > FolioChangeForm::PostAdjustment;
-        (new FolioChangeForm(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
-                             {sessionContext(),
-                              [done](const QList<Num> &lines) {
-                                  refreshFolioLines(lines);
-                                  done();
-                              }}))
+        const bool changesLines = kind > FolioOperationDialog::PostAdjustment;
+        (new FolioOperationDialog(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
+                                  {sessionContext(),
+                                   [done](const QList<Num> &lines) {
+                                       refreshFolioLines(lines);
+                                       done();
+                                   }}))
             ->open();
     };
 }
@@ -269,9 +270,9 @@ void checkOutWithoutSettlement(const FolioViewState &view, const CompletionHandl
     const QList<Num> account{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
         refreshStayScreens();
-        OutdatedCards::dismissNotices(view.accountsInRooms(account));
+        OutdatedCards::dismissNoticesOfGuests(view.accountsInRooms(account));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequestParameters{account}.toDto(),
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioOperationParameters{account}.toAccountDto(),
                                                      done.withReplyHandler(handleCheckOut));
 }
 
@@ -295,7 +296,7 @@ void reverseSettlement(const FolioViewState &view, const CompletionHandler &done
         if (guestCount > 0) {
             const auto &stay = view.stay.masterBase;
             questionLines << LanguageUtil::getMessage(Language::text("settle_back_guests"), guestCount)
-                          << nightsSinceCheckOutNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
+                          << unchargedNightsNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
         }
         if (settledAt.isValid())
             questionLines << Language::text("settle_back_money");
@@ -384,7 +385,7 @@ void openCardSlipNumberForm(const FolioViewState &view, const CompletionHandler 
 
 bool hasLinkedStays(const FolioViewState &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void printBills(const FolioViewState &view, const CompletionHandler &)
+void promptAndPrintStayBill(const FolioViewState &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
@@ -398,7 +399,7 @@ void printBills(const FolioViewState &view, const CompletionHandler &)
                         : hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether
                                                                      : CheckOutStatus::CheckedOutAlone;
     const auto printWithLinkedAccounts = [=](const QString &linkedAccounts) {
-        printStayBill(id, linkedAccounts, FolioRequestParameters::joinIds(sharers), guests);
+        printStayBill(id, linkedAccounts, FolioOperationParameters::joinIds(sharers), guests);
     };
     if (view.onlyThisRoom)
         return printWithLinkedAccounts("");
@@ -421,12 +422,12 @@ void openInvoiceRequest(const FolioViewState &view, const CompletionHandler &)
     openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
-void openMarketplaceCreditGuarantee(const FolioViewState &view, const CompletionHandler &)
+void openStayGuaranteeDetails(const FolioViewState &view, const CompletionHandler &)
 {
-    openMarketplaceGuaranteeWindow(view.stay);
+    openMarketplaceGuaranteeDetails(view.stay);
 }
 
-void showDailyRates(const FolioViewState &view, const CompletionHandler &done)
+void openDailyRatesDialog(const FolioViewState &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
@@ -456,7 +457,7 @@ bool hasSelectedOpenLines(const FolioViewState &view)
 bool canPostCharges(const FolioViewState &view) { return view.isOpen() && view.onlyThisRoom; }
 bool isSavedStay(const FolioViewState &view) { return !view.stay.isNew(); }
 bool isNotReservation(const FolioViewState &view) { return !view.stay.isWholeReservation(); }
-bool isMarketplaceStay(const FolioViewState &view) { return view.isPaidByMarketplace(); }
+bool isStayPaidByMarketplace(const FolioViewState &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
@@ -469,18 +470,18 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = checkOutPermissionKey,
          .refusalReason = [](const FolioViewState &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
          .prepare = [](const FolioViewState &view,
-                       const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
+                       const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, false, proceed); },
          .execute = createOpenSettlementHandler("settle_room", false)},
         {.caption = "folio_post",
          // Has no `shortcut`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
-         .execute = createFolioFormHandler(FolioChangeForm::PostCharge)},
+         .execute = createOpenFolioOperationHandler(FolioOperationDialog::PostCharge)},
         {.caption = "folio_article",
          .shortcut = 'W',
          .isEnabled = [](const FolioViewState &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
-         .execute = createFolioFormHandler(FolioChangeForm::PostArticle)},
+         .execute = createOpenFolioOperationHandler(FolioOperationDialog::PostArticle)},
         {.caption = "folio_reverse",
          .shortcut = 'R',
          .isEnabled = [](const FolioViewState &view) { return view.canReverseSelectedLine(); },
@@ -489,13 +490,13 @@ const QList<Action<ShownFolio>> &allFolioActions()
              [](const FolioViewState &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
-         .execute = createFolioFormHandler(FolioChangeForm::Reverse)},
+         .execute = createOpenFolioOperationHandler(FolioOperationDialog::Reverse)},
         {.caption = "print_bills",
          .shortcut = 'F',
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
          .permission = "act!bill",
-         .execute = printBills},
+         .execute = promptAndPrintStayBill},
         {.caption = "settle_lines",
          .shortcut = 'K',
          .isEnabled = hasSelectedOpenLines,
@@ -506,7 +507,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'T',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!transfer",
-         .execute = createFolioFormHandler(FolioChangeForm::Transfer)},
+         .execute = createOpenFolioOperationHandler(FolioOperationDialog::Transfer)},
         {.caption = "invoice",
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
@@ -519,7 +520,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = checkOutPermissionKey,
          .refusalReason = settleLinkedRoomsErrorKey,
          .prepare = [](const FolioViewState &view,
-                       const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
+                       const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed); },
          .execute = createOpenSettlementHandler("settle_linked", true)},
         {.caption = "settle_rooms",
          .shortcut = 'M',
@@ -528,7 +529,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = checkOutPermissionKey,
          .refusalReason = settleLinkedRoomsErrorKey,
          .prepare = [](const FolioViewState &view,
-                       const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
+                       const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed, false); },
          .execute = createOpenSettlementHandler("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
@@ -545,12 +546,12 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .prepare =
              [](const FolioViewState &view, const CompletionHandler &proceed) {
                  hasManuallySelectedLines(view) ? ensureNoPendingLineChanges(view, proceed)
-                                                : confirmSettlement(view, !view.onlyThisRoom, proceed);
+                                                : askQuestionsBeforeSettlement(view, !view.onlyThisRoom, proceed);
              },
-         .execute = settleByPhonePayment,
+         .execute = openSettlementByPhonePayment,
          .isInMoreMenu = true},
         {.caption = "marketplace_settle",
-         .isShown = isMarketplaceStay,
+         .isShown = isStayPaidByMarketplace,
          .isEnabled =
              [](const FolioViewState &view) {
                  return view.isOpen() && view.onlyOpenLines && view.hasAnythingToSettle(false);
@@ -560,7 +561,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
              [](const FolioViewState &view, const CompletionHandler &proceed) {
                  CardEntry::ensureNoPaymentOfAnyKindPending(
                      view.accountsInRooms({view.stay.masterBase.id}),
-                     {sessionContext(), [=] { confirmSettlement(view, false, proceed); }});
+                     {sessionContext(), [=] { askQuestionsBeforeSettlement(view, false, proceed); }});
              },
          .execute = checkOutWithMarketplacePayment,
          .isInMoreMenu = true},
@@ -603,14 +604,14 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
-         .execute = createFolioFormHandler(FolioChangeForm::PostAdjustment),
+         .execute = createOpenFolioOperationHandler(FolioOperationDialog::PostAdjustment),
          .isInMoreMenu = true},
         {.caption = "folio_split",
          .shortcut = 'D',
          .isEnabled =
              [](const FolioViewState &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
-         .execute = createFolioFormHandler(FolioChangeForm::Split),
+         .execute = createOpenFolioOperationHandler(FolioOperationDialog::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .shortcut = 'H',
@@ -634,7 +635,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
-         .execute = showDailyRates,
+         .execute = openDailyRatesDialog,
          .isInMoreMenu = true},
         {.caption = "card_release",
          .shortcut = 'X',
@@ -657,9 +658,9 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = openCardSlipNumberForm,
          .isInMoreMenu = true},
         {.caption = "offline_stay_credit",
-         .isShown = isMarketplaceStay,
+         .isShown = isStayPaidByMarketplace,
          .isEnabled = isSavedStay,
-         .execute = openMarketplaceCreditGuarantee,
+         .execute = openStayGuaranteeDetails,
          .isInMoreMenu = true},
         // The folio step handles this action.
         {.caption = "folio_back",

@@ -109,8 +109,8 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
     StayDesk::load(payment.accnt(), false, {proceed, checkStay}, reportFault);
 }
 
-void CardEntry::promptAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                                        const Callback<CardPaymentError> &failed)
+void CardEntry::promptEntryModeAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                                                 const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const Callback<> promptEntryModeAndPay{
@@ -166,7 +166,7 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
                         .yesLabel = Language::text("card_was_charged"),
                         .noLabel = Language::text("card_was_not_charged")});
     };
-    cardPayments->completePendingPayments(accounts, proceed, {cardPayments, handleError});
+    cardPayments->ensureNoPendingPayments(accounts, proceed, {cardPayments, handleError});
 }
 
 void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -191,7 +191,8 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
 void resolveInterruptedCardPayments()
 {
     auto *cardPayments = CardPayments::instance();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments, [cardPayments] { cardPayments->retryPending(); });
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments,
+                         [cardPayments] { cardPayments->retryNextPendingPayment(); });
     const auto noticeKeyOf = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
     const auto payerName = [](const CardPayment &payment) {
         const auto account = payment.accnt();
@@ -215,7 +216,7 @@ void resolveInterruptedCardPayments()
                      [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
     QObject::connect(cardPayments, &CardPayments::pendingPaymentResolved, cardPayments,
                      [showPaymentNotice, cardPayments](const CardPayment &payment, bool posted) {
-                         NoticeBar::removeNotice(CardEntry::failedDepositNoticeKey(payment.accnt()));
+                         NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt()));
                          // The sale was abandoned, but the card was charged.
                          const bool isWithoutSale =
                              posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);

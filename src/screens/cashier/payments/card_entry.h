@@ -10,9 +10,9 @@ void promptTerminalOrManualMode(const CardPayment &payment, const Callback<CardP
 // Returns a handler that shows an error to the user. An empty text means that the error was shown already.
 Callback<QString> createErrorAlertHandler();
 // Asks for the entry mode and makes the payment. Pending earlier payments are resolved first.
-void promptAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
-                             const Callback<CardPaymentError> &failed);
-// Calls `proceed` if no card payment for these accounts is pending, see CardPayments::completePendingPayments(). If the
+void promptEntryModeAndProcessPayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                                      const Callback<CardPaymentError> &failed);
+// Calls `proceed` if no card payment for these accounts is pending, see CardPayments::ensureNoPendingPayments(). If the
 // terminal doesn't know whether it has charged a card, asks the user to look at the terminal's receipts.
 void ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
                                 const Callback<QString> &failed = createErrorAlertHandler());
@@ -22,7 +22,7 @@ void ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, const Callback<
                                      const Callback<QString> &failed = createErrorAlertHandler());
 // Returns the key of the notice about a failed deposit. With this key, the notice is removed when the terminal reports
 // the outcome.
-inline QString failedDepositNoticeKey(Num account) { return "deposit " + account.toString(); }
+inline QString failedDepositNoticeId(Num account) { return "deposit " + account.toString(); }
 } // namespace CardEntry
 
 // Card payments may have been interrupted when the program ended. After the next login, finds out whether they

@@ -14,13 +14,13 @@ using CardHolds::isPhonePaymentHold;
 
 namespace {
 
-QString holdNoticeKey(Num accnt) { return "held " + accnt.toString(); }
+QString holdNoticeId(Num accnt) { return "held " + accnt.toString(); }
 
 // Shows a notice about the amounts that are still held for this account, or removes it if there are none.
 void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
-        return NoticeBar::removeNotice(holdNoticeKey(accnt));
+        return NoticeBar::removeNotice(holdNoticeId(accnt));
     QStringList texts;
     for (const auto &hold : held)
         texts.append(hold.description());
@@ -33,7 +33,7 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
     const auto text =
         LanguageUtil::getMessage(Language::text("card_still_held"), view.guestName(accnt), texts.join(", "));
-    NoticeBar::showNotice(holdNoticeKey(accnt), text, answers, NoticeBar::WaitingGuest);
+    NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
 void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Callback<> &done)
@@ -44,7 +44,7 @@ void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Ca
     const CompletionHandler releaseNextHold(UserManager::sessionContext(), [=] {
         auto remainingHolds = held;
         remainingHolds.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
-        if (NoticeBar::hasNotice(holdNoticeKey(hold.accnt)))
+        if (NoticeBar::hasNotice(holdNoticeId(hold.accnt)))
             updateHoldNotice(view, hold.accnt, remainingHolds);
         releaseHoldsOneByOne(view, held, done);
     });
@@ -84,7 +84,7 @@ void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, cons
         held.removeIf(isPhonePaymentHold);
         if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
-                NoticeBar::removeNotice(holdNoticeKey(accnt));
+                NoticeBar::removeNotice(holdNoticeId(accnt));
             return void(TheAlert::show(Language::text("card_held_none")));
         }
         // The list may include amounts of other guests who are still staying. In this case, the default answer is No.
@@ -115,7 +115,7 @@ void CardHolds::showOpenHoldNotices(const ShownFolio &view, const QList<Num> &ac
 
 // Returns the accounts of a stay, or of a reservation's guests in the same state. The others may have arrived or
 // left.
-static QList<Num> findAccountsWithStatusOfStay(const FMasterDto &stay)
+static QList<Num> findStayAccountsWithSameStatus(const FMasterDto &stay)
 {
     const ShownFolio view{stay};
     QList<Num> stayIds{stay.masterBase.id};
@@ -128,11 +128,11 @@ static QList<Num> findAccountsWithStatusOfStay(const FMasterDto &stay)
 
 void CardHolds::showCancelledStayHoldNotices(const FMasterDto &stay)
 {
-    showOpenHoldNotices({stay}, findAccountsWithStatusOfStay(stay));
+    showOpenHoldNotices({stay}, findStayAccountsWithSameStatus(stay));
 }
 
 void CardHolds::dismissNotices(const FMasterDto &stay)
 {
-    for (const auto accnt : findAccountsWithStatusOfStay(stay))
-        NoticeBar::removeNotice(holdNoticeKey(accnt));
+    for (const auto accnt : findStayAccountsWithSameStatus(stay))
+        NoticeBar::removeNotice(holdNoticeId(accnt));
 }

@@ -25,8 +25,8 @@ void refundCardPaymentsOneByOne(QVariantList rows, Num closeId, const Callback<>
         return done();
     const auto payment = CardPayment::makeReversalOfTransaction(rows.takeFirst(), closeId);
     const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(rows, closeId, done); };
-    CardEntry::promptAndProcessPayment(payment, {CardPayments::instance(), refundNextCard},
-                                       createCardErrorAlertHandler());
+    CardEntry::promptEntryModeAndProcessPayment(payment, {CardPayments::instance(), refundNextCard},
+                                                createCardErrorAlertHandler());
 }
 
 } // namespace
@@ -62,12 +62,12 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     if (payments.isEmpty())
         return done();
     const auto payment = payments.first();
-    CardEntry::promptAndProcessPayment(CardPayment::makeRefundOfUnposted(payment),
-                                       {CardPayments::instance(),
-                                        [=](const CardPayment &refund) {
-                                            CardPayments::instance()->deleteStoredPayments({payment, refund});
-                                            onRefund(payment);
-                                            refundUnpostedPayments(payments.mid(1), onRefund, done);
-                                        }},
-                                       createCardErrorAlertHandler());
+    CardEntry::promptEntryModeAndProcessPayment(CardPayment::makeRefundOfUnposted(payment),
+                                                {CardPayments::instance(),
+                                                 [=](const CardPayment &refund) {
+                                                     CardPayments::instance()->deleteStoredPayments({payment, refund});
+                                                     onRefund(payment);
+                                                     refundUnpostedPayments(payments.mid(1), onRefund, done);
+                                                 }},
+                                                createCardErrorAlertHandler());
 }

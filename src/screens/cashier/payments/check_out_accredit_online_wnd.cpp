@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/check_out_accredit_online_wnd.h"
 
 #include "hotel/cashier/deposits.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/shared_state.h"
 #include "local/options.h"
@@ -46,9 +46,9 @@ QVariantList createDisplayedStayGuestRows()
 
 } // namespace
 
-void CheckOutAccreditOnlineWnd::collectCardPayment(const AmountDueByCard &bill,
-                                                   const Callback<QList<CardPayment>> &paid,
-                                                   const Callback<QString> &failed)
+void CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(const CardPaymentRequest &bill,
+                                                         const Callback<QList<CardPayment>> &paid,
+                                                         const Callback<QString> &failed)
 {
     if (bill.line.pay == Money(0))
         paid({});
@@ -56,7 +56,7 @@ void CheckOutAccreditOnlineWnd::collectCardPayment(const AmountDueByCard &bill,
         (new CheckOutAccreditOnlineWnd(bill, paid, failed))->AbstractWnd::open();
 }
 
-CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const AmountDueByCard &bill,
+CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &bill,
                                                      const Callback<QList<CardPayment>> &paid,
                                                      const Callback<QString> &failed)
     : AbstractWnd("bank_credit_card_pay")
@@ -82,9 +82,9 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const AmountDueByCard &bill
     setStyleClass(unDealAmount, "title");
     setStyleClass(busyLabel, "muted");
     setText(busyLabel, "settle_taking");
-    auto policy = busyLabel->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    busyLabel->setSizePolicy(policy);
+    auto busyLabelSizePolicy = busyLabel->sizePolicy();
+    busyLabelSizePolicy.setRetainSizeWhenHidden(true);
+    busyLabel->setSizePolicy(busyLabelSizePolicy);
     busyLabel->hide();
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
@@ -159,7 +159,7 @@ void CheckOutAccreditOnlineWnd::payWithNextHoldOrCard()
     if (useCreditFinishFirst->isChecked() && !holds.isEmpty())
         captureHold(0);
     else
-        chargeRemainingDueToCard();
+        chargeRemainingDueAsNewCardPayment();
 }
 
 void CheckOutAccreditOnlineWnd::captureHold(int row)
@@ -170,7 +170,7 @@ void CheckOutAccreditOnlineWnd::captureHold(int row)
     executeCardPayment(payment, row);
 }
 
-void CheckOutAccreditOnlineWnd::chargeRemainingDueToCard()
+void CheckOutAccreditOnlineWnd::chargeRemainingDueAsNewCardPayment()
 {
     auto line = bill.line;
     line.pay = remainingDue;
@@ -198,7 +198,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
                                      }};
     const Callback<CardPaymentError> failed{this,
                                             [this](const CardPaymentError &fault) { handlePaymentFailure(fault); }};
-    CardEntry::promptAndProcessPayment(payment, done, failed);
+    CardEntry::promptEntryModeAndProcessPayment(payment, done, failed);
 }
 
 void CheckOutAccreditOnlineWnd::recordOfflinePayment()
@@ -222,7 +222,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
                                    [this](const Fault &fault) {
                                        handlePaymentFailure({faultText(fault), {}, true});
                                    }},
-                                  {}, FolioRequestParameters::parseIds(bill.lineIdsToSettle));
+                                  {}, FolioOperationParameters::parseIds(bill.lineIdsToSettle));
 }
 
 // Disables the window while the terminal is working, which may take minutes.

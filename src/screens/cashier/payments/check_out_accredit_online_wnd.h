@@ -14,7 +14,7 @@ class CheckOutAccreditOnlineWnd : public AbstractWnd
     Q_OBJECT
 
 public:
-    struct AmountDueByCard
+    struct CardPaymentRequest
     {
         Account line; // the whole amount as one payment
         QString payerName{};
@@ -26,8 +26,8 @@ public:
     };
     // Calls `paid` with all payments that were made, usually one. If there are none, calls `failed` with the error, or
     // with an empty text if the error was shown already.
-    static void collectCardPayment(const AmountDueByCard &bill, const Callback<QList<CardPayment>> &paid,
-                                   const Callback<QString> &failed);
+    static void collectFromHoldsAndCards(const CardPaymentRequest &bill, const Callback<QList<CardPayment>> &paid,
+                                         const Callback<QString> &failed);
 
     // Returns the part of `remainingDue` that a held amount can pay.
     static Money capturableAmount(const Accredit &held, Money remainingDue)
@@ -36,14 +36,14 @@ public:
     }
 
 private:
-    CheckOutAccreditOnlineWnd(const AmountDueByCard &bill, const Callback<QList<CardPayment>> &paid,
+    CheckOutAccreditOnlineWnd(const CardPaymentRequest &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
     void handleCloseRequest() override;
     void showHolds(const QList<Accredit> &amounts);
     void showRemainingDue();
     void payWithNextHoldOrCard();
     void captureHold(int row);
-    void chargeRemainingDueToCard();
+    void chargeRemainingDueAsNewCardPayment();
     void recordOfflinePayment();
     void executeCardPayment(const CardPayment &payment, std::optional<int> row = {});
     void setBusy(bool on);
@@ -51,7 +51,7 @@ private:
     void handlePaymentFailure(const CardPaymentError &fault);
     void closeAndReportResult(const QString &error = {});
 
-    const AmountDueByCard bill;
+    const CardPaymentRequest bill;
     const Callback<QList<CardPayment>> onPaid;
     const Callback<QString> onPaymentFailed;
     QList<Accredit> holds;

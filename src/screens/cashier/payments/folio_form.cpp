@@ -4,7 +4,7 @@
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_changes.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/event_types.h"
@@ -35,7 +35,7 @@ constexpr CodeListDefinition guestAccountListDefinition{
     .hidesCode = true,
     .isForMoneyPosting = true};
 
-struct FolioChangeInput
+struct EnteredFolioOperation
 {
     CodeTransaction code;
     CodeArticle article;
@@ -70,7 +70,7 @@ QString describeFolioLines(const FolioLines &lines)
 }
 
 // Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.
-void postCharge(const FMasterDto &stay, const FolioLines &, const FolioChangeInput &entry,
+void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOperation &entry,
                 const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     Deposits::PaymentInput entered;
@@ -93,17 +93,17 @@ void postCharge(const FMasterDto &stay, const FolioLines &, const FolioChangeInp
 
 // Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
 // the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
-void sendFolioLineChange(const FolioLines &lines, const FolioChangeInput &entry,
+void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &entry,
                          const std::function<void(Account &line)> &apply, const FolioChanges::SendRequest &send,
                          const QList<Num> &resultLines, const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     QList<Account> changedLines(lines.begin(), lines.end());
     std::ranges::for_each(changedLines, apply);
-    FolioChanges::sendLineChanges(changedLines, describeFolioLines(lines), entry.startedAt, send,
-                                  {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
+    FolioChanges::sendLineChangeRequest(changedLines, describeFolioLines(lines), entry.startedAt, send,
+                                        {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
 }
 
-void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioChangeInput &entry,
+void reverseLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
                   const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -114,14 +114,14 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const FolioCh
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void splitLine(const FMasterDto &, const FolioLines &lines, const FolioChangeInput &entry,
+void splitLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
                const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    FolioRequestParameters request;
+    FolioOperationParameters request;
     request.lineToSplit = lines.first();
     request.splitAmount = entry.amount;
     const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
-        AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
+        AccountSubFacadeService::splitAccount(request.toAccountDto(), done, failed);
     };
     const auto apply = [part = request.splitAmount](Account &line) {
         (line.isPayment() ? line.pay : line.charge) -= part;
@@ -129,7 +129,7 @@ void splitLine(const FMasterDto &, const FolioLines &lines, const FolioChangeInp
     sendFolioLineChange(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
 
-void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioChangeInput &entry,
+void transferLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -144,15 +144,22 @@ void transferLines(const FMasterDto &stay, const FolioLines &lines, const FolioC
     sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
 }
 
-enum FormRow { TransactionCode = 1, Amount = 2, TargetAccount = 4, Reason = 8, Remark = 16, Article = 32 };
+enum FolioOperationFormRow {
+    TransactionCode = 1,
+    Amount = 2,
+    TargetAccount = 4,
+    Reason = 8,
+    Remark = 16,
+    Article = 32
+};
 struct FormDefinition
 {
     const char *title;
     int shownRows;
-    void (*send)(const FMasterDto &, const FolioLines &, const FolioChangeInput &, const Callback<QList<Num>> &,
+    void (*send)(const FMasterDto &, const FolioLines &, const EnteredFolioOperation &, const Callback<QList<Num>> &,
                  const Callback<Fault> &);
 };
-// Indexed by FolioChangeForm::Kind.
+// Indexed by FolioOperationDialog::Kind.
 constexpr FormDefinition formDefinitions[] = {{"folio_post", TransactionCode | Amount | Remark, postCharge},
                                               {"folio_article", Article | Remark, postCharge},
                                               {"folio_adjust", TransactionCode | Amount | Reason | Remark, postCharge},
@@ -162,8 +169,8 @@ constexpr FormDefinition formDefinitions[] = {{"folio_post", TransactionCode | A
 
 } // namespace
 
-FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
-                                 const Callback<QList<Num>> &done)
+FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
+                                           const Callback<QList<Num>> &done)
     : AbstractWnd(formDefinitions[kind].title)
 {
     const auto &form = formDefinitions[kind];
@@ -200,14 +207,14 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
         kind == PostAdjustment
             ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, createServerListSource("descReason")))
             : new QLineEdit;
-    const auto entryCode = [=] {
+    const auto selectedChargeCode = [=] {
         return form.shownRows & Article
                    ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
                          .value_or(CodeTransaction())
                    : code->selectedItem<CodeTransaction>();
     };
     const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.shownRows & row); }; };
-    const auto isCodeEntered = [=] { return !entryCode().code.isEmpty(); };
+    const auto isCodeEntered = [=] { return !selectedChargeCode().code.isEmpty(); };
     const auto isQuantityEntered = [=] { return quantity->value() > 0; };
     const auto account = [=] {
         const auto id = value(target->selectedItem(), "id").toDouble();
@@ -243,14 +250,14 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
     errorLabel->setWordWrap(true);
     errorLabel->hide();
     const auto send = [=, this] {
-        FolioChangeInput entry{entryCode(),
-                               article->selectedItem<CodeArticle>(),
-                               quantity->value(),
-                               amount->value(),
-                               account(),
-                               fields->text("reason"),
-                               fields->text("remark"),
-                               startedAt};
+        EnteredFolioOperation entry{selectedChargeCode(),
+                                    article->selectedItem<CodeArticle>(),
+                                    quantity->value(),
+                                    amount->value(),
+                                    account(),
+                                    fields->text("reason"),
+                                    fields->text("remark"),
+                                    startedAt};
         if (form.shownRows & Article)
             entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
         defaultButton()->setEnabled(false);
@@ -262,7 +269,7 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
                    }},
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
-                       const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadySentFault(fault);
+                       const bool hasOwnMessage = fault.retry || PendingRequest::isAlreadyProcessedFault(fault);
                        if (window()->focusWidget() == this) // the disabled button has lost the focus
                            hasOwnMessage ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
                        else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
@@ -272,7 +279,7 @@ FolioChangeForm::FolioChangeForm(Kind kind, const FMasterDto &stay, const QList<
                        if (fault.kind != Fault::NoSession)
                            EventLocator::dispatchEvent(
                                EventTypes::DATAGRID_REFRESH,
-                               FolioRequestParameters::parseIds(folioLineIds(lines).join(u',')));
+                               FolioOperationParameters::parseIds(folioLineIds(lines).join(u',')));
                        if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
                            close(false);
                            done({});

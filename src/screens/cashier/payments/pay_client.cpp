@@ -54,7 +54,7 @@ bool hasAutoVoucherNumber(const CodeTransaction &way)
 }
 
 // Removes the letter in front of the number.
-QString settlementNumber(const ArticleSale &sale) { return sale.closeId.mid(1); }
+QString settlementNumberOfSale(const ArticleSale &sale) { return sale.closeId.mid(1); }
 
 GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
 {
@@ -62,7 +62,10 @@ GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVar
     return column;
 }
 
-QVariant articleLineTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).fullAmount().toString(); }
+QVariant articleLineAmountText(const QVariant &row)
+{
+    return "￥" + toRecord<SoldArticle>(row).fullAmount().toString();
+}
 QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountFormat wholeNumberFormat{.floatFigure = 0};
 QWidget *createQuantityEditor(QWidget *parent, const QVariant &)
@@ -84,7 +87,7 @@ QList<GridColumn> articleColumns()
              .createEditor = createQuantityEditor},
             price,
             {"isFree", "free", 45, GridColumn::CheckBox},
-            withTextFunction({{}, "amount", 80}, articleLineTotalText)};
+            withTextFunction({{}, "amount", 80}, articleLineAmountText)};
 }
 
 // Aligns all captions of the sale.
@@ -164,8 +167,10 @@ PayClient::PayClient()
              [](const SaleActionContext &state) {
                  return state.selectedSale.closeId.isEmpty() ? "select_one_record" : "";
              },
-         .execute = [this](const SaleActionContext &state,
-                           const CompletionHandler &) { printReceipt(settlementNumber(state.selectedSale)); }},
+         .execute =
+             [this](const SaleActionContext &state, const CompletionHandler &) {
+                 printSaleReceipt(settlementNumberOfSale(state.selectedSale));
+             }},
         {.caption = "sale_undo",
          .icon = "undo",
          .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
@@ -179,7 +184,7 @@ PayClient::PayClient()
          .question =
              [](const SaleActionContext &state) {
                  const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
-                                                                settlementNumber(state.selectedSale));
+                                                                settlementNumberOfSale(state.selectedSale));
                  return TheAlert::questionWithNames(
                      question,
                      {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.saleTime},
@@ -194,7 +199,7 @@ PayClient::PayClient()
                  return !state.isEnteringSale && Views::hasScreen(StaticConst::CLIENT_ARTICLE);
              },
          .execute = [](const SaleActionContext &,
-                       const CompletionHandler &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
+                       const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_ARTICLE); }},
         quit};
     actions = new ContextActionList<SaleActionContext>(this, table, [this] {
         return SaleActionContext{isEnteringSale, isEnteringSale ? ArticleSale() : enteredOrSelectedSale};
@@ -232,7 +237,7 @@ QWidget *PayClient::createSaleForm()
     connect(removeButton, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && enteredOrSelectedSale.payments.isEmpty()) {
             enteredOrSelectedSale.articles.removeAt(row);
-            showCurrentSale();
+            showEnteredOrSelectedSale();
         }
     });
     bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
@@ -240,7 +245,7 @@ QWidget *PayClient::createSaleForm()
         article->invalidateSuggestedRecords();
         if (enteredOrSelectedSale.payments.isEmpty()) {
             enteredOrSelectedSale.articles.clear();
-            showCurrentSale();
+            showEnteredOrSelectedSale();
         }
     });
     auto *quantityCaption = new QLabel;
@@ -265,7 +270,7 @@ QWidget *PayClient::createSaleForm()
                 article->setFocus(Qt::TabFocusReason);
         });
     });
-    connect(dg, &Grid::edited, this, &PayClient::applyGridEdit);
+    connect(dg, &Grid::edited, this, &PayClient::applyArticleGridEdit);
 
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
@@ -289,7 +294,7 @@ QWidget *PayClient::createSaleForm()
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { payOrPostSale(); }});
     });
-    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSaleEntry);
+    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateFieldsForPaymentMethod);
     // The list of articles opens below the lines and their total, and doesn't cover them.
@@ -326,8 +331,8 @@ void PayClient::closed()
 {
     enteredOrSelectedSale = {};
     postingStartedAt = {}; // the outcome of this sale is resolved before the next one
-    CardPayments::instance()->startNewSale({});
-    showCurrentSale();
+    CardPayments::instance()->prepareForNewArticleSale({});
+    showEnteredOrSelectedSale();
 }
 
 QString PayClient::memberSearchPurpose() const
@@ -338,7 +343,7 @@ QString PayClient::memberSearchPurpose() const
 // Keeps the current input.
 void PayClient::refresh()
 {
-    showCurrentSale(); // the language may have changed
+    showEnteredOrSelectedSale(); // the language may have changed
     if (ArticleSale::salesAccount().hasValue())
         closedSaleList->reload();
 }
@@ -363,7 +368,7 @@ void PayClient::setEnteringSale(bool on)
     fields->lock("idle", !on);
     actions->refresh();
     // Focuses the button that starts the next sale.
-    if (auto *newSaleButton = on ? nullptr : findNextField(actionBar, actionBar))
+    if (auto *newSaleButton = on ? nullptr : findNextFocusableWidget(actionBar, actionBar))
         newSaleButton->setFocus(Qt::OtherFocusReason);
 }
 
@@ -384,7 +389,7 @@ void PayClient::startNewSale()
 {
     enteredOrSelectedSale = {};
     postingStartedAt = {};
-    CardPayments::instance()->startNewSale(
+    CardPayments::instance()->prepareForNewArticleSale(
         {this, [this](const CardPayment &latePayment) { handlePaymentAfterTimeout(latePayment); }});
     shownPaymentMethodCode.clear();
     setEnteringSale(true);
@@ -393,7 +398,7 @@ void PayClient::startNewSale()
     article->setText({});
     quantity->setValue(1);
     payment->resetForNewPayment(PaymentForm::Sale);
-    showCurrentSale();
+    showEnteredOrSelectedSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Shows an error immediately if the books are closed, because opening them later would discard the input.
     checkCashierBooksAreOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
@@ -409,7 +414,7 @@ void PayClient::handlePaymentAfterTimeout(const CardPayment &latePayment)
     if (refunded != enteredOrSelectedSale.payments.end()) {
         CardPayments::instance()->deleteStoredPayments({*refunded, latePayment});
         enteredOrSelectedSale.payments.erase(refunded);
-        return showCurrentSale();
+        return showEnteredOrSelectedSale();
     }
     NoticeBar::showNotice(
         "sale card", LanguageUtil::getMessage(Language::text("sale_card_arrived"), latePayment.line->pay.toString()),
@@ -423,7 +428,7 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
         paid.line->taNo = enteredOrSelectedSale.taNo;
         enteredOrSelectedSale.payments.append(paid);
     }
-    showCurrentSale();
+    showEnteredOrSelectedSale();
     if (enteredOrSelectedSale.amountDue() == Money(0) && !isPosting)
         return postSale();
     shownPaymentMethodCode.clear();
@@ -433,7 +438,7 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
 }
 
 // Refunds card payments first.
-void PayClient::cancelSaleEntry()
+void PayClient::refundAndDiscardEnteredSale()
 {
     if (isPosting)
         return;
@@ -456,7 +461,7 @@ void PayClient::cancelSaleEntry()
                       enteredOrSelectedSale.payments.removeIf([&](const CardPayment &payment) {
                           return payment.charged && payment.st->creditNo == refund.st->creditNo;
                       });
-                      showCurrentSale();
+                      showEnteredOrSelectedSale();
                   }},
                  endSale);
          }});
@@ -487,19 +492,19 @@ void PayClient::addArticle()
     enteredOrSelectedSale.articles.append(line);
     article->setText({});
     quantity->setValue(1);
-    showCurrentSale();
+    showEnteredOrSelectedSale();
     dg->selectRow(int(enteredOrSelectedSale.articles.size()) - 1); // so that it can be deleted immediately
     article->setFocus(Qt::TabFocusReason);
 }
 
-void PayClient::applyGridEdit(int, const QByteArray &)
+void PayClient::applyArticleGridEdit(int, const QByteArray &)
 {
     enteredOrSelectedSale.articles = dg->rows<SoldArticle>();
-    showCurrentSale();
+    showEnteredOrSelectedSale();
     moveFocusAfterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
 }
 
-void PayClient::showCurrentSale()
+void PayClient::showEnteredOrSelectedSale()
 {
     article->showWhenFocusIn = enteredOrSelectedSale.articles.isEmpty(); // its list would cover the payment
     const bool isPaid = !enteredOrSelectedSale.payments.isEmpty();
@@ -539,12 +544,12 @@ void PayClient::showSelectedSale()
     if (isEnteringSale)
         return;
     const auto row = closedSaleList->selected().value(0);
-    enteredOrSelectedSale =
-        row.isValid() ? ArticleSale::fromSalesListRows(closedSaleList->fetchedRows(), value(row, "closeId").toString())
-                      : ArticleSale();
+    enteredOrSelectedSale = row.isValid() ? ArticleSale::fromRowsOfSettlement(closedSaleList->fetchedRows(),
+                                                                              value(row, "closeId").toString())
+                                          : ArticleSale();
     fields->set("taNo", enteredOrSelectedSale.taNo);
     fields->set("remark", enteredOrSelectedSale.remark);
-    showCurrentSale();
+    showEnteredOrSelectedSale();
     actions->refresh();
 }
 
@@ -670,10 +675,10 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
              enteredOrSelectedSale = {};
              postingStartedAt = {};
              setEnteringSale(false);
-             showCurrentSale();
+             showEnteredOrSelectedSale();
              reloadClosedSales();
              if (fields->value("copies").toInt() > 0)
-                 printReceipt(closeId);
+                 printSaleReceipt(closeId);
          }},
         {this, [=, this](Fault fault) {
              isPosting = false;
@@ -685,9 +690,9 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
              if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
                  postingStartedAt = {};
                  enteredOrSelectedSale.discardUnchargedPayments(fault);
-                 showCurrentSale();
+                 showEnteredOrSelectedSale();
                  if (isCancelled)
-                     return cancelSaleEntry();
+                     return refundAndDiscardEnteredSale();
                  if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
                      payment->focusAmountIgnoringEnter(); // the card may pay a part
                      fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
@@ -698,7 +703,7 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
          }});
 }
 
-void PayClient::printReceipt(const QString &closeId)
+void PayClient::printSaleReceipt(const QString &closeId)
 {
     AccountDto request;
     request.accnt = ArticleSale::salesAccount().toString();
@@ -721,10 +726,10 @@ void PayClient::printReceipt(const QString &closeId)
 
 void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &done)
 {
-    const auto number = settlementNumber(closedSale);
+    const auto number = settlementNumberOfSale(closedSale);
     const Callback<> finish{this, [=, this] {
                                 enteredOrSelectedSale = {};
-                                showCurrentSale();
+                                showEnteredOrSelectedSale();
                                 setEnteringSale(false);
                                 closedSaleList->clear(); // prevents a second reversal
                                 done();

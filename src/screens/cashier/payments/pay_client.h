@@ -32,19 +32,19 @@ private:
     void setEnteringSale(bool on);
     void tryStartNewSale();
     void startNewSale();
-    void cancelSaleEntry();
+    void refundAndDiscardEnteredSale();
     void addPaymentsAndPostIfPaid(const QList<CardPayment> &payments);
     void handlePaymentAfterTimeout(const CardPayment &latePayment);
     void addArticle();
-    void applyGridEdit(int row, const QByteArray &field);
-    void showCurrentSale();
+    void applyArticleGridEdit(int row, const QByteArray &field);
+    void showEnteredOrSelectedSale();
     void reloadClosedSales();
     void showSelectedSale();
     void updateFieldsForPaymentMethod();
     void payOrPostSale();
     void postSale(bool isCancelled = false);
     void sendSalePostingRequest(bool isCancelled);
-    void printReceipt(const QString &closeId);
+    void printSaleReceipt(const QString &closeId);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
 
     bool isEnteringSale = false;

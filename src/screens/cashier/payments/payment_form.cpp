@@ -9,7 +9,7 @@
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/cashier_shift.h"
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
@@ -64,11 +64,11 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
             return ArticleSale::paymentNeedsBankCardNumber(code);
         return code.catDept == u"T";
     };
-    const auto isPostedImmediately = [this] { return purpose != Hold && purpose != Sale; };
-    const auto hasBankField = [=] { return isPostedImmediately() && hasCardNumberField(); };
+    const auto isPostedToAccountImmediately = [this] { return purpose != Hold && purpose != Sale; };
+    const auto hasBankField = [=] { return isPostedToAccountImmediately() && hasCardNumberField(); };
     const auto hasAuthNoField = [=, this] { return purpose == Hold && hasCardNumberField(); };
     const auto isPhoneCodeFieldShown = [=, this] {
-        return isPostedImmediately() && paymentKind() == PaymentKind::MobilePayment;
+        return isPostedToAccountImmediately() && paymentKind() == PaymentKind::MobilePayment;
     };
     const auto isMemberCardFieldShown = [this] { return isMemberPayment(); };
     const auto hasPayerField = [this] {
@@ -96,7 +96,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
         if (card.isEmpty())
             return QStringLiteral("vip_no_not_null");
         // Points can only be refunded to the payer's own card.
-        if (isRefund && paymentKind() == PaymentKind::Points && !payerCards.contains(card))
+        if (isRefund && paymentKind() == PaymentKind::Points && !cardsForPointRefunds.contains(card))
             return QStringLiteral("points_own_card");
         return QString();
     };
@@ -162,16 +162,16 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
 ButtonBar *PaymentForm::createHoldOrDepositButtons()
 {
     payGroup = new ButtonBar({"simple_m_prePay", "pre_auth"});
-    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { selectHoldOrDeposit(kind == 1); });
+    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { setHoldOrDepositMode(kind == 1); });
     return payGroup;
 }
 
-void PaymentForm::selectHoldOrDeposit(bool inAuth)
+void PaymentForm::setHoldOrDepositMode(bool inAuth)
 {
     inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
     payGroup->setSelectedIndex(inAuth);
     resetForNewPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
-    Q_EMIT holdOrDepositSelected(inAuth);
+    Q_EMIT holdOrDepositModeChanged(inAuth);
 }
 
 // Returns 1 if the option isn't a number.
@@ -271,7 +271,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     return ways;
 }
 
-void PaymentForm::setOnlyDueAmount(Money amount)
+void PaymentForm::setDueButNotEnteredAmount(Money amount)
 {
     isRefund = amount < Money(0);
     areAllArticlesFree = purpose == Sale && amount == Money(0);
@@ -280,14 +280,14 @@ void PaymentForm::setOnlyDueAmount(Money amount)
 
 void PaymentForm::setDueAndEnteredAmount(Money amount)
 {
-    setOnlyDueAmount(amount);
+    setDueButNotEnteredAmount(amount);
     fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::setDueAmount(Money amount)
 {
     const bool isFullAmountEntered = this->amount() == dueAmount;
-    setOnlyDueAmount(amount);
+    setDueButNotEnteredAmount(amount);
     if (isFullAmountEntered)
         fields->set("amount", dueAmount.toDouble());
 }
@@ -302,7 +302,7 @@ void PaymentForm::resetForRetry(Money amount)
 void PaymentForm::selectMemberCard(const QVariant &card)
 {
     if (acceptsMemberCard())
-        memberCardInput->setCard(card);
+        memberCardInput->loadCardIfUsable(card);
 }
 
 bool PaymentForm::acceptsMemberCard() const { return memberCardInput->isVisible(); }
@@ -482,25 +482,25 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     const auto guestName = stay.roomAndGuestName();
     const auto notifyUser = [id, guestName, sum = amount()](const QString &error) {
         NoticeBar::showNotice(
-            CardEntry::failedDepositNoticeKey(id),
+            CardEntry::failedDepositNoticeId(id),
             LanguageUtil::getMessage(Language::text("deposit_failed"), guestName, sum.toString(), error), {},
             NoticeBar::MoneyOrBusinessDay);
     };
     const std::optional<int> copies = hasVoucherFields ? std::optional(fields->value("copies").toInt()) : std::nullopt;
-    const Callbacks answers{{this,
-                             [=](const QList<Num> &lines) {
-                                 if (!lines.isEmpty())
-                                     printDepositReceipt(id, lines.last(), copies);
-                                 // The open folio may not contain the payment yet.
-                                 EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
-                                 done(true, lines);
-                             }},
-                            {this, [=, this, sum = amount()](const QString &error) {
-                                 mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
-                                 done(false, {});
-                                 if (!error.isEmpty())
-                                     notifyUser(error);
-                             }}};
+    const ResultCallbacks answers{{this,
+                                   [=](const QList<Num> &lines) {
+                                       if (!lines.isEmpty())
+                                           printDepositReceipt(id, lines.last(), copies);
+                                       // The open folio may not contain the payment yet.
+                                       EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
+                                       done(true, lines);
+                                   }},
+                                  {this, [=, this, sum = amount()](const QString &error) {
+                                       mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
+                                       done(false, {});
+                                       if (!error.isEmpty())
+                                           notifyUser(error);
+                                   }}};
     if (submitPayment(stay, answers, guestName))
         return;
     done(false, {});
@@ -519,13 +519,13 @@ QVariant PaymentForm::failedPaymentFieldValues() const
 
 void PaymentForm::restoreFailedPaymentFields(const QVariantMap &values)
 {
-    selectHoldOrDeposit(values["isHold"].toBool());
+    setHoldOrDepositMode(values["isHold"].toBool());
     resetForNewPayment(purpose, values["amount"].toDouble(), values["way"].toString());
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
         fields->set(name, values[name]);
 }
 
-bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &guestName)
+bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName)
 {
     const auto payment = this->enteredPayment();
     mayStillSucceed = false;
@@ -560,7 +560,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
         else
             sendPayment(
                 [=, this](const Callback<Fault> &failed) {
-                    Deposits::postHold(amount, {this, [answers] { answers.onPaid({}); }}, failed);
+                    Deposits::saveHoldOnServer(amount, {this, [answers] { answers.onPaid({}); }}, failed);
                 },
                 {{this, [answers](const QList<Num> &) { answers.onPaid({}); }}, answers.onFailed}, guestName);
         return true;
@@ -619,7 +619,7 @@ QString PaymentForm::insufficientCardBalanceText() const
 
 // A retry sends the same payment, even if the form has changed.
 void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
-                              const Callbacks &answers, const QString &guestName)
+                              const ResultCallbacks &answers, const QString &guestName)
 {
     const Callback<Fault> failed{
         this, [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
@@ -629,16 +629,16 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
             if (fault.kind == Fault::Business)
                 paymentStartedAt = {}; // the next submit is a new payment
             // The lock window shows a lost session already.
-            if (!mayStillSucceed && !PendingRequest::isAlreadySentFault(fault))
+            if (!mayStillSucceed && !PendingRequest::isAlreadyProcessedFault(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
             handleUnresolvedEarlierPayment(fault, answers, guestName);
         }};
-    postPayment(reducesDueAmount() ? PendingRequest::createEarlierResendFaultHandler(failed) : failed);
+    postPayment(reducesDueAmount() ? PendingRequest::createFaultHandlerWithEarlierResend(failed) : failed);
 }
 
 // Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
 // server already has it, it counts as paid.
-void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const Callbacks &answers,
+void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers,
                                                  const QString &guestName)
 {
     showPaymentFault(earlier, guestName);
@@ -695,19 +695,19 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
                                               failed(error);
                                           }};
     if (line.pay > Money(0))
-        return CheckOutAccreditOnlineWnd::collectCardPayment(
+        return CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(
             {.line = line,
              .payerName = guestName,
              .holdAccounts = holdAccounts,
              .usesHoldsFirst = purpose == Settlement,
              .isSale = purpose == Sale,
-             .lineIdsToSettle = FolioRequestParameters::joinIds(lineIdsToSettle)},
+             .lineIdsToSettle = FolioOperationParameters::joinIds(lineIdsToSettle)},
             paid, handleFailure);
     const auto refundToChargedCards = [=, this](const QList<Account> &folio) {
         auto payment = CardPayment::makeRefundFromFolio(line, folio, lineIdsToSettle);
         payment.isSale = purpose == Sale;
         payment.room = guestName;
-        payment.settled = FolioRequestParameters::joinIds(lineIdsToSettle);
+        payment.settled = FolioOperationParameters::joinIds(lineIdsToSettle);
         sendToTerminal(payment, {this, [paid](const CardPayment &payment) { paid({payment}); }}, handleFailure);
     };
     // The buyer of a sale is unknown, and receivable accounts have no folio.
@@ -721,6 +721,6 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
 void PaymentForm::sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done,
                                  const Callback<QString> &failed)
 {
-    CardEntry::promptAndProcessPayment(payment, done,
-                                       {this, [failed](const CardPaymentError &fault) { failed(fault.text); }});
+    CardEntry::promptEntryModeAndProcessPayment(
+        payment, done, {this, [failed](const CardPaymentError &fault) { failed(fault.text); }});
 }

@@ -24,7 +24,7 @@ class PaymentForm : public QWidget
 
 public:
     enum Purpose { Deposit, Hold, Settlement, Sale, Receivable };
-    struct Callbacks
+    struct ResultCallbacks
     {
         Callback<QList<Num>> onPaid; // the folio lines; none for a held amount
         Callback<QString> onFailed;
@@ -33,12 +33,12 @@ public:
     // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
     // `WithVoucher` adds the voucher number and the number of receipts.
     enum FormStyle { TwoColumnsWithRemark, SingleLine, WithVoucher };
-    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthMeasures,
+    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthFormMeasures,
                          FormStyle style = TwoColumnsWithRemark);
     // Creates the buttons for choosing between a deposit and a held amount.
     ButtonBar *createHoldOrDepositButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
-    void selectHoldOrDeposit(bool inAuth);
+    void setHoldOrDepositMode(bool inAuth);
     bool inAuth() const { return purpose == Hold; }
 
     // Clears the fields for another payment. A negative amount is a refund.
@@ -55,7 +55,7 @@ public:
     QList<Num> holdAccounts;
     // The folio lines to settle. Refunds go to the cards that paid for them.
     QList<Num> lineIdsToSettle;
-    QStringList payerCards;
+    QStringList cardsForPointRefunds;
     bool onlyPhonePayments = false; // the user may accept only payments that guests make with a phone app
     bool isCheckOut = false;        // the payment is part of a check-out
     // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
@@ -73,7 +73,7 @@ public:
     // Submits the payment, and returns whether the fields are valid. If they are, one of `answers` is called later. For
     // a receivable account, `stay` contains its number. With `guestName`, questions don't take the focus, because the
     // user may already be entering the next guest.
-    bool submitPayment(const FMasterDto &stay, const Callbacks &answers, const QString &guestName = {});
+    bool submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName = {});
     // Returns whether the fields are valid, and otherwise shows the errors.
     bool validate() const;
     // Call this before submitPayment(). Validates the fields, and asks the user about an amount that is unusual for the
@@ -106,13 +106,13 @@ public:
 
 Q_SIGNALS:
     void payWayChanged();
-    void holdOrDepositSelected(bool inAuth);
+    void holdOrDepositModeChanged(bool inAuth);
 
 protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void setOnlyDueAmount(Money amount);
+    void setDueButNotEnteredAmount(Money amount);
     void fetchCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
@@ -129,9 +129,9 @@ private:
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showNextVoucherNumber();
     Deposits::PaymentInput enteredPayment() const;
-    void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment, const Callbacks &answers,
-                     const QString &guestName);
-    void handleUnresolvedEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName);
+    void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
+                     const ResultCallbacks &answers, const QString &guestName);
+    void handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers, const QString &guestName);
     void payOrRefundByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
                            const Callback<QString> &failed);
     void sendToTerminal(const CardPayment &payment, const Callback<CardPayment> &done, const Callback<QString> &failed);

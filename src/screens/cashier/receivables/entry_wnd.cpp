@@ -15,7 +15,7 @@
 
 namespace {
 
-QString entrySummaryText(const ArAccount &entry)
+QString describeReceivableEntry(const ArAccount &entry)
 {
     const auto amount = entry.chargedAmount() + entry.paidAmount();
     return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
@@ -32,7 +32,7 @@ QString entrySummaryText(const ArAccount &entry)
 AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
-    auto *summary = new QLabel(entrySummaryText(entry));
+    auto *summary = new QLabel(describeReceivableEntry(entry));
     setStyleClass(summary, "title");
     auto *lines = new ListView({.source =
                                     [id = entry.id.toString()](const ListQuery &, const ListCallback &show) {
@@ -99,18 +99,18 @@ void showReceivableEntryDetails(const ArAccount &entry)
 {
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "ar_behind_entry", content);
-    auto *writeOffList = new ListView({.source =
-                                           [entry](const ListQuery &, const ListCallback &show) {
-                                               ArApplyDetailDto example;
-                                               example.accnt = entry.accnt.toDouble();
-                                               example.number = entry.number.toDouble();
-                                               fetchChargePaymentPairs(example, show);
-                                           },
-                                       .columns = chargePaymentPairColumns(),
-                                       .loadsWhenOpened = true,
-                                       .emptyText = "no_hex_note"});
-    writeOffList->setMinimumHeight(Theme::size(150));
-    content->addWidget(writeOffList, 1);
+    auto *paymentMatchList = new ListView({.source =
+                                               [entry](const ListQuery &, const ListCallback &show) {
+                                                   ArApplyDetailDto example;
+                                                   example.accnt = entry.accnt.toDouble();
+                                                   example.number = entry.number.toDouble();
+                                                   fetchChargePaymentPairs(example, show);
+                                               },
+                                           .columns = chargePaymentPairColumns(),
+                                           .loadsWhenOpened = true,
+                                           .emptyText = "no_hex_note"});
+    paymentMatchList->setMinimumHeight(Theme::size(150));
+    content->addWidget(paymentMatchList, 1);
     Row buttons{};
     if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
         buttons->addWidget(createPrintBillButton(entry, window));
@@ -121,7 +121,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
     window->open();
 }
 
-void openEntryAuditWindow(const ArAccount &entry, const CompletionHandler &audited)
+void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandler &audited)
 {
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "shenhe_lable", content);

@@ -5,13 +5,13 @@
 #include "hotel/receivable/receivable_entry.h"
 #include "ui/lists/list_view.h"
 
-// Shows where an entry comes from, such as a guest's folio or the bill of an outlet. Also lists the entry's write-offs,
-// which assign payments to the charges that they cover.
+// Shows where an entry comes from, such as a guest's folio or the bill of an outlet. Also lists the entry's payment
+// matches, which assign payments to the charges that they cover.
 void showReceivableEntryDetails(const ArAccount &entry);
 // Like showReceivableEntryDetails(), with a button that marks the entry as audited.
-void openEntryAuditWindow(const ArAccount &entry, const CompletionHandler &audited);
+void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandler &audited);
 
-// Lists charges with the payments that cover them. `example` selects the pairs of one write-off or of one entry.
+// Lists charges with the payments that cover them. `example` selects the pairs of one payment match or of one entry.
 void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show);
 QList<GridColumn> chargePaymentPairColumns();
 

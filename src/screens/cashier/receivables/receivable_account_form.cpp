@@ -115,7 +115,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                                         : nullptr,
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
-           .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
+           .isRecordEditable = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .additionalActions = actions,
            .recordStore = {
                .find = refetchAccount,
@@ -125,7 +125,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                        ArAccountFacade::updateAraccount(account.id, ArMaster::fromAccount(account),
                                                         ArMasterGuest::fromAccount(account), account.name, saved);
                    },
-               .deletedError = "find_fault_data_exists",
+               .deletedRecordError = "find_fault_data_exists",
                .unchangedMessage = "no_find_any_modify"}})
     , isBesideList(isBesideList)
 {}

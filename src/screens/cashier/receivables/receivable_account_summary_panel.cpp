@@ -115,7 +115,7 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
 void ReceivableAccountSummaryPanel::showAccount(const ShownReceivable &view)
 {
     name->setText(view.account.id + u' ' + view.account.name);
-    const auto stoppedNote = view.account.isStopped() ? Language::text("stop_use") : QString();
+    const auto stoppedNote = view.account.isClosed() ? Language::text("stop_use") : QString();
     state->setText((stoppedNote + u' ' + creditLimitWarning(view)).trimmed());
     setStyleClass(state, "error");
     for (int i = 0; i < valueLabels.size(); ++i)

@@ -20,9 +20,9 @@
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/card_holds.h"
 #include "screens/cashier/receivables/entry_wnd.h"
+#include "screens/cashier/receivables/payment_match_wnd.h"
 #include "screens/cashier/receivables/receivable_field.h"
 #include "screens/cashier/receivables/receive_payment.h"
-#include "screens/cashier/receivables/write_off_wnd.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
@@ -70,15 +70,15 @@ void chargeOrRefundAtTerminal(const ReceivableViewState &view, const ArAccount &
     std::ranges::transform(view.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
     auto line = ReceivableChanges::toFolioLine(entry);
     line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
-    CardEntry::promptAndProcessPayment(
+    CardEntry::promptEntryModeAndProcessPayment(
         line.pay < Money(0) ? CardPayment::makeRefundFromFolio(line, folioLines, selectedIds)
                             : CardPayment::fromUnpostedFolioLine(line),
         {sessionContext(), [posted](const CardPayment &) { posted(); }},
         {sessionContext(), [posted](const CardPaymentError &fault) {
              if (!fault.isPending)
                  return posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
-             // The result is unknown yet. If the payment has succeeded, it will be posted
-             // automatically. Closes the form, so that the user can't refund the amount twice.
+             // The result is unknown yet. If the payment has succeeded, it will be posted automatically. Closes the
+             // form, so that the user can't refund the amount twice.
              posted();
              CardEntry::createErrorAlertHandler()(fault.text);
          }});
@@ -187,12 +187,12 @@ void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandl
 {
     const auto entries = view.selectedUnauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
-        openEntryAuditWindow(entries[0], done);
+        promptToAuditReceivableEntry(entries[0], done);
     else
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntryFilterForm(const ReceivableViewState &view, const CompletionHandler &)
+void openEntrySelectionCriteriaForm(const ReceivableViewState &view, const CompletionHandler &)
 {
     EntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -303,7 +303,7 @@ void openCardHoldForm(const ReceivableViewState &view, const CompletionHandler &
                                              .remark = typed["remark"].toString(),
                                              .entryStartedAt = startedAt});
         hold.accntType = "A";
-        Deposits::postHold(hold, held, held);
+        Deposits::saveHoldOnServer(hold, held, held);
     };
     auto *dialog = new FormDialog(
         "ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
@@ -356,8 +356,8 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .shortcut = 'W',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!apply",
-         .refusalReason = [](const ReceivableViewState &view) { return view.writeOffError(); },
-         .execute = openWriteOffWindow},
+         .refusalReason = [](const ReceivableViewState &view) { return view.paymentMatchError(); },
+         .execute = openPaymentMatchWindow},
         {.caption = "shenhe_lable",
          .shortcut = 'H',
          .isEnabled = [](const ReceivableViewState &view) { return !view.selectedUnauditedEntries().isEmpty(); },
@@ -378,7 +378,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "ar_select",
          .shortcut = 'K',
          .isEnabled = [](const ReceivableViewState &view) { return view.onlyOpenEntries; },
-         .execute = openEntryFilterForm},
+         .execute = openEntrySelectionCriteriaForm},
         {.caption = "ar_post",
          .shortcut = 'E',
          .isEnabled = isAccountActive,
@@ -387,7 +387,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "hexiao_history_lable",
          .shortcut = 'Y',
          .execute = [](const ReceivableViewState &view,
-                       const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
+                       const CompletionHandler &done) { showPaymentMatches(view.account.id, done); }},
         {.caption = "folio_transfer",
          .shortcut = 'T',
          .isEnabled = canChangeLoadedEntries,

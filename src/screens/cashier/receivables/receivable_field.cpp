@@ -4,12 +4,12 @@
 #include "hotel/calls/sql.h"
 #include "hotel/company/company_search.h"
 
-static QVariant moneyFromField(const QVariant &row, const char *field)
+static QVariant rowFieldAsMoney(const QVariant &row, const char *field)
 {
     return QVariant::fromValue(Money(value(row, field).toDouble()));
 }
-static QVariant receivableBalance(const QVariant &row) { return moneyFromField(row, "balance"); }
-static QVariant receivableCreditLimit(const QVariant &row) { return moneyFromField(row, "credit"); }
+static QVariant receivableBalance(const QVariant &row) { return rowFieldAsMoney(row, "balance"); }
+static QVariant receivableCreditLimit(const QVariant &row) { return rowFieldAsMoney(row, "credit"); }
 
 static constexpr CodeListDefinition receivableAccountListDefinition{
     .key = "id",

@@ -91,7 +91,7 @@ private:
 
     void submitPayment()
     {
-        const PaymentForm::Callbacks paymentCallbacks{
+        const PaymentForm::ResultCallbacks paymentCallbacks{
             {this,
              [this](const QList<Num> &) {
                  close(false);

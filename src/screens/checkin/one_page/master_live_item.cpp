@@ -68,7 +68,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
 {
     auto *nameTi = new QLineEdit;
     setPlaceholder(nameTi, "guest_unnamed");
-    GuestFields guestFields(nameTi);
+    CommonGuestFormFields guestFields(nameTi);
     guestFields.mobile.rules.possibleLockReasons.clear();
     // The nationality is only shown for documents other than the national ID, which implies it.
     guestFields.nation.rules.isShown = [](const FieldTable &tile) {
@@ -109,7 +109,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changed, this,
             [=, this] { guests->handleCountryEdited(this->index); });
     guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestFields.idNo.control),
-                                     static_cast<CardNumberInput *>(guestFields.memberNo.control),
+                                     static_cast<MemberCardNumberInput *>(guestFields.memberNo.control),
                                      [this] { return isVisible() ? this->index : -1; });
 }
 
@@ -142,7 +142,7 @@ void MasterLiveItem::setEditable(bool isOn)
 bool MasterLiveItem::validateDto()
 {
     fields->clearErrors();
-    const auto fault = guests->validateGuest(index);
+    const auto fault = guests->findGuestFieldError(index);
     if (!fault.field)
         return true;
     const auto prefix = QByteArrayView(fault.field).startsWith("masterBase.") ? "" : "masterGuest.";

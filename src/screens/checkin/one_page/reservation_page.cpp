@@ -25,7 +25,7 @@
 ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     : StayStep(stay)
     , bookerNameFields(booker)
-    , guestGroup(new ButtonBar(GuestTypeDefinition::selectableCaptions()
+    , guestGroup(new ButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
                                << GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Group).caption))
     , documentScanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
@@ -38,7 +38,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
     const auto copyMobileToGuest = [=, this] { bookerNameFields->prefillGuestFieldFromBooker(mobile, guestMobile); };
     const FieldRules commonLockRules{.possibleLockReasons = {"market", "all"}};
-    guestFields = new FieldTable(
+    bookerAndGuestFields = new FieldTable(
         this,
         {{"masterBase.rsvMan",
           "res_p_colon",
@@ -99,18 +99,18 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
         return row;
     };
     auto *blockRowsWidget = new QWidget;
-    auto *scrollArea = makeScrollArea(blockRowsWidget);
+    auto *blockRowsScrollArea = makeScrollArea(blockRowsWidget);
     // When a row was added, scrolls to its focused field as soon as the layout is updated.
-    connect(scrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, scrollArea] {
-        if (auto *field = window()->focusWidget(); scrollArea->isAncestorOf(field))
-            scrollArea->ensureWidgetVisible(field);
+    connect(blockRowsScrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, blockRowsScrollArea] {
+        if (auto *field = window()->focusWidget(); blockRowsScrollArea->isAncestorOf(field))
+            blockRowsScrollArea->ensureWidgetVisible(field);
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
     Column{noMargin,
-           createFormRow(applyMeasures(guestFields->form(4)), documentScanner),
+           createFormRow(applyMeasures(bookerAndGuestFields->form(4)), documentScanner),
            createFormRow(payerForm, rsvNo),
-           {scrollArea, 1},
+           {blockRowsScrollArea, 1},
            applyMeasures(reservationDetailFields->form(3))}
         .attachTo(this);
 
@@ -121,7 +121,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
         if (isLocked(bookerNameFields->guestName))
             return;
         const auto applyDocument = [this, name = document.name.trimmed()] {
-            removeScanNotice();
+            removeGuestReplacementQuestion();
             for (auto *field : {bookerNameFields->resrvName, bookerNameFields->guestName})
                 field->setText(name);
             bookerNameFields->fetchLatinGuestName();
@@ -132,9 +132,9 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
         else if (enteredName != document.name.trimmed())
             askToReplaceGuest(document.name, enteredName, {contextWhileOpen(), applyDocument});
     });
-    connect(&stay, &ShownStay::recordReplaced, this, removeScanNotice);
+    connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Removes the notice about a scanned document, because it was about the previous name.
-    connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeScanNotice);
+    connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeGuestReplacementQuestion);
     connect(guestGroup, &ButtonBar::changed, this,
             [this](int type) { applySelectedGuestType(GuestTypeDefinition::Type(type)); });
     connect(guestGroup, &ButtonBar::choiceConfirmed, rateCategoryFields, &RateCategoryFields::focusPartnerField);
@@ -155,9 +155,9 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
             block->pricing.applySelectedRatecode(code);
     });
     connect(&stay, &ShownStay::recordChanged, this, [this] {
-        for (auto *table : {guestFields, reservationDetailFields})
+        for (auto *table : {bookerAndGuestFields, reservationDetailFields})
             table->showExternalChanges(*this->stay);
-        rateCategoryFields->updateFields();
+        rateCategoryFields->showRecord();
         payerFields->updateVisibility();
     });
 }
@@ -224,13 +224,13 @@ void ReservationPage::applySelectedGuestType(GuestTypeDefinition::Type type)
 void ReservationPage::updatePayerFields()
 {
     guestGroup->setSelectedIndex(blockRows.first()->pricing.guestType()->type);
-    rateCategoryFields->updateFields();
+    rateCategoryFields->showRecord();
     payerFields->updateVisibility();
 }
 
 void ReservationPage::setPageValues()
 {
-    for (auto *table : {guestFields, reservationDetailFields})
+    for (auto *table : {bookerAndGuestFields, reservationDetailFields})
         table->show(*stay);
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
@@ -243,7 +243,7 @@ void ReservationPage::setPageValues()
 void ReservationPage::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    for (auto *table : {guestFields, payerFields, reservationDetailFields}) {
+    for (auto *table : {bookerAndGuestFields, payerFields, reservationDetailFields}) {
         table->lock("all", locks.areAllFieldsLocked);
         table->lock("rate", locks.isRateLocked);
         table->lock("centre", locks.isRateLocked);
@@ -259,7 +259,7 @@ void ReservationPage::opened()
     stay->selectedStepName = stepName;
     isScanStartedByUser = false;
     documentScanner->connectScanner(contextWhileOpen());
-    connect(contextWhileOpen(), &QObject::destroyed, this, removeScanNotice);
+    connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion);
     blockRows.first()->pricing.fetchCardHolderAndBenefits();
     bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
     bookerNameFields->resrvName->selectAll();
@@ -267,7 +267,7 @@ void ReservationPage::opened()
 
 void ReservationPage::getPageValues()
 {
-    for (auto *table : {guestFields, reservationDetailFields})
+    for (auto *table : {bookerAndGuestFields, reservationDetailFields})
         table->writeEditsTo(*stay);
     rateCategoryFields->getPageValues();
     for (auto *block : std::as_const(blockRows))
@@ -289,7 +289,7 @@ bool ReservationPage::validate()
 {
     const auto &base = stay->masterBase;
     const bool isHeldAfterArrival = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
-    return validateForms({payerFields, guestFields, reservationDetailFields}) &&
+    return validateForms({payerFields, bookerAndGuestFields, reservationDetailFields}) &&
            (stay->isTaobaoface() || rejectFirstInvalidField({{reservationDetailFields->control("masterBase.cutoffDate"),
                                                               isHeldAfterArrival, "arrKeepError"}})) &&
            std::ranges::all_of(blockRows, [](RsvSrcItem *block) {
@@ -304,7 +304,7 @@ void ReservationPage::runSaveChecks(const Callback<> &allowed)
                             allowed();
                     }};
     std::for_each(blockRows.rbegin(), blockRows.rend(), [&](RsvSrcItem *block) {
-        next = {this, [block, next] { block->confirmUpgradeAndPrice(next); }};
+        next = {this, [block, next] { block->confirmUpgradeAndValidatePrice(next); }};
     });
     next();
 }

@@ -43,7 +43,7 @@ private:
     void updateFieldLocks();
 
     ButtonBar *guestGroup;
-    FieldTable *guestFields, *payerFields, *reservationDetailFields;
+    FieldTable *bookerAndGuestFields, *payerFields, *reservationDetailFields;
     DocumentScanner *documentScanner;
     bool isScanStartedByUser = false;
     QPushButton *addRsvSrc;

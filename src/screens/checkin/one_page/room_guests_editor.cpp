@@ -15,7 +15,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     , addPeople(new QPushButton(icon("add"), {}))
     , liveMasterG(new QVBoxLayout)
     , guests(new RoomGuests(this, stay, warnBtn,
-                            {.writeInputToGuests = [this] { getPageValues(); },
+                            {.writeInputToGuestsCallback = [this] { getPageValues(); },
                              .currentGuestIndex = [this] { return selectedGuestIndex; },
                              .maxSharers = 3, // the page has no space for more guests
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
@@ -63,7 +63,7 @@ void RoomGuestsEditor::addGuestTile()
     guestTiles.append(tile);
 }
 
-void RoomGuestsEditor::opened() { guests->connectScanner(contextWhileOpen()); }
+void RoomGuestsEditor::opened() { guests->connectScannerDevice(contextWhileOpen()); }
 
 void RoomGuestsEditor::setPageValues()
 {

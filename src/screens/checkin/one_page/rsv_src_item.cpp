@@ -56,12 +56,12 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
 
 void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
-    pricing.setServerStay(stay.loadedRecord(), index);
+    pricing.resetForLoadedStay(stay.loadedRecord(), index);
     pricing.copyPayerFromOtherBlock(first.pricing);
     blockForm->setPageValues();
     rateFields->show(stay->rsvSrcList[index]);
-    priceFields.updateFields(rateFields);
-    priceFields.updateFields(blockForm->fieldTable);
+    priceFields.showRecord(rateFields);
+    priceFields.showRecord(blockForm->fieldTable);
     closeButton->setVisible(index > 0);
     closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !stay->isTaobaoface() &&
                             !pricing.hasBlockAssignedRooms());
@@ -69,8 +69,8 @@ void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 
 void RsvSrcItem::updatePriceFields()
 {
-    priceFields.updateFields(rateFields);
-    priceFields.updateFields(blockForm->fieldTable);
+    priceFields.showRecord(rateFields);
+    priceFields.showRecord(blockForm->fieldTable);
     stay.notifyRecordChanged();
 }
 
@@ -90,7 +90,7 @@ QList<FieldTable *> RsvSrcItem::formsToValidate() const
     return pricing.hasBlockAssignedRooms() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
 }
 
-void RsvSrcItem::confirmUpgradeAndPrice(const Callback<> &allowed)
+void RsvSrcItem::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
 {
     blockForm->confirmUpgradeAndValidatePrice(allowed);
 }

@@ -23,7 +23,7 @@ public:
     // Returns the forms to validate. If all rooms of the block are already assigned, there are none.
     QList<FieldTable *> formsToValidate() const;
     // Calls `allowed` when the price has arrived from the server and the user may grant it.
-    void confirmUpgradeAndPrice(const Callback<> &allowed);
+    void confirmUpgradeAndValidatePrice(const Callback<> &allowed);
     // Focuses the room type. The dates of another block are usually the same as before, so they are skipped.
     void focusRoomTypeField();
 

@@ -52,7 +52,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     roomFields->roomFields->addFieldsTo(roomForm.operator->(), 3, false);
     rateFields->rateFieldTable->addFieldsTo(roomForm.operator->(), 3);
     roomFields->roomChangeFields->addFieldsTo(roomForm.operator->(), 3, false);
-    rateFields->nightPriceFields->addFieldsTo(roomForm.operator->(), 3);
+    rateFields->tonightPriceFields->addFieldsTo(roomForm.operator->(), 3);
     remarkFields->addFieldsTo(salesForm.operator->());
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = stayFormMeasures;
@@ -136,7 +136,7 @@ void StayPage::setPageValues()
     if (stay->isNew() && stay->serialVersionUID != depositStayId) {
         depositStayId = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
-        payment->selectHoldOrDeposit(false);
+        payment->setHoldOrDepositMode(false);
     }
 }
 
@@ -150,7 +150,7 @@ void StayPage::getPageValues()
 
 void StayPage::focusRoomField() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
 
-QString StayPage::depositNotTakenWarning() const
+QString StayPage::enteredDepositNotTakenWarning() const
 {
     const auto amount = payment->amount();
     return stay->isNew() && amount > Money(0)

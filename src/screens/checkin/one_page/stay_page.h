@@ -22,7 +22,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    QString depositNotTakenWarning() const override;
+    QString enteredDepositNotTakenWarning() const override;
 
     RoomGuestsEditor *const guests;
     PaymentForm *const payment;

@@ -66,7 +66,7 @@ QCheckBox *makeCheckBox(const char *text)
 }
 
 // Adds the guests' names in Latin letters, because the server may have stored the guests under these.
-void fetchLatinNames(const FMasterDto &enteredStay, const Callback<FMasterDto> &namesAdded)
+void addLatinNamesToGuests(const FMasterDto &enteredStay, const Callback<FMasterDto> &namesAdded)
 {
     const auto stay = std::make_shared<FMasterDto>(enteredStay);
     QList<MasterGuest *> guests{&stay->masterGuest};
@@ -162,7 +162,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         filterRmno->clear();
         showGuestList();
     });
-    connect(guestGrid, &Grid::rowSelectionChanged, this, &MasterCheckInByPolice::showSelectedGuest);
+    connect(guestGrid, &Grid::rowSelectionChanged, this, &MasterCheckInByPolice::confirmAndShowSelectedGuest);
     connect(guestGrid, &Grid::rowActivated, this,
             [this] { depositForm->isEnabled() ? depositForm->focusAmountOrPhoneCode() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
@@ -180,7 +180,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        pricing.setServerStay(stay.loadedRecord());
+        pricing.resetForLoadedStay(stay.loadedRecord());
         guestFields->show(*stay);
         rateFields->setPageValues();
     });
@@ -210,11 +210,11 @@ void MasterCheckInByPolice::createDetailsForm()
                 std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
                     MasterGuest bookedGuest;
                     bookedGuest.name = value(row, "name").toString();
-                    return MasterUtil::isPartialName(bookedGuest, person.masterGuest);
+                    return MasterUtil::isPartialNameOf(bookedGuest, person.masterGuest);
                 });
                 answer(rows);
             };
-            fetchLatinNames(enteredStay, {answer.owner(), sortByGuestName});
+            addLatinNamesToGuests(enteredStay, {answer.owner(), sortByGuestName});
         };
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
@@ -356,7 +356,7 @@ void MasterCheckInByPolice::showGuestList()
     if (!guests.isEmpty() && !guestGrid->selectedItem().isValid())
         selectGuestInList(guests.first());
     listStatusLabel->setText(guests.isEmpty() ? emptyListText : QString());
-    showSelectedGuest();
+    confirmAndShowSelectedGuest();
 }
 
 void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog> &guest)
@@ -367,7 +367,7 @@ void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog
 
 // Shows the guest that is selected in the list. If the form has unsaved edits, it still shows the previous guest until
 // the user has saved or discarded them.
-void MasterCheckInByPolice::showSelectedGuest()
+void MasterCheckInByPolice::confirmAndShowSelectedGuest()
 {
     const auto row = guestGrid->selectedItem();
     const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
@@ -398,7 +398,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
         pricing.applySelectedRatecode(ratecode); // also applies everything that depends on the rate code
     if (guest && !guest->cardNo.isEmpty())
         applyMemberCardIfSameGuest(guest->cardNo);
-    showCompanions(guest ? RegisteredGuests::findCompanions(*guest, guestGrid->rows<PoliceGuestLog>())
+    showCompanions(guest ? RegisteredGuests::findCompanionsToCheckIn(*guest, guestGrid->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     updateEnabledFields();
 }
@@ -579,7 +579,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
         };
         // Validates the form again, because prices may have arrived from the server meanwhile.
         const auto validateAgain = [=, this] {
-            FieldTable::submit(forms, {this, [=, this] { pricing.ensureRatecodeOffered({this, confirmQuote}); }});
+            FieldTable::submit(forms, {this, [=, this] { pricing.checkRatecodeIsOffered({this, confirmQuote}); }});
         };
         pricing.checkPricePermission({this, validateAgain});
     };
@@ -624,7 +624,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
         auto sharedStay = *current;
-        const auto joinedGuest = RegisteredGuests::addToStay(sharedStay, guest, enteredStay).masterBase;
+        const auto joinedGuest = RegisteredGuests::addOrUpdateGuestInStay(sharedStay, guest, enteredStay).masterBase;
         const auto save = [this, sharedStay, current = *current] {
             auto *save = new StaySave(sharedStay, current);
             save->keepsTrayItem = true;
@@ -641,7 +641,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
         StayDesk::load(guest.hasMasterId.toDouble(), false,
                        {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
     };
-    fetchLatinNames(*stay, {this, loadRoomStay});
+    addLatinNamesToGuests(*stay, {this, loadRoomStay});
 }
 
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
@@ -659,7 +659,7 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
             };
             StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
         };
-        fetchLatinNames(typed, {UserManager::sessionContext(), checkIn});
+        addLatinNamesToGuests(typed, {UserManager::sessionContext(), checkIn});
     };
     startSave(save);
 }
@@ -683,7 +683,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
     const auto confirmDespiteReservation = [=, this, inputPause = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
     };
-    fetchLatinNames(walkInStay, {this, confirmDespiteReservation});
+    addLatinNamesToGuests(walkInStay, {this, confirmDespiteReservation});
 }
 
 void MasterCheckInByPolice::startSave(StaySave *save)

@@ -35,7 +35,7 @@ private:
     void fetchStaysOfRegisteredGuests();
     void showGuestList();
     void selectGuestInList(const std::optional<PoliceGuestLog> &guest);
-    void showSelectedGuest();
+    void confirmAndShowSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
     void applyMemberCardIfSameGuest(const QString &cardNo);
     void showCompanions(const RegisteredGuests::Guests &guests);

@@ -43,7 +43,7 @@ namespace {
 
 constexpr QLatin1String GuestStepName("ms2"), DepositStepName("ms4");
 
-QList<SummaryLine> guestSummaryLines()
+QList<SummaryLineDefinition> guestSummaryLines()
 {
     return {{"name_colon", [](const FMasterDto &stay) { return stay.masterGuest.name; }},
             {"id_card_no", [](const FMasterDto &stay) { return stay.masterGuest.idNo; }},
@@ -108,13 +108,13 @@ QPushButton *createButtonWithShortcut(const char *text, const QKeySequence &keys
 }
 
 // Saves the guests of a reserved room and checks them in. First merges the user's edits with the server's current stay.
-void mergeGuestsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, const QString &block,
-                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, const QString &block,
+                          const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     if (stay.isNew())
         return StayDesk::saveGuestsAndCheckIn(stay, loaded, block, saved, failed);
     const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
-        const auto mergeAgain = [=] { mergeGuestsAndCheckIn(merged, current, block, saved, failed); };
+        const auto mergeAgain = [=] { mergeEditsAndCheckIn(merged, current, block, saved, failed); };
         StayDesk::saveGuestsAndCheckIn(merged, current, block, saved,
                                        StayDesk::makeConflictRetryHandler(mergeAgain, failed));
     };
@@ -186,13 +186,13 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::rowSelectionChanged, this, [this] {
         const auto row = dgDetail->selectedItem();
         if (row.isValid())
-            switchToRoom(int(dgDetail->rows().indexOf(row)));
+            confirmAndShowRoom(int(dgDetail->rows().indexOf(row)));
     });
     connect(dgDetail, &Grid::rowActivated, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
     DoubleClickFilter::allowRepeatedClicks(nextBtn);
-    connect(preBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() - 1); });
-    connect(nextBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() + 1); });
+    connect(preBtn, &QPushButton::clicked, this, [this] { confirmAndShowRoom(shownRoomIndex() - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { confirmAndShowRoom(shownRoomIndex() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {this, [this] { save([this] { showNextRoom(); }); }});
     });
@@ -213,7 +213,7 @@ MasterQuickClient::MasterQuickClient()
         confirmLeave({contextWhileOpen(), [this] { container()->pop(); }});
     });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStepName}, {Qt::Key_4, DepositStepName}})
-        bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->goToStep(step); });
+        bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->showAndFocusStep(step); });
     bindShortcut(this, Qt::ALT | Qt::Key_A,
                  [this] { steps->showStepAndRun(GuestStepName, [this] { guestStep->validateAndAddAnotherGuest(); }); });
     connect(steps, &StepContainer::currentStepChanged, this, [this](const QString &name) {
@@ -226,12 +226,14 @@ MasterQuickClient::MasterQuickClient()
     });
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
-    connect(guestStep, &MasterQuickClieckStepContainer2::nameInputNoLongerNeeded, okBtn, [this] { okBtn->setFocus(); });
-    connect(
-        &shownRoomStay, &ShownStay::serverMergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
-            shownRoomStay.replaceRecord(
-                StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference), current);
-        });
+    connect(guestStep, &MasterQuickClieckStepContainer2::guestNameTakenFromDocument, okBtn,
+            [this] { okBtn->setFocus(); });
+    connect(&shownRoomStay, &ShownStay::serverMergeRequested, this,
+            [this](const FMasterDto &current, MergePreference preference) {
+                shownRoomStay.replaceRecord(
+                    StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference),
+                    current);
+            });
     connect(&shownRoomStay, &ShownStay::recordReplaced, this, [this] {
         // If the main guest was removed, the next guest has become the main guest, so the stay of this room
         // has another id.
@@ -279,7 +281,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     const auto previousLines = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
     if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
-    guestStep->multiRoomBookerNames = guestNamesWithSeveralRooms(resrvDetailList);
+    guestStep->bookersWithSeveralRooms = guestNamesWithSeveralRooms(resrvDetailList);
     stayIdToReturnTo = {};
     lastLoadedStayByRoom = {};
     shownRoomStay.replaceRecord({});
@@ -351,7 +353,7 @@ int MasterQuickClient::nextRoomIndexToCheckIn(int firstIndex) const
     return int(nextRoom - resrvDetailList.begin());
 }
 
-void MasterQuickClient::switchToRoom(int roomIndex)
+void MasterQuickClient::confirmAndShowRoom(int roomIndex)
 {
     if (roomIndex == shownRoomIndex())
         return;
@@ -371,7 +373,7 @@ std::function<void()> MasterQuickClient::createSwitchToRoomCallback(const Scanne
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto hasSameName = [&](Guest guest) { return MasterUtil::isSameGuest(guest, document); };
-    const auto hasSimilarName = [&](Guest guest) { return MasterUtil::isPartialName(guest, document); };
+    const auto hasSimilarName = [&](Guest guest) { return MasterUtil::isPartialNameOf(guest, document); };
     const auto findRooms = [this](const QString &sta, const auto &matches) {
         const auto matchesWithoutDocument = [&](Guest guest) { return guest.idNo.isEmpty() && matches(guest); };
         QList<Num> rooms;
@@ -478,15 +480,15 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
     const auto leaveRoom = [this, proceed] { // a document that is still being read belongs to this room
         guestStep->runWhenScansDone(
             {contextWhileOpen(),
-             [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { confirmUnsavedGuests(proceed); }});
+             [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { askToSaveUnsavedGuests(proceed); }});
     };
-    if (const auto warning = depositStep->depositNotTakenWarning(); !warning.isEmpty())
+    if (const auto warning = depositStep->enteredDepositNotTakenWarning(); !warning.isEmpty())
         TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
     else
         leaveRoom();
 }
 
-void MasterQuickClient::confirmUnsavedGuests(const Callback<> &proceed)
+void MasterQuickClient::askToSaveUnsavedGuests(const Callback<> &proceed)
 {
     guestStep->getPageValues();
     if (!shownRoomStay.hasUnsavedEdits())
@@ -517,7 +519,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              guestStep->getPageValues();
              if (!shownRoomStay.hasUnsavedEdits() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
-                 const auto warning = depositStep->depositNotTakenWarning();
+                 const auto warning = depositStep->enteredDepositNotTakenWarning();
                  return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
              }
              if (!guestStep->validate())
@@ -539,11 +541,11 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                                                                                  shownRoomStay->roomAndGuestName()),
                                                         {contextWhileOpen(), saveConfirmed}));
              inputPauseHandle = inputPauseForSave;
-             confirmAndSaveRoom(then);
+             confirmAndSaveGuests(then);
          })});
 }
 
-void MasterQuickClient::confirmAndSaveRoom(const std::function<void()> &then)
+void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then)
 {
     const auto &base = shownRoomStay.loadedRecord().masterBase;
     const auto inputPauseForSave = std::exchange(inputPauseHandle, nullptr); // released if this room isn't saved
@@ -551,7 +553,7 @@ void MasterQuickClient::confirmAndSaveRoom(const std::function<void()> &then)
         return void(TheAlert::show(Language::text(refusalReason)));
     const Callback<> proceed{contextWhileOpen(), latestSaveCheck([this, then, inputPauseForSave] {
                                  inputPauseHandle = inputPauseForSave;
-                                 saveConfirmedRoom(then);
+                                 saveConfirmedGuests(then);
                              })};
     if (base.sta == StaySta::RESERVED)
         return confirmCheckInBeforeReservedDay(base.arr, proceed);
@@ -566,7 +568,7 @@ void MasterQuickClient::confirmAndSaveRoom(const std::function<void()> &then)
     proceed();
 }
 
-void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
+void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
 {
     MasterUtil::prepareData(*shownRoomStay);
     setSaving(true);
@@ -584,7 +586,7 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
     save->sendCustomRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
                                block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        mergeGuestsAndCheckIn(stay, loaded, block, saved, failed);
+        mergeEditsAndCheckIn(stay, loaded, block, saved, failed);
     };
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {
@@ -596,7 +598,7 @@ void MasterQuickClient::saveConfirmedRoom(const std::function<void()> &then)
         handleNotSaved();
         reloadRoomList(); // another user may have changed the room
         if (fault.isUserInformed && isShown())
-            shownRoomStay.fetchAndMerge({}, Prefer::Theirs);
+            shownRoomStay.fetchAndMerge({}, MergePreference::Theirs);
     });
     connect(save, &StaySave::saved, this,
             [this, id = shownRoomStay->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {

@@ -38,7 +38,7 @@ private:
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
     int nextRoomIndexToCheckIn(int firstIndex) const;
-    void switchToRoom(int roomIndex);
+    void confirmAndShowRoom(int roomIndex);
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
@@ -50,12 +50,12 @@ private:
     void showTitle();
 
     // If there are unsaved edits, asks whether to save them before running `proceed`.
-    void confirmUnsavedGuests(const Callback<> &proceed);
+    void askToSaveUnsavedGuests(const Callback<> &proceed);
     // Saves the guests of the shown room, then runs `then`. If no document was scanned for the booker, asks for
     // confirmation first, unless `isConfirmed`.
     void save(const std::function<void()> &then, bool isConfirmed = false);
-    void confirmAndSaveRoom(const std::function<void()> &then);
-    void saveConfirmedRoom(const std::function<void()> &then);
+    void confirmAndSaveGuests(const std::function<void()> &then);
+    void saveConfirmedGuests(const std::function<void()> &then);
     void setSaving(bool isOn);
     void showNextRoom();
     // Discards unsaved edits.

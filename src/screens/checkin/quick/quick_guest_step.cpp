@@ -27,7 +27,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
            .asksBeforeUsingMemberCard = true,
            .checksInOnSave = true,
            .addsGuestPerScan = true,
-           .hasBookedSeveralRooms = [this](const QString &name) { return multiRoomBookerNames.contains(name); }},
+           .isBookerOfSeveralRooms = [this](const QString &name) { return bookersWithSeveralRooms.contains(name); }},
           new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
@@ -37,21 +37,21 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     guestForm->setFieldSpacing(
         {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::recordChanged, this,
-            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, editedGuest()); });
+            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, shownGuest()); });
     connect(scanmodeBtnBar, &ButtonBar::choiceConfirmed, this, &MasterQuickClieckStepContainer2::focusNameField);
     connect(btnbar, &ButtonBar::choiceConfirmed, this, [this](int index) {
         if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
-        if (scanmodeBtnBar->selectedIndex() == SingleRoom)
-            Q_EMIT nameInputNoLongerNeeded();
+        if (scanmodeBtnBar->selectedIndex() == AssignAutomatically)
+            Q_EMIT guestNameTakenFromDocument();
         else
             focusNameField(); // the drop-down list of this field offers the documents
     });
-    scanmodeBtnBar->setSelectedIndex(SingleRoom);
+    scanmodeBtnBar->setSelectedIndex(AssignAutomatically);
     connect(guests, &RoomGuests::requestedDocumentAssigned, this,
-            &MasterQuickClieckStepContainer2::nameInputNoLongerNeeded);
+            &MasterQuickClieckStepContainer2::guestNameTakenFromDocument);
 }
 
 void MasterQuickClieckStepContainer2::opened()
@@ -101,9 +101,9 @@ void MasterQuickClieckStepContainer2::removeShownGuest()
 {
     if (guests->count() == 1)
         return;
-    const auto &sta = editedGuest().masterBase.sta;
-    if (sta == StaySta::DELETED && !editedGuest().isNew())
+    const auto &sta = shownGuest().masterBase.sta;
+    if (sta == StaySta::DELETED && !shownGuest().isNew())
         TheAlert::show(Language::text("yet_delete_sta"), {});
-    else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || editedGuest().isNew())
+    else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || shownGuest().isNew())
         guests->remove(shownGuestIndex, "u_ok_delete_com_p");
 }

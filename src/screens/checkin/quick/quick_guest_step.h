@@ -3,8 +3,8 @@
 #include "screens/checkin/steps/guest_step.h"
 
 // The guest step for the check-in of several rooms. Usually, the first document that is scanned for a room identifies
-// its main guest, and further ones add guests. In the mode SelectFromScannedGuests, the user selects the guests
-// from a list of the scanned documents.
+// its main guest, and further ones add guests. In the mode SelectFromScannedGuests, the user selects the guests from a
+// list of the scanned documents.
 class MasterQuickClieckStepContainer2 : public MasterStepContainer2
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ public:
     ButtonBar *const scanmodeBtnBar;
     // Names of people who have booked several rooms. The first document that is scanned for a room replaces such
     // a name.
-    QStringList multiRoomBookerNames;
+    QStringList bookersWithSeveralRooms;
     bool canReplaceMainGuestWithoutAsking() const;
     void requireReplacementConfirmation() { guests->requireReplacementConfirmation(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
@@ -34,10 +34,10 @@ public:
 Q_SIGNALS:
     // The guest's name comes from a document that was scanned or is about to be, so the user doesn't have to type
     // it.
-    void nameInputNoLongerNeeded();
+    void guestNameTakenFromDocument();
 
 private:
-    enum ScanAssignmentMode { SelectFromScannedGuests, SingleRoom };
+    enum ScanToGuestAssignmentMode { SelectFromScannedGuests, AssignAutomatically };
 
     void offerScannedGuests(const QList<ScannedGuest> &documents) override;
     void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer) override;

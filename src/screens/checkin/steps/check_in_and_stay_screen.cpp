@@ -21,7 +21,7 @@
 
 #include <QPushButton>
 
-CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::InputMode inputMode)
+CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::RateSelectionMode inputMode)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
     , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
@@ -37,12 +37,12 @@ CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pric
                  [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
     // Pricing has to load the record before the form shows it.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        pricing.setServerStay(stay.loadedRecord());
+        pricing.resetForLoadedStay(stay.loadedRecord());
         quotedDatesAndPrice.reset();
     });
-    connect(&stay, &ShownStay::roomNumberEdited, this, [this] { isAutoSaveEnabled = true; });
+    connect(&stay, &ShownStay::roomNumberEdited, this, [this] { isNewStayAutoSaveEnabled = true; });
     connect(&stay, &ShownStay::saveRequested, this, [this](const Callback<> &then) { save(false, then); });
-    connect(&pricing, &Pricing::higherMemberPriceFound, this, &CheckInAndStayScreen::offerHigherMemberRate);
+    connect(&pricing, &Pricing::higherMemberPriceFound, this, &CheckInAndStayScreen::offerMemberRateAboveAgreedPrice);
     // An accompanying guest's card doesn't change the rate.
     connect(&stay, &ShownStay::memberCardAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
@@ -71,7 +71,7 @@ void CheckInAndStayScreen::opened()
                              pricing.applyAllowedDepartureTime(
                                  isLateDeparture == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
                          });
-    isAutoSaveEnabled = true;
+    isNewStayAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
         if (!quotedDatesAndPrice) // keeps the first quote, even if the form was left and restored several times
             quotedDatesAndPrice = stay->masterBase;
@@ -110,7 +110,7 @@ FMasterDto CheckInAndStayScreen::createDefaultRecord() { return DataUtil::genera
 
 // Called if the member's rate is higher than the agreed price. Keeps the agreed price, but offers the member's rate
 // in a notice, which doesn't interrupt the user's typing.
-void CheckInAndStayScreen::offerHigherMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
+void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
     const auto guestName = stay->roomAndGuestName();
     const Callback<> applyMemberRate{this, [=, this, serial = stay->serialVersionUID] {
@@ -183,7 +183,7 @@ void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
     };
     pricing.checkPricePermission({saveCallbacksOwner, [this, confirmQuote] {
                                       if (stepContainer->validateAll()) // values may have arrived meanwhile
-                                          pricing.ensureRatecodeOffered({saveCallbacksOwner, confirmQuote});
+                                          pricing.checkRatecodeIsOffered({saveCallbacksOwner, confirmQuote});
                                   }});
 }
 
@@ -233,7 +233,7 @@ void CheckInAndStayScreen::sendStay()
 {
     if (stay->isNew()) {
         stay->masterBase.isSecret = "0";
-        isAutoSaveEnabled = false;
+        isNewStayAutoSaveEnabled = false;
         if (isAutoSave)
             showStatusMessage(Language::text("system_auto_save"));
     }

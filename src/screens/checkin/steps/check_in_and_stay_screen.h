@@ -15,7 +15,7 @@ public:
 
 protected:
     explicit CheckInAndStayScreen(const ScreenConfiguration &kind,
-                                  Pricing::InputMode inputMode = Pricing::SelectRateCategory);
+                                  Pricing::RateSelectionMode inputMode = Pricing::SelectRateCategory);
 
     FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
@@ -33,7 +33,7 @@ protected:
     QPushButton *printBtn;
     QPushButton *policeCheckin; // checks in guests who are registered with the police for this room
     // A new stay is saved automatically only once per room; after that, the user has to click Save.
-    bool isAutoSaveEnabled = true;
+    bool isNewStayAutoSaveEnabled = true;
 
 private:
     void runSaveChecksFrom(size_t index);
@@ -45,7 +45,7 @@ private:
     void sendStay();
     void printRegistration();
     void showAlerts();
-    void offerHigherMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
+    void offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price);
 
     bool isAutoSave = false;              // the program has started the current save, not the user
     QPointer<QObject> saveCallbacksOwner; // owns pending replies; a second save cancels them

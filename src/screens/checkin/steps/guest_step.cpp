@@ -44,7 +44,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
-    options.writeInputToGuests = [this] { getPageValues(); };
+    options.writeInputToGuestsCallback = [this] { getPageValues(); };
     options.currentGuestIndex = [this] { return shownGuestIndex; };
     guests = new RoomGuests(this, stay, warnBtn, options);
     nameinput->showWhenFocusIn = false;
@@ -77,16 +77,17 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::validateAndAddAnotherGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeShownGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::handleNameEdited);
-    guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
-                                     static_cast<CardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
-                                     [this] { return shownGuestIndex; });
+    guests->connectIdNoAndCardFields(
+        static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
+        static_cast<MemberCardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
+        [this] { return shownGuestIndex; });
     connect(static_cast<DropField *>(guestForm->inputOfField("nation")), &DropField::changed, this,
             [this] { guests->handleCountryEdited(shownGuestIndex); });
 
     connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
-        guestDuringCardRead = editedGuest();
+        guestDuringCardRead = shownGuest();
         memReadCard->saveDelayToken = guests->createSaveDelayToken();
     });
     connect(memReadCard, &MemberCardReaderButton::cardRead, this,
@@ -94,11 +95,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
 
     connect(guests, &RoomGuests::guestChanged, this, [this](int index) {
         if (index == shownGuestIndex)
-            showEditedGuest();
+            refreshGuestForm();
     });
     connect(guests, &RoomGuests::requestedDocumentAssigned, this, &MasterStepContainer2::showGuestOrBlockAtIndex);
-    connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
-    callNowAndOnLanguageChange(this, [this] { guestForm->clearValueErrors(); });
+    connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::showGuestAfterAddOrRemove);
+    callNowAndOnLanguageChange(this, [this] { guestForm->clearErrorsFromSaving(); });
 }
 
 void MasterStepContainer2::setPageValues()
@@ -137,7 +138,7 @@ void MasterStepContainer2::showGuestAt(int index)
     shownGuestIndex = index;
     btnbar->setSelectedIndex(index);
     showFieldHint(guestForm->inputOfField("idNo"), {}); // the hint was about the previous guest
-    showEditedGuest();
+    refreshGuestForm();
 }
 
 void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
@@ -148,22 +149,22 @@ void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
     stay.notifyRecordChanged();
 }
 
-void MasterStepContainer2::showEditedGuest()
+void MasterStepContainer2::refreshGuestForm()
 {
-    guestForm->show(editedGuest());
-    btn_guest_file->setVisible(editedGuest().masterGuest.profileId.orZero() > 0 &&
+    guestForm->show(shownGuest());
+    btn_guest_file->setVisible(shownGuest().masterGuest.profileId.orZero() > 0 &&
                                Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL));
-    const bool isMember = !editedGuest().masterBase.memberNo.isEmpty();
+    const bool isMember = !shownGuest().masterBase.memberNo.isEmpty();
     setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip");
     btn_addvip->setEnabled(isMember ||
                            !StayFieldLocks(*stay).areAllFieldsLocked); // a new card would have to be saved in the stay
 }
 
-void MasterStepContainer2::getPageValues() { guestForm->writeEditsTo(editedGuest()); }
+void MasterStepContainer2::getPageValues() { guestForm->writeEditsTo(shownGuest()); }
 
 void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
 {
-    openScreenContext = owner;
+    contextWhileScreenOpen = owner;
     updateScanningOnAllSteps();
 }
 
@@ -172,27 +173,28 @@ void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
 void MasterStepContainer2::updateScanningOnAllSteps()
 {
     const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
-    const bool scansOnAllSteps = openScreenContext && isArrivalDue && StayDesk::isNewOrReserved(*stay);
+    const bool scansOnAllSteps = contextWhileScreenOpen && isArrivalDue && StayDesk::isNewOrReserved(*stay);
     if (scansOnAllSteps == bool(allStepsScannerConnection))
         return;
     delete allStepsScannerConnection;
     if (scansOnAllSteps)
-        guests->connectScanner(allStepsScannerConnection = new QObject(openScreenContext));
+        guests->connectScannerDevice(allStepsScannerConnection = new QObject(contextWhileScreenOpen));
     else if (openFlag())
-        guests->connectScanner(contextWhileOpen());
+        guests->connectScannerDevice(contextWhileOpen());
 }
 
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
-    guestForm->showExternalChanges(editedGuest());
+    guestForm->showExternalChanges(shownGuest());
     updateFieldLocks();
-    allStepsScannerConnection ? warnBtn->readAlreadyPlacedDocuments() : guests->connectScanner(contextWhileOpen());
+    allStepsScannerConnection ? warnBtn->readAlreadyPlacedDocuments()
+                              : guests->connectScannerDevice(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) {
-                             guests->assignMemberCard(editedGuest(), action, value(card, "card_no").toString());
+                             guests->assignMemberCard(shownGuest(), action, value(card, "card_no").toString());
                          });
     nameinput->setFocus(Qt::TabFocusReason);
 }
@@ -209,14 +211,14 @@ void MasterStepContainer2::updateFieldLocks()
 void MasterStepContainer2::closed()
 {
     StayStep::closed();
-    guestForm->clearValueErrors();
+    guestForm->clearErrorsFromSaving();
     guestForm->showMainOrOtherFields(false);
 }
 
 void MasterStepContainer2::addGuest()
 {
     if (guests->addGuest())
-        switchToGuest(guests->count() - 1);
+        showGuestAfterAddOrRemove(guests->count() - 1);
 }
 
 void MasterStepContainer2::validateAndAddAnotherGuest()
@@ -226,13 +228,13 @@ void MasterStepContainer2::validateAndAddAnotherGuest()
 
 void MasterStepContainer2::removeShownGuest()
 {
-    if (guests->count() > 1 && editedGuest().isMainGuest())
+    if (guests->count() > 1 && shownGuest().isMainGuest())
         TheAlert::show(Language::text("main_guest_not_delete"));
     else if (guests->count() > 1)
         guests->remove(shownGuestIndex);
 }
 
-void MasterStepContainer2::switchToGuest(int index)
+void MasterStepContainer2::showGuestAfterAddOrRemove(int index)
 {
     shownGuestIndex = index;
     rebuildGuestSelectionButtons();
@@ -287,9 +289,9 @@ void MasterStepContainer2::handleNameEdited()
 
 bool MasterStepContainer2::validate()
 {
-    guestForm->clearValueErrors();
+    guestForm->clearErrorsFromSaving();
     for (int i = 0; i < guests->count(); ++i) {
-        const auto fault = guests->validateGuest(i);
+        const auto fault = guests->findGuestFieldError(i);
         if (!fault.field)
             continue;
         guestForm->showMainOrOtherFields(false);
@@ -307,7 +309,7 @@ void MasterStepContainer2::showOrCreateMemberCard()
     const auto memberSystem = optionValue("member", "interface_mod");
     if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
         return requestNewMemberCard();
-    const auto snapshot = editedGuest();
+    const auto snapshot = shownGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
     openMemberRegistration(
@@ -322,7 +324,7 @@ void MasterStepContainer2::showOrCreateMemberCard()
 
 void MasterStepContainer2::requestNewMemberCard()
 {
-    const auto person = editedGuest().masterGuest;
+    const auto person = shownGuest().masterGuest;
     const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"
                                    : person.idNo.isEmpty() ? "vqcard_member_idno"
                                                            : nullptr;
@@ -339,7 +341,7 @@ void MasterStepContainer2::requestNewMemberCard()
 
 void MasterStepContainer2::openProfile()
 {
-    GuestInfoFacadeService::findDtoById(editedGuest().masterGuest.profileId, {},
+    GuestInfoFacadeService::findDtoById(shownGuest().masterGuest.profileId, {},
                                         {contextWhileOpen(), [](const std::optional<GuestInfoDto> &profile) {
                                              if (profile)
                                                  Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,

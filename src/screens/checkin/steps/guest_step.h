@@ -35,7 +35,7 @@ public:
     void addGuest();
     // Like addGuest(), but only if the shown guest is valid.
     void validateAndAddAnotherGuest();
-    const FMasterDto &selectedGuest() override { return editedGuest(); }
+    const FMasterDto &selectedGuest() override { return shownGuest(); }
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override;
 
@@ -48,10 +48,10 @@ protected:
     virtual void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer);
     virtual void removeShownGuest();
     // Called after a guest was added or removed.
-    void switchToGuest(int index);
+    void showGuestAfterAddOrRemove(int index);
 
     // Returns the shown guest, or the last one if the shown one was just removed.
-    FMasterDto &editedGuest() { return guests->at(std::min(shownGuestIndex, guests->count() - 1)); }
+    FMasterDto &shownGuest() { return guests->at(std::min(shownGuestIndex, guests->count() - 1)); }
 
     SuggestDataInput *nameinput;
     GuestForm *guestForm;
@@ -64,7 +64,7 @@ protected:
 
 private:
     void showGuestAt(int index);
-    void showEditedGuest();
+    void refreshGuestForm();
     void rebuildGuestSelectionButtons();
     void updateFieldLocks();
     void suggestNames(const QString &input, const SuggestedRecordsCallback &answer);
@@ -77,7 +77,7 @@ private:
 
     QPushButton *addBtn, *subBtn, *btn_guest_file;
 
-    QPointer<QObject> openScreenContext, allStepsScannerConnection;
+    QPointer<QObject> contextWhileScreenOpen, allStepsScannerConnection;
     Num shownStayId;
     FMasterDto guestDuringCardRead; // the guest whose card is being read
     QVariantList scannedGuestRows;  // offered while the name field is empty

@@ -39,19 +39,19 @@ FMasterClient::FMasterClient()
     connect(stepContainer, &StepContainer::currentStepChanged, policeCheckin,
             [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
     auto *folioStep = new CheckinInfo(stay);
-    auto *actionStep = new MasterStepContainer5(stay);
+    auto *stayActionsStep = new MasterStepContainer5(stay);
     setPages({{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing),
                createRoomSummary(stay)},
               {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
               {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, createRateSummary(stay)},
               {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummaryPanel},
-              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createActionsStepSummary(stay)},
+              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', stayActionsStep, createActionsStepSummary(stay)},
               {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
              {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::stepCompleted, this, [this] {
         if (!stay->isNew())
             return;
-        if (isAutoSaveEnabled)
+        if (isNewStayAutoSaveEnabled)
             save(true);
         else
             saveBtn->setFocus(Qt::TabFocusReason);
@@ -62,18 +62,18 @@ FMasterClient::FMasterClient()
         }); // a new stay needs its room first
     });
     bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(StaticConst::MASTER_STEP6); });
-    const auto runAction = [this, actionStep](const char *action) {
+    const auto runStayAction = [this, stayActionsStep](const char *action) {
         // A new stay has no actions yet.
         stepContainer->showStepAndRun(StaticConst::MASTER_STEP5,
-                                      [=] { actionStep->stayActionList->run(QString::fromLatin1(action)); });
+                                      [=] { stayActionsStep->stayActionList->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
                                       {Qt::Key_C, "remark"},
                                       {Qt::Key_F2, "log"},
                                       {Qt::Key_F12, "door_card"}})
-        bindShortcut(this, Qt::ALT | key, [runAction, action = action] { runAction(action); });
-    connect(&stay, &ShownStay::roomLinkingRequested, this, [runAction] { runAction("join_house"); });
+        bindShortcut(this, Qt::ALT | key, [runStayAction, action = action] { runStayAction(action); });
+    connect(&stay, &ShownStay::roomLinkingRequested, this, [runStayAction] { runStayAction("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
         stepContainer->showStepAndRun(StaticConst::MASTER_STEP6,
                                       [folioStep] { folioStep->openChargeForm(); }); // a new stay has no folio yet

@@ -37,7 +37,7 @@ bool MasterStepContainer3::validate()
     return isAwaitingReply() || validateForms({fields->rateFieldTable, fields->salesFields});
 }
 
-bool MasterStepContainer3::isAwaitingReply() const { return pricing.isRatecodePending(); }
+bool MasterStepContainer3::isAwaitingReply() const { return pricing.isWaitingForRatecode(); }
 
 bool MasterStepContainer3::validateBeforeLeaving()
 {

@@ -52,7 +52,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
     setLocked(pricePerNightInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
-    newDep->setSelectableRangeOfFullField({firstAddedNight.date(), {}});
+    newDep->setFullDateFieldSelectableRange({firstAddedNight.date(), {}});
     priceSourceButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setStyleClass(extensionPriceLabel, "title");
 
@@ -98,13 +98,16 @@ void StayLiveView::handleCloseRequest()
 }
 
 // Rate codes have no prices for hours.
-bool StayLiveView::usesRateCode() const { return priceSourceButtons->selectedIndex() == 1 && !storedStay.isDayuse(); }
+bool StayLiveView::usesRateCodeForAddedNights() const
+{
+    return priceSourceButtons->selectedIndex() == 1 && !storedStay.isDayuse();
+}
 
 QList<RsvRate> StayLiveView::addedNightsWithPrices() const
 {
     return createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
-                                     usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
-                                                    : QList<CodeRatecodeDetail>());
+                                     usesRateCodeForAddedNights() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
+                                                                  : QList<CodeRatecodeDetail>());
 }
 
 void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed)
@@ -131,7 +134,7 @@ void StayLiveView::updateExtensionPrice()
                                                               QString::number(nights.size()), total.toString()));
     };
     latestPriceRequest.discardPending();
-    if (!usesRateCode() || !newDep->selectedDate().isValid())
+    if (!usesRateCodeForAddedNights() || !newDep->selectedDate().isValid())
         return showTotal();
     const LookupScope background(this);
     runWhenPricesLoaded(showTotal);
@@ -162,9 +165,9 @@ void StayLiveView::acceptExtensionIfValid()
     const auto checkEnteredRate = [this, finishExtension] {
         if (pricePerNightInput->text().trimmed().isEmpty())
             return void(rejectField(pricePerNightInput, "houseprice_input_illeg"));
-        checkPriceAllowed(finishExtension);
+        checkPricePermission(finishExtension);
     };
-    if (!usesRateCode())
+    if (!usesRateCodeForAddedNights())
         return checkEnteredRate();
     // If the rate code has no price for a night, that night costs the rate that the user has entered. The rate is
     // then checked.
@@ -177,7 +180,7 @@ void StayLiveView::acceptExtensionIfValid()
     });
 }
 
-void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
+void StayLiveView::checkPricePermission(const std::function<void()> &allowed)
 {
     if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();

@@ -33,14 +33,14 @@ protected:
     void handleCloseRequest() override;
 
 private:
-    bool usesRateCode() const;
+    bool usesRateCodeForAddedNights() const;
     QList<RsvRate> addedNightsWithPrices() const;
     // Calls `proceed` when the rate code's prices have arrived.
     void runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
     void updateExtensionPrice();
     void showAddedNightPrices();
     void acceptExtensionIfValid();
-    void checkPriceAllowed(const std::function<void()> &allowed);
+    void checkPricePermission(const std::function<void()> &allowed);
 
     const FMasterDto storedStay, editedStay;
     // The first added night; this is the new arrival if a reserved stay was moved to later dates.

@@ -49,7 +49,7 @@ void LineChart::setChartData(const PriceChartData &newChart)
     chartData = newChart;
     highlightedDayIndex = -1;
     std::optional<double> lowest, highest;
-    for (const auto &row : std::as_const(chartData.rows))
+    for (const auto &row : std::as_const(chartData.dailyRows))
         for (const auto &series : std::as_const(chartData.seriesNames))
             if (const auto price = seriesPrice(row, series)) {
                 lowest = std::min(*price, lowest.value_or(*price));
@@ -71,8 +71,9 @@ QRectF LineChart::plotRectangle() const
 double LineChart::xForDay(qsizetype row) const
 {
     const auto area = plotRectangle();
-    return chartData.rows.size() < 2 ? area.center().x()
-                                     : area.left() + area.width() * double(row) / double(chartData.rows.size() - 1);
+    return chartData.dailyRows.size() < 2
+               ? area.center().x()
+               : area.left() + area.width() * double(row) / double(chartData.dailyRows.size() - 1);
 }
 
 double LineChart::yForPrice(double price) const
@@ -83,7 +84,7 @@ double LineChart::yForPrice(double price) const
 
 void LineChart::paintEvent(QPaintEvent *)
 {
-    if (chartData.rows.isEmpty())
+    if (chartData.dailyRows.isEmpty())
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -98,11 +99,11 @@ void LineChart::paintEvent(QPaintEvent *)
             QRectF(0, yForPrice(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
             Qt::AlignRight | Qt::AlignVCenter, Num(price).toString());
     }
-    const auto dateLabel = [&](qsizetype row) { return value(chartData.rows[row], "date").toString().mid(5); };
+    const auto dateLabel = [&](qsizetype row) { return value(chartData.dailyRows[row], "date").toString().mid(5); };
     const int labelWidth = metrics.horizontalAdvance("00-00") + Theme::size(10);
     const auto labelInterval =
-        std::max<qsizetype>(1, qsizetype(std::ceil(double(chartData.rows.size() * labelWidth) / area.width())));
-    for (qsizetype row = 0; row < chartData.rows.size(); row += labelInterval)
+        std::max<qsizetype>(1, qsizetype(std::ceil(double(chartData.dailyRows.size() * labelWidth) / area.width())));
+    for (qsizetype row = 0; row < chartData.dailyRows.size(); row += labelInterval)
         painter.drawText(
             QRectF(xForDay(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, metrics.height()),
             Qt::AlignCenter, dateLabel(row));
@@ -122,8 +123,8 @@ void LineChart::paintEvent(QPaintEvent *)
         bool isLineInterrupted = true;
         painter.setPen(Qt::NoPen);
         painter.setBrush(chartSeriesColour(i));
-        for (qsizetype row = 0; row < chartData.rows.size(); ++row) {
-            const auto price = seriesPrice(chartData.rows[row], series);
+        for (qsizetype row = 0; row < chartData.dailyRows.size(); ++row) {
+            const auto price = seriesPrice(chartData.dailyRows[row], series);
             if (price) {
                 const QPointF point(xForDay(row), yForPrice(*price));
                 std::exchange(isLineInterrupted, false) ? seriesLine.moveTo(point) : seriesLine.lineTo(point);
@@ -142,7 +143,7 @@ void LineChart::paintEvent(QPaintEvent *)
                                  entryWidth, Theme::size(20));
         painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
                          chartSeriesColour(i));
-        const auto price = seriesPrice(chartData.rows[std::max(0, highlightedDayIndex)], series);
+        const auto price = seriesPrice(chartData.dailyRows[std::max(0, highlightedDayIndex)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
         painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
@@ -153,7 +154,7 @@ void LineChart::paintEvent(QPaintEvent *)
 void LineChart::mouseMoveEvent(QMouseEvent *event)
 {
     int nearestRow = -1;
-    for (int row = 0; row < chartData.rows.size(); ++row)
+    for (int row = 0; row < chartData.dailyRows.size(); ++row)
         if (nearestRow < 0 ||
             std::abs(xForDay(row) - event->position().x()) < std::abs(xForDay(nearestRow) - event->position().x()))
             nearestRow = row;
@@ -163,10 +164,10 @@ void LineChart::mouseMoveEvent(QMouseEvent *event)
     QString tip;
     double nearestDistance = Theme::size(16);
     for (const auto &series : std::as_const(chartData.seriesNames))
-        if (const auto price = seriesPrice(chartData.rows[nearestRow], series);
+        if (const auto price = seriesPrice(chartData.dailyRows[nearestRow], series);
             price && std::abs(yForPrice(*price) - event->position().y()) < nearestDistance) {
             nearestDistance = std::abs(yForPrice(*price) - event->position().y());
-            tip = PriceChartData::tooltip(chartData.rows[nearestRow], series);
+            tip = PriceChartData::tooltip(chartData.dailyRows[nearestRow], series);
         }
     QToolTip::showText(event->globalPosition().toPoint(), tip, this);
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-const QString expiryNoticeKey = QStringLiteral("the_following_prices_will_be_expired_please_reset");
+const QString priceExpiryNoticeTextKey = QStringLiteral("the_following_prices_will_be_expired_please_reset");
 
 }
 
@@ -21,23 +21,23 @@ void RateCodeExpireWnd::checkRateCodeExpireDate()
     FRoomFacadeService::checkRateCodeExpireDate(
         {}, {UserManager::sessionContext(), [](const QVariantList &prices) {
                  if (prices.isEmpty())
-                     return NoticeBar::removeNotice(expiryNoticeKey);
+                     return NoticeBar::removeNotice(priceExpiryNoticeTextKey);
                  const auto openExpiryList = [prices] {
                      auto *expiryWindow = new RateCodeExpireWnd;
                      expiryWindow->dg->setRows(prices);
                      expiryWindow->open(nullptr, true);
                  };
-                 NoticeBar::showNotice(expiryNoticeKey, Language::text(expiryNoticeKey),
+                 NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
                                        {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
              }});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()
-    : CalloutPanel(expiryNoticeKey)
-    , dg(new Grid(
-          {{"code", "rate_code_gridColumn_vy_" + expiryNoticeKey, 110},
-           {"rmtype", "rmtype_gridColumn_vy_" + expiryNoticeKey, 110},
-           {"date", "lose_efficacy_time1_headerText_vy_" + expiryNoticeKey, 130, GridColumn::Text, "YYYY-MM-DD"}}))
+    : CalloutPanel(priceExpiryNoticeTextKey)
+    , dg(new Grid({{"code", "rate_code_gridColumn_vy_" + priceExpiryNoticeTextKey, 110},
+                   {"rmtype", "rmtype_gridColumn_vy_" + priceExpiryNoticeTextKey, 110},
+                   {"date", "lose_efficacy_time1_headerText_vy_" + priceExpiryNoticeTextKey, 130, GridColumn::Text,
+                    "YYYY-MM-DD"}}))
 {
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());
@@ -57,6 +57,6 @@ bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)
 
 void RateCodeExpireWnd::openPriceScreen()
 {
-    if (openScreen(StaticConst::CLIENT_ROOM_PRICE))
+    if (openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE))
         close();
 }

@@ -54,7 +54,7 @@ static ConstantOrComputedText<CodeRatecode> createQuestionFormatter(const char *
 }
 
 RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
-    : rateSelection(selection)
+    : selectedRateAndRoomType(selection)
     , rateCodeMaxDay(maxRatecodeEndDaysFromToday())
     , isX(new QLabel)
     , managedByGroupOrHotelNote(new QLabel)
@@ -82,7 +82,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
         {"src", "rates_source", sourceInput, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin", "eff_ju_invalid"}}},
-        {"listOrder", "rates_order", createListOrderField()},
+        {"listOrder", "rates_order", createListPositionField()},
         {"isHalt", nullptr, haltBox, FieldRules{.possibleLockReasons = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
@@ -97,7 +97,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
          .createRecord = [this] { return createDefaultRatecode(); },
          .addPermission = "ratecode!add",
          .editPermission = "ratecode!edit",
-         .canEdit = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
+         .isRecordEditable = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
          .additionalActions =
              {
                  {.caption = "delete_label",
@@ -141,7 +141,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
             return Q_EMIT saveOutcomeUnknown();
         }
         // Selects a new rate code, so that the user can set its prices next.
-        this->rateSelection.selectRatecode(definitionForm->shownRecord().code);
+        this->selectedRateAndRoomType.selectRatecode(definitionForm->shownRecord().code);
         Q_EMIT pricesSaved();
     });
     connect(&selection, &SelectedRatecodePrices::ratecodeChanged, this, [this] {
@@ -155,7 +155,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
 void RatecodeForm::showSelectedRatecode()
 {
     closesOnCancel = false;
-    definitionForm->show(rateSelection.ratecode().value_or(CodeRatecode()));
+    definitionForm->show(selectedRateAndRoomType.ratecode().value_or(CodeRatecode()));
     checkRatecodeExistsInGroup();
 }
 
@@ -192,11 +192,11 @@ void RatecodeForm::checkRatecodeExistsInGroup()
     existsInHotelGroup = false;
     managedByGroupOrHotelNote->clear();
     definitionForm->refresh();
-    if (!rateSelection.ratecode())
+    if (!selectedRateAndRoomType.ratecode())
         return latestGroupRatecodeRequest.discardPending();
     const LookupScope lookupScope(this);
     RatecodeFacadeService::findCodeRatecode(
-        rateSelection.ratecode()->code, {UserManager::getHotelGroupId(), 0},
+        selectedRateAndRoomType.ratecode()->code, {UserManager::getHotelGroupId(), 0},
         {this, latestGroupRatecodeRequest([this](const std::optional<CodeRatecode> &found) {
              existsInHotelGroup = found && !found->isNew();
              if (existsInHotelGroup)

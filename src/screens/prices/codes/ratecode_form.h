@@ -24,7 +24,7 @@ private:
     void updateLocksAndNotes();
     void checkRatecodeExistsInGroup();
 
-    SelectedRatecodePrices &rateSelection;
+    SelectedRatecodePrices &selectedRateAndRoomType;
     const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
     bool closesOnCancel = false;
     bool existsInHotelGroup = false; // the hotel group has a rate code of this name

@@ -112,14 +112,16 @@ RoomPriceClient::RoomPriceClient()
              .execute =
                  [this](const SelectedRateState &, const CompletionHandler &) {
                      showView(AdjustmentRequest);
-                     adjustmentForm->setRoomType(
-                         rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
+                     adjustmentForm->setRoomType(selectedRateAndRoomType.ratecode() &&
+                                                         !selectedRateAndRoomType.isByHour()
+                                                     ? selectedRateAndRoomType.roomType()
+                                                     : QString());
                  }},
             {.caption = "trend_chart", .execute = createShowViewAction(Chart)},
             {.caption = "rates_audit", .execute = createShowViewAction(AdjustmentApproval)},
         },
         [this] {
-            return SelectedRateState{rateSelection.canChangePrices(), rateSelection.isByHour()};
+            return SelectedRateState{selectedRateAndRoomType.canChangePrices(), selectedRateAndRoomType.isByHour()};
         });
 
     auto *savePreviewButton = createPushButton("save", this, [this] { weekdayEditor->save(); });
@@ -136,21 +138,24 @@ RoomPriceClient::RoomPriceClient()
     Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
     viewStack->addWidget(calendarPage);
     for (auto *view : std::initializer_list<PriceScreenView *>{
-             weekdayEditor = new WeekdayPriceEditor(rateSelection), dayEditor = new DayPriceEditor(rateSelection),
-          hourEditor = new HourPriceEditor(rateSelection), ratecodeForm = new RatecodeForm(rateSelection),
-          adjustmentForm = new EditRatecodeAdjustWnd, new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
+             weekdayEditor = new WeekdayPriceEditor(selectedRateAndRoomType),
+          dayEditor = new DayPriceEditor(selectedRateAndRoomType),
+          hourEditor = new HourPriceEditor(selectedRateAndRoomType),
+          ratecodeForm = new RatecodeForm(selectedRateAndRoomType), adjustmentForm = new EditRatecodeAdjustWnd,
+          new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
         viewStack->addWidget(view);
         connect(view, &PriceScreenView::pricesSaved, this, [this] {
             // After a save, the user continues with the same price.
-            loadTodaysPrices(rateSelection.code(), rateSelection.roomType());
+            loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
             if (isVisible()) // otherwise the focus would move to the search box in the top bar
                 dataGrid->setFocus(Qt::OtherFocusReason);
         });
         connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
             // Cancelling a new rate code returns to the view where "+" was clicked.
             runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
-                dayOfLoadedPrices.isNull() ? loadTodaysPrices(rateSelection.code(), rateSelection.roomType())
-                                           : showView(next);
+                dayOfLoadedPrices.isNull()
+                    ? loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType())
+                    : showView(next);
             });
         });
         connect(view, &PriceScreenView::saveOutcomeUnknown, this, [this] { dayOfLoadedPrices = {}; });
@@ -175,11 +180,11 @@ RoomPriceClient::RoomPriceClient()
     connect(enlargeButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
     connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::showPriceCalendar);
     connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleRatecodeHeaderClick);
-    connect(&rateSelection, &SelectedRatecodePrices::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
-    connect(&rateSelection, &SelectedRatecodePrices::ratecodeChanged, actions, &ActionList::refresh);
-    connect(&rateSelection, &SelectedRatecodePrices::pricesChanged, this,
-            [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
-    connect(&rateSelection, &SelectedRatecodePrices::queryFailed, this, createFaultMessageCallback(this));
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, actions, &ActionList::refresh);
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::pricesChanged, this,
+            [this] { rpdp->addPriceToDatePad(selectedRateAndRoomType.prices()); });
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, createFaultMessageCallback(this));
     callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
 }
 
@@ -190,7 +195,8 @@ void RoomPriceClient::opened()
     showView(Calendar); // earlier edits were saved or discarded
     // If the definition of another rate code was shown, selects the marked price again, because the calendar shows its
     // prices.
-    if (selectedPriceCell.isValid() && todaysPriceModel->ratecode(selectedPriceCell.column()) != rateSelection.code())
+    if (selectedPriceCell.isValid() &&
+        todaysPriceModel->ratecode(selectedPriceCell.column()) != selectedRateAndRoomType.code())
         showPriceCalendar(selectedPriceCell);
     runInitialAction();
 }
@@ -213,7 +219,7 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = DateUtils::serverTime().date();
     rpdp->setDisplayedDays(dayOfLoadedPrices, 90);
-    rateSelection.clear();
+    selectedRateAndRoomType.clear();
     showTodaysPrices({});
     showView(Calendar);
     FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
@@ -254,8 +260,8 @@ void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
             return;
         selectedPriceCell = cell;
         setCurrentPriceCell(cell);
-        rateSelection.selectRatecode(todaysPriceModel->ratecode(cell.column()), todaysPriceModel->line(cell.row()),
-                                     rpdp->lastDisplayedDay());
+        selectedRateAndRoomType.selectRatecode(todaysPriceModel->ratecode(cell.column()),
+                                               todaysPriceModel->line(cell.row()), rpdp->lastDisplayedDay());
         showView(Calendar);
     });
 }
@@ -273,7 +279,7 @@ void RoomPriceClient::handleRatecodeHeaderClick(int column)
     if (column < SingleDayPriceModel::roomTypeColumnCount)
         return openNewRatecodeForm();
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
-        rateSelection.selectRatecode(ratecode);
+        selectedRateAndRoomType.selectRatecode(ratecode);
         showView(Definition);
         ratecodeForm->showSelectedRatecode();
     });
@@ -292,8 +298,8 @@ void RoomPriceClient::openNewRatecodeForm()
 
 void RoomPriceClient::openPriceEditor()
 {
-    rateSelection.isByHour() ? hourEditor->startEditing() : weekdayEditor->startEditing(rpdp->selectedDate());
-    showView(rateSelection.isByHour() ? ByHour : ByWeekday);
+    selectedRateAndRoomType.isByHour() ? hourEditor->startEditing() : weekdayEditor->startEditing(rpdp->selectedDate());
+    showView(selectedRateAndRoomType.isByHour() ? ByHour : ByWeekday);
 }
 
 // Shows unsaved prices in the calendar.
@@ -301,7 +307,7 @@ void RoomPriceClient::showPricePreview(const WeekdayPriceChange &newPrices)
 {
     showView(Calendar);
     rpdp->addPriceToDatePad(
-        newPrices.preview(rateSelection.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays()));
+        newPrices.preview(selectedRateAndRoomType.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays()));
     calendarActionBar->hide();
     previewActionBar->show();
     previewActionBar->focusProxy()->setFocus();
@@ -316,7 +322,7 @@ void RoomPriceClient::leavePricePreview()
 void RoomPriceClient::showView(View view)
 {
     if (!previewActionBar->isHidden())
-        rpdp->addPriceToDatePad(rateSelection.prices());
+        rpdp->addPriceToDatePad(selectedRateAndRoomType.prices());
     enlargeButton->setChecked(false);
     calendarActionBar->show();
     previewActionBar->hide();
@@ -328,7 +334,7 @@ void RoomPriceClient::showViewTitle()
 {
     const auto &[text, prefix] = priceViewTitles[viewStack->currentIndex()];
     viewTitleLabel->setText(
-        (prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
+        (prefix == Nothing ? QString() : selectedRateAndRoomType.ratecodeTitle(prefix == RoomTypeAndRatecode)) +
         Language::text(text));
 }
 

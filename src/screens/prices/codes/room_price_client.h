@@ -54,7 +54,7 @@ private:
     // If there are unsaved changes, asks the user about them before running `proceed`.
     void runAfterConfirmedLeave(const std::function<void()> &proceed);
 
-    SelectedRatecodePrices rateSelection;
+    SelectedRatecodePrices selectedRateAndRoomType;
     QPersistentModelIndex selectedPriceCell;
     QVariantList currentListData; // today's prices
     QDate dayOfLoadedPrices;

@@ -8,7 +8,7 @@ void SingleDayPriceModel::setRoomTypePrices(const QList<RoomPriceVO> &newLines)
 {
     beginResetModel();
     roomTypePrices = newLines;
-    rateCodeColumns = createRateCodeColumns(roomTypePrices);
+    rateCodeColumns = createRatecodePriceColumns(roomTypePrices);
     endResetModel();
 }
 

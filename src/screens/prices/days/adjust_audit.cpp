@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr const char *adjustmentAuditStates[] = {"", "F", "T",
-                                                 "X"}; // the codes of the server, in the order of the buttons
+constexpr const char *adjustmentApprovalStates[] = {"", "F", "T",
+                                                    "X"}; // the codes of the server, in the order of the buttons
 
 QList<GridColumn> createAdjustmentColumns()
 {
@@ -51,20 +51,20 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
                            [this](const ListQuery &, const ListCallback &show) {
                                RatecodeFacadeService::listRatecodeAdjustUnAudit(
                                    UserManager::getHotelGroupId(),
-                                   adjustmentAuditStates[statusRadioBtnGroup->selectedIndex()], show);
+                                   adjustmentApprovalStates[statusRadioBtnGroup->selectedIndex()], show);
                            },
                        .columns = createAdjustmentColumns()}))
 {
-    const auto createAuditAction = [this](const char *caption, const char *state) {
+    const auto createApproveOrRejectAction = [this](const char *caption, const char *state) {
         return Action<QVariant>{
             .caption = caption,
             .isEnabled = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
             .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
             .execute = [this, state](const QVariant &row,
-                                     const CompletionHandler &done) { auditAdjustment(row, state, done); }};
+                                     const CompletionHandler &done) { approveOrRejectAdjustment(row, state, done); }};
     };
-    auto *actions =
-        new SelectedRowActions(dg, {createAuditAction("rates_pass", "T"), createAuditAction("rates_refuse", "X")});
+    auto *actions = new SelectedRowActions(
+        dg, {createApproveOrRejectAction("rates_pass", "T"), createApproveOrRejectAction("rates_refuse", "X")});
     callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
@@ -77,7 +77,8 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
 
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }
 
-void ListRatecodeAdjustAudit::auditAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done)
+void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, const QString &state,
+                                                        const CompletionHandler &done)
 {
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     RatecodeFacadeService::checkRuleHotel(
@@ -85,12 +86,12 @@ void ListRatecodeAdjustAudit::auditAdjustment(const QVariant &row, const QString
                          if (!isAllowed)
                              return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
                          adjustment.isAudit = state;
-                         saveAuditDecision(adjustment, done);
+                         saveApprovalDecision(adjustment, done);
                      }});
 }
 
-void ListRatecodeAdjustAudit::saveAuditDecision(const CodeRatecodeDetailAdjust &adjustment,
-                                                const CompletionHandler &done)
+void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,
+                                                   const CompletionHandler &done)
 {
     RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
         adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},

@@ -17,8 +17,8 @@ public:
     void opened() override;
 
 private:
-    void auditAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
-    void saveAuditDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
+    void approveOrRejectAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
+    void saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
 
     ButtonBar *statusRadioBtnGroup;
     ListView *dg;

@@ -21,7 +21,7 @@ constexpr int maxShownDays = 370, maxListedConflicts = 10;
 }
 
 DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
-    : rateSelection(selection)
+    : selectedRateAndRoomType(selection)
     , priceModel(new DayPriceModel(this))
     , priceTable(new SheetTable(priceModel))
     , unsavedLabel(new QLabel)
@@ -33,12 +33,12 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
     };
     const auto selectRowsOfWeek = [this] {
         const int currentRow = priceTable->currentIndex().row(),
-                  firstRowOfWeek = currentRow - priceModel->sheet().date(currentRow).dayOfWeek() % 7;
+                  firstRowOfWeek = currentRow - priceModel->priceData().date(currentRow).dayOfWeek() % 7;
         priceTable->selectRows(firstRowOfWeek, firstRowOfWeek + 6);
     };
     const auto selectRowsOfMonth = [this] {
         const int currentRow = priceTable->currentIndex().row();
-        const auto date = priceModel->sheet().date(currentRow);
+        const auto date = priceModel->priceData().date(currentRow);
         priceTable->selectRows(currentRow - date.day() + 1, currentRow - date.day() + date.daysInMonth());
     };
     auto *saveButton = createButtonWithShortcut("save", addAltToCharacterKey('S'), [this] { savePrices(); });
@@ -48,17 +48,17 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
            Row{noMargin, createButtonWithShortcut("rates_week", addAltToCharacterKey('W'), selectRowsOfWeek),
                createButtonWithShortcut("rates_month", addAltToCharacterKey('M'), selectRowsOfMonth),
                createButtonWithShortcut("rates_copy_down", Qt::CTRL | Qt::Key_D,
-                                        [this] { priceTable->copyFirstRowDown(); }),
+                                        [this] { priceTable->copyFirstSelectedRowDown(); }),
                stretch},
            {priceTable, 1},
            Row{noMargin, stretch, unsavedLabel, saveButton,
                createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
     const auto hasUnsavedPrices = [this] {
-        return priceModel->sheet().hasPriceChange() || priceTable->hasUncommittedInput();
+        return priceModel->priceData().hasPriceChange() || priceTable->hasUncommittedInput();
     };
     new UnsavedChanges(this, {.isModified = hasUnsavedPrices,
-                              .discard = [this] { startEditing(QStringList(priceModel->sheet().rmtypes())); }});
+                              .discard = [this] { startEditing(QStringList(priceModel->priceData().rmtypes())); }});
     const auto showUnsavedState = [=, this] {
         unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
         saveButton->setEnabled(hasUnsavedPrices());
@@ -69,16 +69,16 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
 {
-    priceModel->setSheet({});
-    if (!rateSelection.ratecode())
+    priceModel->setPriceData({});
+    if (!selectedRateAndRoomType.ratecode())
         return;
-    const auto &ratecode = *rateSelection.ratecode();
+    const auto &ratecode = *selectedRateAndRoomType.ratecode();
     const auto today = DateUtils::serverTime().date(), firstDay = std::max(today, ratecode.dateBegin.date());
     const int dayCount = int(std::min<qint64>(maxShownDays, firstDay.daysTo(ratecode.dateEnd.date()) + 1));
     fetchPrices(PriceSheet(firstDay, std::max(0, dayCount), rmtypes), [this](const PriceSheet &sheet) {
-        priceModel->setSheet(sheet);
-        priceTable->setCurrentIndex(
-            priceModel->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(rateSelection.roomType())))));
+        priceModel->setPriceData(sheet);
+        priceTable->setCurrentIndex(priceModel->index(
+            0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(selectedRateAndRoomType.roomType())))));
         priceTable->setFocus();
     });
 }
@@ -87,7 +87,7 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
                                  const std::function<void(const PriceSheet &current)> &handlePrices)
 {
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(
-        rateSelection.ratecode()->code, emptySheet.date(0).startOfDay(),
+        selectedRateAndRoomType.ratecode()->code, emptySheet.date(0).startOfDay(),
         emptySheet.date(emptySheet.days() - 1).startOfDay(), emptySheet.rmtypes().join(u','), 1, {}, {},
         {this, latestPriceRequest([emptySheet, handlePrices](const QList<CodeRatecodeDetail> &answer) {
              auto current = emptySheet;
@@ -98,36 +98,36 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
 
 void DayPriceEditor::savePrices()
 {
-    if (!rateSelection.ratecode() || focusFirstInvalidField(priceTable))
+    if (!selectedRateAndRoomType.ratecode() || focusFirstInvalidField(priceTable))
         return;
-    const auto &editedSheet = priceModel->sheet();
-    fetchPrices(PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()),
-                [this](const PriceSheet &current) {
-                    const auto &editedSheet = priceModel->sheet();
-                    QStringList priceConflicts;
-                    for (int day = 0; day < editedSheet.days(); ++day)
-                        for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
-                            if (editedSheet.hasConflict(day, rmtype, current))
-                                priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") +
-                                                      u' ' + editedSheet.rmtypes()[rmtype] + ": " +
-                                                      current.price(day, rmtype).toString();
-                    const auto sendAllPrices = [this] {
-                        sendRequestsOneByOne(priceModel->sheet().buildSaveRequests(*rateSelection.ratecode()));
-                    };
-                    if (priceConflicts.isEmpty())
-                        return sendAllPrices();
-                    if (priceConflicts.size() > maxListedConflicts)
-                        priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
-                    const auto acceptServerPrices = [this, current] {
-                        const auto cell = priceTable->currentIndex();
-                        auto sheet = priceModel->sheet();
-                        sheet.mergeServerPrices(current);
-                        priceModel->setSheet(sheet);
-                        priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
-                    };
-                    confirmOverwritingServerChanges(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices},
-                                                    {this, acceptServerPrices});
-                });
+    const auto &editedSheet = priceModel->priceData();
+    fetchPrices(
+        PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()), [this](const PriceSheet &current) {
+            const auto &editedSheet = priceModel->priceData();
+            QStringList priceConflicts;
+            for (int day = 0; day < editedSheet.days(); ++day)
+                for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
+                    if (editedSheet.hasConflict(day, rmtype, current))
+                        priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                              editedSheet.rmtypes()[rmtype] + ": " +
+                                              current.price(day, rmtype).toString();
+            const auto sendAllPrices = [this] {
+                sendRequestsOneByOne(priceModel->priceData().buildSaveRequests(*selectedRateAndRoomType.ratecode()));
+            };
+            if (priceConflicts.isEmpty())
+                return sendAllPrices();
+            if (priceConflicts.size() > maxListedConflicts)
+                priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
+            const auto acceptServerPrices = [this, current] {
+                const auto cell = priceTable->currentIndex();
+                auto sheet = priceModel->priceData();
+                sheet.mergeServerPrices(current);
+                priceModel->setPriceData(sheet);
+                priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
+            };
+            confirmOverwritingServerChanges(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices},
+                                            {this, acceptServerPrices});
+        });
 }
 
 // Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay

@@ -22,7 +22,7 @@ private:
     void savePrices();
     void sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests);
 
-    SelectedRatecodePrices &rateSelection;
+    SelectedRatecodePrices &selectedRateAndRoomType;
     StaleReplyFilter latestPriceRequest;
     DayPriceModel *priceModel;
     SheetTable *priceTable;

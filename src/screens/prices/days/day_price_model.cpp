@@ -5,7 +5,7 @@
 
 #include <QBrush>
 
-void DayPriceModel::setSheet(const PriceSheet &sheet)
+void DayPriceModel::setPriceData(const PriceSheet &sheet)
 {
     beginResetModel();
     priceSheet = sheet;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr const char *hourPriceFields[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+constexpr const char *hourPriceFieldNames[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
 
 FormField createAmountField(const char *field, const char *caption, const char *missing)
 {
@@ -29,7 +29,7 @@ const RecordStore<RoomDayuseDefine> hourPriceStore{
 } // namespace
 
 HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
-    : rateSelection(selection)
+    : selectedRateAndRoomType(selection)
 {
     fields = new FieldTable(
         this, {
@@ -45,7 +45,7 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
                   createAmountField("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
                   createAmountField("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
                   {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
-                  {"listOrder", "rates_order", createListOrderField()},
+                  {"listOrder", "rates_order", createListPositionField()},
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
@@ -58,7 +58,7 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
 
 void HourPriceEditor::startEditing()
 {
-    loadHourPrices(rateSelection.roomType());
+    loadHourPrices(selectedRateAndRoomType.roomType());
     fields->control("baseHour")->setFocus();
 }
 
@@ -67,17 +67,17 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
     RoomDayuseDefine definition;
     definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
     definition.rmType = rmtype;
-    definition.rateCode = rateSelection.code();
+    definition.rateCode = selectedRateAndRoomType.code();
     definition.isHalt = "F";
     fields->clearErrors();
     fields->lock("typed", false);
     fields->show(definition);
     // Clears the fields, because an unknown price must not appear as zero.
-    for (const auto *field : hourPriceFields)
+    for (const auto *field : hourPriceFieldNames)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        {}, rmtype, rateSelection.code(),
+        {}, rmtype, selectedRateAndRoomType.code(),
         {this, latestHourPricesRequest([this](const std::optional<RoomDayuseDefine> &found) {
              if (!found)
                  return;
@@ -88,7 +88,7 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
 
 void HourPriceEditor::saveHourPrices()
 {
-    if (rateSelection.isByHour())
+    if (selectedRateAndRoomType.isByHour())
         hourPriceStore.save({fields}, {this, [this](const RoomDayuseDefine &) {
                                            stopTrackingChanges();
                                            Q_EMIT pricesSaved();

@@ -17,7 +17,7 @@ private:
     void loadHourPrices(const QString &rmtype);
     void saveHourPrices();
 
-    SelectedRatecodePrices &rateSelection;
+    SelectedRatecodePrices &selectedRateAndRoomType;
     StaleReplyFilter latestHourPricesRequest;
     FieldTable *fields;
 };

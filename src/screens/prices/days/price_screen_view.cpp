@@ -42,7 +42,7 @@ QStringList PriceScreenView::enteredFieldValues() const
     return values;
 }
 
-QWidget *PriceScreenView::createListOrderField()
+QWidget *PriceScreenView::createListPositionField()
 {
     auto *field = new NumericTextinput({.intFigure = 6, .floatFigure = 0, .isMoney = false});
     field->setText("0");

@@ -23,7 +23,7 @@ protected:
     void startTrackingChanges();
     void stopTrackingChanges() { initialFieldValues.reset(); }
     // Creates the field for the record's position in the hotel's lists.
-    static QWidget *createListOrderField();
+    static QWidget *createListPositionField();
     // If space is short, the fields scroll above the buttons.
     void layOutWithButtons(const Column &fields, const LayoutItem &buttons);
     // Returns a row with the buttons OK and Cancel. Cancel leaves the view.

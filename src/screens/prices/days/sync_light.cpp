@@ -52,7 +52,7 @@ void SyncLightContent::fetchSyncStatus()
                                          }});
 }
 
-void SyncLightContent::showSyncStatus(const SyncStatus &newStatus)
+void SyncLightContent::showSyncStatus(const PriceSyncStatus &newStatus)
 {
     static constexpr const char *styleClasses[] = {"muted", "good", "warning", "error", "good"};
     syncStatus = newStatus;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/timer.h"
-#include "hotel/system/sync_status.h"
+#include "hotel/system/price_sync_status.h"
 #include "ui/panels/oc_container.h"
 
 class QLabel;
@@ -20,10 +20,10 @@ public:
 
 private:
     void fetchSyncStatus();
-    void showSyncStatus(const SyncStatus &newStatus);
+    void showSyncStatus(const PriceSyncStatus &newStatus);
 
     const QString bizType;
-    SyncStatus syncStatus;
+    PriceSyncStatus syncStatus;
     PeriodicTask statusPollingTask;
     QLabel *ligthLabel, *progressLabel;
     QProgressBar *progressBar;

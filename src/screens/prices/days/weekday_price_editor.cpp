@@ -24,12 +24,12 @@ QList<FormField> createPriceFieldForWeekday(int day)
 } // namespace
 
 WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
-    : rateSelection(selection)
+    : selectedRateAndRoomType(selection)
     , endDate(new DateField)
     , weekdayPriceForm(new WeekdayForm(createPriceFieldForWeekday))
 {
     const auto validateDateInRatecodePeriod = [this](const QVariant &day) {
-        const auto &ratecode = *this->rateSelection.ratecode();
+        const auto &ratecode = *this->selectedRateAndRoomType.ratecode();
         return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
                : isRatecodeValidOn(ratecode, day.toDateTime())
                    ? QString()
@@ -55,15 +55,15 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
 void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
 {
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
-    const auto &prices = rateSelection.prices();
+    const auto &prices = selectedRateAndRoomType.prices();
     const auto priceOfSelectedDay =
         std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == selectedDay; });
     const bool hasSelectedDay = priceOfSelectedDay != prices.end() && selectedDay >= today.date();
     const auto begin = hasSelectedDay ? selectedDay.startOfDay() : today;
-    endDate->selectableRange.rangeEnd = rateSelection.ratecode()->dateEnd.date();
-    fields->show(QVariantMap{{"rmtypes", rateSelection.roomType()},
+    endDate->selectableRange.rangeEnd = selectedRateAndRoomType.ratecode()->dateEnd.date();
+    fields->show(QVariantMap{{"rmtypes", selectedRateAndRoomType.roomType()},
                              {"begin", begin},
-                             {"end", hasSelectedDay ? begin : rateSelection.ratecode()->dateEnd}});
+                             {"end", hasSelectedDay ? begin : selectedRateAndRoomType.ratecode()->dateEnd}});
     weekdayPriceForm->clear();
     if (hasSelectedDay)
         weekdayPriceForm->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
@@ -84,16 +84,16 @@ WeekdayPriceChange WeekdayPriceEditor::enteredPrices() const
 
 void WeekdayPriceEditor::showPreviewIfValid()
 {
-    if (rateSelection.ratecode())
+    if (selectedRateAndRoomType.ratecode())
         FieldTable::submit({fields}, {this, [this] { Q_EMIT previewRequested(enteredPrices()); }});
 }
 
 void WeekdayPriceEditor::save()
 {
-    if (!rateSelection.ratecode())
+    if (!selectedRateAndRoomType.ratecode())
         return;
     const auto prices = enteredPrices();
-    const auto sendPrices = [this, request = prices.toRequest(*rateSelection.ratecode())] {
+    const auto sendPrices = [this, request = prices.toRequest(*selectedRateAndRoomType.ratecode())] {
         RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                               {this,
                                                                [this] {

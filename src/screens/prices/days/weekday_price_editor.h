@@ -25,7 +25,7 @@ private:
     WeekdayPriceChange enteredPrices() const;
     void showPreviewIfValid();
 
-    SelectedRatecodePrices &rateSelection;
+    SelectedRatecodePrices &selectedRateAndRoomType;
     FieldTable *fields;
     DateField *endDate;
     WeekdayForm *weekdayPriceForm;

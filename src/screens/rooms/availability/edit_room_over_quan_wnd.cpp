@@ -69,7 +69,7 @@ void EditRoomOverQuanWnd::opened()
                                                  }});
 }
 
-static int findOverbookingLimit(const QList<RoomType> &types, const QString &code)
+static int overbookingLimitForRoomType(const QList<RoomType> &types, const QString &code)
 {
     const auto type = std::ranges::find(types, code, &RoomType::code);
     return type == types.end() ? 0 : type->overQuan;
@@ -77,8 +77,8 @@ static int findOverbookingLimit(const QList<RoomType> &types, const QString &cod
 
 bool EditRoomOverQuanWnd::isLimitModified(const QString &type) const
 {
-    return findOverbookingLimit(roomTypeGrid->rows<RoomType>(), type) !=
-           findOverbookingLimit(loadedOverbookingLimits.roomTypes, type);
+    return overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), type) !=
+           overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, type);
 }
 
 void EditRoomOverQuanWnd::saveOverbookingLimits()
@@ -113,8 +113,8 @@ void EditRoomOverQuanWnd::mergeAndSaveOverbookingLimits(const RmtypeControlNumDt
         codes += type.code + u',';
         if (!isLimitModified(type.code))
             continue;
-        newLimits.roomTypes[i].overQuan = findOverbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
-        if (type.overQuan == findOverbookingLimit(loadedOverbookingLimits.roomTypes, type.code) ||
+        newLimits.roomTypes[i].overQuan = overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), type.code);
+        if (type.overQuan == overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, type.code) ||
             type.overQuan == newLimits.roomTypes[i].overQuan)
             limitsAfterRefusal.roomTypes[i].overQuan = newLimits.roomTypes[i].overQuan;
         else

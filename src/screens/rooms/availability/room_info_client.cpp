@@ -35,7 +35,7 @@ RoomInfoClient::RoomInfoClient()
     });
     auto *nextWeekButton = new QPushButton(icon("right"), {});
     auto *limitsButton =
-        createPushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
+        createPushButton("availability_limits", this, [] { openScreenIfPermitted(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(previousWeekButton, "availability_earlier");
     setTip(nextWeekButton, "availability_later");
     setText(excludeOverbookingCheckBox, "availability_min");

@@ -34,7 +34,7 @@ auto *createRoomTypeInput()
 }
 
 // Creates the fields for a period and a room type.
-QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
+QList<FormField> createCommonLimitFormFields(SuggestDataInput *type)
 {
     const auto isKnownRoomType = [type] {
         return type->selectedItem().isValid();
@@ -78,7 +78,7 @@ RsvLimitClient::RsvLimitClient()
                                    .isBesidePreviousField = true}},
                                  {"week_k", weekdayFilterBoxes, "day", {.takesWholeRow = true}}},
                       .pageSize = 20});
-    const auto missingSelectionError = [](const QVariant &limit) {
+    const auto noRowSelectedError = [](const QVariant &limit) {
         return limit.isValid() ? "" : "comm_select_one_recond";
     };
     auto *actions = new SelectedRowActions(
@@ -96,7 +96,7 @@ RsvLimitClient::RsvLimitClient()
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
-          .refusalReason = missingSelectionError,
+          .refusalReason = noRowSelectedError,
           .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
                   openOverbookingLimitForm(rowToOverbookingLimit(row), done);
@@ -104,7 +104,7 @@ RsvLimitClient::RsvLimitClient()
          {.caption = "delete_label",
           .icon = "delete",
           .permission = "rsv!setob",
-          .refusalReason = missingSelectionError,
+          .refusalReason = noRowSelectedError,
           .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
                   openOverbookingLimitRemovalForm(rowToOverbookingLimit(row), done);
@@ -150,7 +150,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     };
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
-    auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
+    auto limitFields = createCommonLimitFormFields(roomTypeInput);
     limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.takesWholeRow = true}}
                 << FormField{"overBookingNum",
                              "super_res",
@@ -178,7 +178,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
 void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
+        "qod_delete_beyondresrv", limit, createCommonLimitFormFields(createRoomTypeInput()),
         [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
             RoomFacadeService::deleteRsvLimits(limit, deleted);
         },

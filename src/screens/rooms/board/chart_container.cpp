@@ -530,7 +530,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         return toggleTileSelection(currentTile);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (OCContainer::isEnterIgnored(this))
+        if (OCContainer::isEnterIgnoredOnWidget(this))
             return;
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
             return rejectTypedRoomNumber();

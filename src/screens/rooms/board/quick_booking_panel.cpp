@@ -33,7 +33,7 @@
 QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty)
     : isRoomDirtyCallback(isDirty)
     , pricing([this]() -> FMasterDto & { return stayTemplate; })
-    , vipInput(new CardNumberInput)
+    , vipInput(new MemberCardNumberInput)
     , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
     , guestType(new ButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
     , stayLengthCaption(new QLabel)
@@ -96,14 +96,14 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         moveFocusAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
-    connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
+    connect(vipInput, &MemberCardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
     connect(readCard, &MemberCardReaderButton::cardRead, this,
             [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->holdsFocusUntilLoaded = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.applySelectedRatecode(field->text()); });
     }
-    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &QuickBookingPanel::updateFieldsFromTemplate);
+    connect(&pricing, &Pricing::rateFieldsRecalculated, this, &QuickBookingPanel::updateFieldsFromStayTemplate);
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.applySelectedRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
@@ -161,7 +161,7 @@ void QuickBookingPanel::resetFieldsForGuestType()
 {
     const bool isVip = guestType->selectedIndex() == Member;
     latestMemberLookup.discardPending();
-    pendingMemberLookupToken.reset();
+    runningMemberLookup.reset();
     selectedMember.reset();
     vipInput->clear();
     companyInput->setText({});
@@ -176,8 +176,8 @@ void QuickBookingPanel::resetFieldsForGuestType()
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
-    stayTemplate = QuickStays::createStay(selectedGuestTypeCode(), isHourlyStaySelected());
-    pricing.setServerStay(stayTemplate);
+    stayTemplate = QuickStays::createDefaultStay(selectedGuestTypeCode(), isHourlyStaySelected());
+    pricing.resetForLoadedStay(stayTemplate);
     const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
     liveTime->setMinimum(isHourlyStaySelected() ? 1
                          : canLeaveToday        ? 0
@@ -198,7 +198,7 @@ void QuickBookingPanel::resetStayTemplate()
         if (base.ratecode.isEmpty())
             pricing.applySelectedRatecode(defaultRatecode);
     }
-    updateFieldsFromTemplate();
+    updateFieldsFromStayTemplate();
 }
 
 void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum()); }
@@ -213,13 +213,14 @@ void QuickBookingPanel::updateDeparture()
         base.dep = dateTimeAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
 }
 
-void QuickBookingPanel::updateFieldsFromTemplate()
+void QuickBookingPanel::updateFieldsFromStayTemplate()
 {
     setCaption(stayLengthCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon");
     rateCodeInput->setHidden(isHourlyStaySelected());
     coderateHour->setVisible(isHourlyStaySelected());
     auto *visibleRatecodeField = visibleRatecodeInput();
-    const bool isListOutdated = std::exchange(lastRatecodeQueryKey, pricing.ratecodeQueryKey()) != lastRatecodeQueryKey;
+    const bool isListOutdated =
+        std::exchange(lastRatecodeQueryKey, pricing.ratecodeListCacheKey()) != lastRatecodeQueryKey;
     if (isListOutdated)
         visibleRatecodeField->invalidateSuggestedRecords();
     if (isListOutdated || visibleRatecodeField->text() != stayTemplate.masterBase.ratecode)
@@ -294,7 +295,7 @@ void QuickBookingPanel::handleMemberSelection(const QString &action, const QVari
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
 {
     const auto memberLookupToken = std::make_shared<int>();
-    pendingMemberLookupToken = memberLookupToken;
+    runningMemberLookup = memberLookupToken;
     shouldBookAfterMemberLookup = false;
     const auto notifyGuestInputFinished = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
@@ -312,7 +313,7 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         vipInput->setText(selectedMember->cardNo);
         resetStayTemplate();
         notifyGuestInputFinished();
-        pendingMemberLookupToken.reset();
+        runningMemberLookup.reset();
         if (std::exchange(shouldBookAfterMemberLookup, false))
             submitSelection();
     };
@@ -323,7 +324,7 @@ void QuickBookingPanel::submitSelection()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
-    shouldBookAfterMemberLookup = !pendingMemberLookupToken.expired();
+    shouldBookAfterMemberLookup = !runningMemberLookup.expired();
     if (shouldBookAfterMemberLookup)
         return;
     if (!companyInput->isEmptyOrAcceptedCode())
@@ -344,7 +345,7 @@ void QuickBookingPanel::submitSelection()
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (!rate->rmtype().isEmpty() && rate->isRateEdited())
             editedRates.insert(rate->rmtype(), rate->currentRate());
-    const auto reservation = QuickStays::createReservation(
+    const auto reservation = QuickStays::createUnsavedReservation(
         selectedGuestTypeCode(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
         companyInput->selectedCompany(), visibleRatecodeField->selectedItem(), editedRates);
     Q_EMIT cancelled(); // the reservation screen continues with the input
@@ -365,7 +366,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
-    pricing.ensureRatecodeOffered(
+    pricing.checkRatecodeIsOffered(
         {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { checkInSelectedRooms(); }});
 }
 

@@ -6,7 +6,7 @@
 #include "screens/rooms/board/selected_rooms_panel.h"
 
 class ButtonBar;
-class CardNumberInput;
+class MemberCardNumberInput;
 class CompanyInput;
 class CusNumericStepper;
 class MemberCardReaderButton;
@@ -48,7 +48,7 @@ private:
     void resetStayTemplate();
     void updateDeparture();
     void resetStayLength();
-    void updateFieldsFromTemplate();
+    void updateFieldsFromStayTemplate();
     void updateRateEditors();
     void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
@@ -65,10 +65,10 @@ private:
     QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestMemberLookup;
     // Exists while the member's data is loading. Rooms can't be booked meanwhile.
-    std::weak_ptr<void> pendingMemberLookupToken;
+    std::weak_ptr<void> runningMemberLookup;
     bool shouldBookAfterMemberLookup = false;
 
-    CardNumberInput *vipInput;
+    MemberCardNumberInput *vipInput;
     ButtonBar *rsvClassSuggest, *guestType;
     QLabel *stayLengthCaption;
     CusNumericStepper *liveTime;

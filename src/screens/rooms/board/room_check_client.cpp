@@ -108,7 +108,7 @@ QList<GridColumn> createRequestColumns()
 
 // The requests to which an action applies: all selected ones that are unfinished and have the same type as the request
 // that was selected last.
-struct SelectedRoomRequests
+struct SelectedRoomCheckRequests
 {
     std::optional<Kind> kind;
     QList<RoomCheckReportInfoDto> requests;
@@ -116,17 +116,17 @@ struct SelectedRoomRequests
 
 auto createRequestTypePredicate(bool isQuick)
 {
-    return [isQuick](const SelectedRoomRequests &selected) {
+    return [isQuick](const SelectedRoomCheckRequests &selected) {
         return selected.kind && (selected.kind == GuestWaiting) == isQuick;
     };
 }
 
-QString noValidSelectionError(const SelectedRoomRequests &selected)
+QString noValidSelectionError(const SelectedRoomCheckRequests &selected)
 {
     return selected.requests.isEmpty() ? "no_selected_valid" : "";
 }
 
-void clearSelectedRequests(const SelectedRoomRequests &selected, const CompletionHandler &done)
+void dismissSelectedRequests(const SelectedRoomCheckRequests &selected, const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &request : selected.requests)
@@ -142,7 +142,7 @@ using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &curr
 auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
                                    RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
-    return [=](const SelectedRoomRequests &selected, const CompletionHandler &done) {
+    return [=](const SelectedRoomCheckRequests &selected, const CompletionHandler &done) {
         const auto sendChanges = [=](const Requests &currentRequests) {
             QList<RoomCheck> changes;
             for (const auto &request : selected.requests) {
@@ -164,7 +164,7 @@ auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
     };
 }
 
-QList<Action<SelectedRoomRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
+QList<Action<SelectedRoomCheckRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .shortcut = '1',
@@ -181,10 +181,10 @@ QList<Action<SelectedRoomRequests>> createRequestActions(const FetchRoomCheckReq
              .isShown = createRequestTypePredicate(true),
              .refusalReason = noValidSelectionError,
              .question =
-                 [](const SelectedRoomRequests &selected) {
+                 [](const SelectedRoomCheckRequests &selected) {
                      return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
                  },
-             .execute = clearSelectedRequests}};
+             .execute = dismissSelectedRequests}};
 }
 
 } // namespace
@@ -236,12 +236,12 @@ RoomCheckClient::RoomCheckClient()
     filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
     requestActions =
-        new ContextActionList<SelectedRoomRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
+        new ContextActionList<SelectedRoomCheckRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
             auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
             requests.removeIf([this](const auto &request) {
                 return kindOf(request) != typeOfLastSelectedRequest || isDone(request);
             });
-            return SelectedRoomRequests{typeOfLastSelectedRequest, requests};
+            return SelectedRoomCheckRequests{typeOfLastSelectedRequest, requests};
         });
     auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
@@ -271,13 +271,13 @@ RoomCheckClient::RoomCheckClient()
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
-        dateFilter = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
+        filterDateText = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
         const QSignalBlocker signalBlocker(cbjilu);
         cbjilu->setChecked(false);
         reloadRequestList(false);
     });
     connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
-        dateFilter.clear();
+        filterDateText.clear();
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
         reloadRequestList(false);
     });
@@ -285,7 +285,7 @@ RoomCheckClient::RoomCheckClient()
             [this](bool on) { on ? requestListRefreshTask.start() : requestListRefreshTask.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(requestListView->grid, &Grid::rowSelectionChanged, this, &RoomCheckClient::showSelectedRequestDetails);
+    connect(requestListView->grid, &Grid::rowSelectionChanged, this, &RoomCheckClient::handleRequestSelectionChanged);
     callNowAndOnLanguageChange(this, [this] { showRequestCountsByType(); });
 }
 
@@ -316,8 +316,8 @@ void RoomCheckClient::closed()
 
 void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const
 {
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, cbjilu->isChecked() ? "s" : QString(), dateFilter,
-                                                                  requests);
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, cbjilu->isChecked() ? "s" : QString(),
+                                                                  filterDateText, requests);
 }
 
 void RoomCheckClient::reloadRequestList(bool quietly)
@@ -371,7 +371,7 @@ void RoomCheckClient::showRequestCountsByType()
     setButtonText(checkKindCount, "all", totalCount);
 }
 
-void RoomCheckClient::showSelectedRequestDetails()
+void RoomCheckClient::handleRequestSelectionChanged()
 {
     const auto row = requestListView->grid->selectedItem();
     if (!row.isValid()) {

@@ -35,14 +35,14 @@ private:
     void handleRequestTypeToggled(int kind, bool on);
     void showRequestCountsByType();
     RoomCheckQueue::GuestClass selectedGuestClass() const;
-    void showSelectedRequestDetails();
+    void handleRequestSelectionChanged();
     void selectRequestOfEnteredRoom();
     QStringList updateAlertAndGetSoundFiles();
     void startOrStopAlert();
     void updateWaitingTimesAndAlert();
 
     std::optional<RoomCheckQueue::Kind> typeOfLastSelectedRequest; // type of the request that was selected last
-    QString dateFilter;
+    QString filterDateText;
     bool mutesAnsweredRequests = false; // no sound for requests that were answered already
     int secondsToNextAlert = 0;
     bool isAlertPlaying = false;

@@ -25,7 +25,7 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
                    {Filter::RoomType, "room_type", 2},
                    {Filter::Feature, "board_features", 4},
                    {Filter::CardLevel, "board_card_levels", 2},
-                   {Filter::Status, "board_marks", 99, RoomBoard::filterableFlags()}}
+                   {Filter::RoomFlags, "board_marks", 99, RoomBoard::filterableFlags()}}
 {
     setStyleClass(this, "card");
     auto *column = new QVBoxLayout(this);
@@ -36,18 +36,18 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         group.clearButton = new QPushButton;
         group.grid = new QGridLayout;
         group.grid->setSpacing(0);
-        auto *groupCaption = new QLabel;
-        setText(groupCaption, group.caption);
-        setStyleClass(groupCaption, "muted");
+        auto *filterGroupCaption = new QLabel;
+        setText(filterGroupCaption, group.caption);
+        setStyleClass(filterGroupCaption, "muted");
         setText(group.clearButton, "board_clear");
         for (auto *button : {group.expandButton, group.clearButton}) {
             setStyleClass(button, "link");
             button->setFixedWidth(Theme::size(linkButtonWidth));
         }
-        groupCaption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
+        filterGroupCaption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
         auto *row = new QHBoxLayout(group.checkBoxContainer);
         row->setContentsMargins(0, 0, 0, 0);
-        row->addWidget(groupCaption, 0, Qt::AlignTop);
+        row->addWidget(filterGroupCaption, 0, Qt::AlignTop);
         row->addLayout(group.grid);
         row->addStretch();
         row->addWidget(group.clearButton, 0, Qt::AlignTop);
@@ -90,7 +90,7 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
         box->setChecked(roomBoardFilter.isSelected(group.category, code));
         connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
             // Rooms can have several marks, but only one can be searched for.
-            if (group.category == Filter::Status) {
+            if (group.category == Filter::RoomFlags) {
                 roomBoardFilter.clearSelection(group.category);
                 for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
                     other->setChecked(on && other == box);

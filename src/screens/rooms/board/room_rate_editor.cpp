@@ -45,7 +45,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
     clearFieldError(rateInput);
-    pricing.setServerStay(stayForRate);
+    pricing.resetForLoadedStay(stayForRate);
 }
 
 void RoomRateEditor::clearValues()

@@ -32,7 +32,7 @@ QString endDateError(const QVariant &end, const FieldTable &fields)
 } // namespace
 
 RoomStateChangePanel::RoomStateChangePanel(const MatchTypedRoomNumber &findRoom)
-    : matchTypedRoomNumber(findRoom)
+    : matchTypedRoomNumberCallback(findRoom)
     , reasonInput(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestedRecordsCallback &answer) {
@@ -131,7 +131,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
         for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
             auto count = words.size();
             QString room;
-            while ((room = matchTypedRoomNumber(words.first(count).join(u' '))).isEmpty() && count > 1)
+            while ((room = matchTypedRoomNumberCallback(words.first(count).join(u' '))).isEmpty() && count > 1)
                 --count;
             numbers << (room.isEmpty() ? words.first() : room);
             words.remove(0, count);

@@ -29,7 +29,7 @@ Q_SIGNALS:
 private:
     QStringList enteredRoomNumbers() const;
 
-    const MatchTypedRoomNumber matchTypedRoomNumber;
+    const MatchTypedRoomNumber matchTypedRoomNumberCallback;
     const RoomStateCommand *currentChange = nullptr;
     bool isEndDateEdited = false;
     SuggestDataInput *reasonInput;

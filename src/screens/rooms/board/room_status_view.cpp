@@ -45,15 +45,15 @@ RoomStatusView::RoomStatusView()
     , btnFilter(new QPushButton)
     , actionButtonRow(new QWidget)
     , stateChangePanel(new RoomStateChangePanel([this](const QString &number) {
-        const auto *room = roomBoard->findRoomByNumber(number);
+        const auto *room = roomBoardWidget->findRoomByNumber(number);
         return room ? room->rmno : QString();
     }))
     , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
-        const auto *room = roomBoard->findRoomByNumber(rmno);
+        const auto *room = roomBoardWidget->findRoomByNumber(rmno);
         return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
     }))
     , filterPanel(new RoomFilterPanel(itemFilter))
-    , roomBoard(new ChartContainer)
+    , roomBoardWidget(new ChartContainer)
     , roomToolTip(new RoomToolTip(this))
     , roomPollingTask(defaultPollingSeconds + 1, [this] { loadRooms(true); })
 {
@@ -88,7 +88,8 @@ RoomStatusView::RoomStatusView()
     Row buttonRow{noMargin, {actionButtonRow, 1}, overviewButton, btnFilter, openLegendButton};
     buttonRow->setSpacing(Theme::size(4));
 
-    Column{filterBar, buttonRow, stateChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
+    Column{filterBar, buttonRow, stateChangePanel, quickCheckInContainer, filterPanel, {roomBoardWidget, 1}}.attachTo(
+        this);
     stateChangePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
@@ -98,17 +99,17 @@ RoomStatusView::RoomStatusView()
 
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
     connect(search, &TextInputEx::iconClick, this, &RoomStatusView::roomQuery);
-    connect(search, &QLineEdit::textEdited, roomBoard, &ChartContainer::jumpToRoom);
+    connect(search, &QLineEdit::textEdited, roomBoardWidget, &ChartContainer::jumpToRoom);
     connect(btnFilter, &QPushButton::toggled, this, [this](bool on) {
         filterPanel->setVisible(on);
         if (!on) {
             itemFilter.clearSelection();
             for (auto *stateButton : std::as_const(stateFilterButtons))
                 stateButton->setChecked(false);
-            roomBoard->setRoomFilter(itemFilter);
+            roomBoardWidget->setRoomFilter(itemFilter);
         }
     });
-    connect(overviewButton, &QPushButton::toggled, roomBoard, &ChartContainer::setOverviewMode);
+    connect(overviewButton, &QPushButton::toggled, roomBoardWidget, &ChartContainer::setOverviewMode);
     // Hides the displayed room details, because these buttons move the tiles.
     for (auto *view : {overviewButton, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
@@ -117,28 +118,29 @@ RoomStatusView::RoomStatusView()
     });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();
-        roomBoard->setRoomFilter(itemFilter);
+        roomBoardWidget->setRoomFilter(itemFilter);
     });
     connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openNewlyCheckedInStays);
-    connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoard,
-            [this] { roomBoard->setFocus(); });
+    connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoardWidget,
+            [this] { roomBoardWidget->setFocus(); });
     connect(stateChangePanel, &RoomStateChangePanel::confirmed, this, &RoomStatusView::sendStateChange);
     // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
-    connect(stateChangePanel, &RoomStateChangePanel::roomNumbersEdited, roomBoard, [this](const QStringList &numbers) {
-        roomBoard->selectRooms({numbers.rbegin(), numbers.rend()});
-    });
+    connect(stateChangePanel, &RoomStateChangePanel::roomNumbersEdited, roomBoardWidget,
+            [this](const QStringList &numbers) {
+                roomBoardWidget->selectRooms({numbers.rbegin(), numbers.rend()});
+            });
     for (auto *panel : std::initializer_list<SelectedRoomsPanel *>{stateChangePanel, quickCheckInContainer}) {
         connect(panel, &SelectedRoomsPanel::cancelled, this, &RoomStatusView::endRoomSelection);
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
 
-    connect(roomBoard, &ChartContainer::roomSelectionToggled, this, &RoomStatusView::handleRoomPress);
-    connect(roomBoard, &ChartContainer::roomActivated, this, &RoomStatusView::handleRoomActivated);
-    connect(roomBoard, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
-    connect(roomBoard, &ChartContainer::roomCountsChanged, this, &RoomStatusView::showRoomCounts);
+    connect(roomBoardWidget, &ChartContainer::roomSelectionToggled, this, &RoomStatusView::handleRoomPress);
+    connect(roomBoardWidget, &ChartContainer::roomActivated, this, &RoomStatusView::handleRoomActivated);
+    connect(roomBoardWidget, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
+    connect(roomBoardWidget, &ChartContainer::roomCountsChanged, this, &RoomStatusView::showRoomCounts);
     toolTipDelayTimer.setSingleShot(true);
-    connect(&toolTipDelayTimer, &QTimer::timeout, this, [this] { showRoomToolTip(toolTipRoomNumber); });
-    connect(roomBoard, &ChartContainer::hoveredRoomChanged, this, [this](const QString &rmno) {
+    connect(&toolTipDelayTimer, &QTimer::timeout, this, [this] { fetchAndShowRoomToolTip(toolTipRoomNumber); });
+    connect(roomBoardWidget, &ChartContainer::hoveredRoomChanged, this, [this](const QString &rmno) {
         if (!isOptionOn("house", "mouse_over_is_show_tips") || isSelectingRooms())
             return;
         hideRoomToolTip();
@@ -162,7 +164,7 @@ void RoomStatusView::createActionButtons()
     auto *EditMasterFast = createActionButton("quick_reg_model", "key", [this] { startQuickBooking(true); }),
          *EditR = createActionButton("res_model", "calendar", [this] { startQuickBooking(false); }),
          *clean = createActionButton("clean_house", "cleaning", [this] { startStateChange(*RoomChanges::find("C")); }),
-         *DoorCard = createActionButton("door_card", "card", DoorCardReader::readCard),
+         *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard),
          *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
              auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
              // Shows the rooms of guests who were checked in there.
@@ -199,8 +201,8 @@ void RoomStatusView::opened()
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();
-    loadTileStyle();
-    roomBoard->setFocus();
+    loadTileStyleAndRooms();
+    roomBoardWidget->setFocus();
 }
 
 void RoomStatusView::closed()
@@ -210,8 +212,8 @@ void RoomStatusView::closed()
     stateChangePanel->hide();
     quickCheckInContainer->hide();
     actionButtonRow->show();
-    roomBoard->setMultiSelect(false);
-    roomBoard->setRooms({});
+    roomBoardWidget->setMultiSelect(false);
+    roomBoardWidget->setRooms({});
     activeSearchText.clear();
     search->clear();
     hideRoomToolTip();
@@ -222,7 +224,7 @@ void RoomStatusView::refresh()
     if (tileStyle)
         loadRooms(false);
     else
-        loadTileStyle();
+        loadTileStyleAndRooms();
 }
 
 void RoomStatusView::loadFilterLists()
@@ -244,12 +246,12 @@ void RoomStatusView::loadFilterLists()
                                for (const auto &row : rows)
                                    floorNames.insert(value(row, "code").toString(),
                                                      localizedValue(row, "descript|descriptEn").toString());
-                               roomBoard->setFloorNames(floorNames);
+                               roomBoardWidget->setFloorNames(floorNames);
                            }});
     }
 }
 
-void RoomStatusView::loadTileStyle()
+void RoomStatusView::loadTileStyleAndRooms()
 {
     FRoomFacadeService::findRoomStaClass(
         {}, {contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
@@ -258,7 +260,7 @@ void RoomStatusView::loadTileStyle()
                      return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
                  RoomBoard::clampTileSizes(*tileStyle);
                  StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
-                 roomBoard->setTileStyle(*tileStyle);
+                 roomBoardWidget->setTileStyle(*tileStyle);
                  loadRooms(false);
              }});
 }
@@ -282,7 +284,7 @@ void RoomStatusView::loadRooms(bool quietly)
              if (!page)
                  return; // no changes since the last update
              lastUpdateTime = page->updateTime;
-             roomBoard->setRooms(page->rtrs);
+             roomBoardWidget->setRooms(page->rtrs);
          })});
 }
 
@@ -297,13 +299,13 @@ void RoomStatusView::roomQuery()
 void RoomStatusView::roomFilter(int pressedToggle)
 {
     hideRoomToolTip();
-    itemFilter.clearSelection(Filter::Status);
+    itemFilter.clearSelection(Filter::RoomFlags);
     for (int i = 0; i < stateFilterButtons.size(); ++i)
         if (i != pressedToggle)
             stateFilterButtons[i]->setChecked(false);
     if (stateFilterButtons[pressedToggle]->isChecked())
-        itemFilter.setSelected(Filter::Status, RoomBoard::stateFilterButtonData()[pressedToggle].code, true);
-    roomBoard->setRoomFilter(itemFilter);
+        itemFilter.setSelected(Filter::RoomFlags, RoomBoard::stateFilterButtonData()[pressedToggle].code, true);
+    roomBoardWidget->setRoomFilter(itemFilter);
 }
 
 void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
@@ -326,7 +328,7 @@ void RoomStatusView::startStateChange(const RoomStateCommand &change)
     startRoomSelection();
     currentStateChange = &change;
     stateChangePanel->openForChange(change);
-    roomBoard->setFocus();
+    roomBoardWidget->setFocus();
 }
 
 void RoomStatusView::startQuickBooking(bool checksIn)
@@ -335,14 +337,14 @@ void RoomStatusView::startQuickBooking(bool checksIn)
         return;
     startRoomSelection();
     quickCheckInContainer->start(checksIn ? QuickBookingPanel::CheckIn : QuickBookingPanel::Reserve);
-    roomBoard->setFocus();
+    roomBoardWidget->setFocus();
 }
 
 void RoomStatusView::startRoomSelection()
 {
     hideRoomToolTip();
     actionButtonRow->hide();
-    roomBoard->setMultiSelect(true);
+    roomBoardWidget->setMultiSelect(true);
 }
 
 bool RoomStatusView::isSelectingRooms() const { return currentStateChange || !quickCheckInContainer->isHidden(); }
@@ -355,8 +357,8 @@ void RoomStatusView::endRoomSelection()
     stateChangePanel->hide();
     quickCheckInContainer->hide();
     actionButtonRow->show();
-    roomBoard->setMultiSelect(false);
-    roomBoard->setFocus();
+    roomBoardWidget->setMultiSelect(false);
+    roomBoardWidget->setFocus();
 }
 
 void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomStateChangeDetails &details)
@@ -364,7 +366,7 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
     QStringList applicableRooms = numbers, skippedRooms;
     if (currentStateChange->isApplicableToRoom) {
         applicableRooms.removeIf([this](const QString &rmno) {
-            const auto *room = roomBoard->findRoomByNumber(rmno);
+            const auto *room = roomBoardWidget->findRoomByNumber(rmno);
             return !room || !currentStateChange->isApplicableToRoom(*room);
         });
         for (const auto &rmno : numbers)
@@ -378,7 +380,7 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
         return void(TheAlert::show(skippedText));
     const auto &change = *currentStateChange;
     endRoomSelection();
-    focusIgnoringEnter(roomBoard); // a second Enter must not open a room
+    focusIgnoringEnter(roomBoardWidget); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
                       {contextWhileOpen(), [this, skippedText](const QString &rejectedText) {
                            loadRooms(false);
@@ -391,22 +393,22 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
 void RoomStatusView::handleRoomPress(const QString &rmno)
 {
     if (currentStateChange) {
-        auto numbers = roomBoard->selectItems();
+        auto numbers = roomBoardWidget->selectItems();
         std::reverse(numbers.begin(), numbers.end());
         return stateChangePanel->setRoomNumbersText(numbers);
     }
     if (isSelectingRooms()) {
         QList<RealTimeRoomSta> selectedRooms;
-        for (const auto &number : roomBoard->selectItems())
-            if (const auto *room = roomBoard->findRoomByNumber(number))
+        for (const auto &number : roomBoardWidget->selectItems())
+            if (const auto *room = roomBoardWidget->findRoomByNumber(number))
                 selectedRooms << *room;
-        return roomBoard->selectRooms(quickCheckInContainer->keepOnlyBookableRooms(selectedRooms));
+        return roomBoardWidget->selectRooms(quickCheckInContainer->keepOnlyBookableRooms(selectedRooms));
     }
     if (!isOptionOn("house", "mouse_over_is_show_tips"))
-        showRoomToolTip(rmno);
+        fetchAndShowRoomToolTip(rmno);
 }
 
-void RoomStatusView::showRoomToolTip(const QString &rmno)
+void RoomStatusView::fetchAndShowRoomToolTip(const QString &rmno)
 {
     if (isSelectingRooms() || rmno.isEmpty())
         return;
@@ -414,13 +416,13 @@ void RoomStatusView::showRoomToolTip(const QString &rmno)
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {contextWhileOpen(), latestToolTipRequest([this, rmno](const RoomToopTip &answer) {
-                       const auto *room = roomBoard->findRoomByNumber(rmno);
-                       const auto tileArea = roomBoard->tileRect(rmno);
+                       const auto *room = roomBoardWidget->findRoomByNumber(rmno);
+                       const auto tileArea = roomBoardWidget->tileRect(rmno);
                        if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
                            return;
-                       const auto boardPosition = roomBoard->viewport()->mapTo(this, QPoint());
+                       const auto boardPosition = roomBoardWidget->viewport()->mapTo(this, QPoint());
                        roomToolTip->show(*room, answer, tileArea.translated(boardPosition),
-                                         {boardPosition, roomBoard->viewport()->size()});
+                                         {boardPosition, roomBoardWidget->viewport()->size()});
                    })});
 }
 
@@ -439,11 +441,11 @@ void RoomStatusView::handleRoomActivated(const QString &rmno)
         return stateChangePanel->clickOk();
     if (isSelectingRooms())
         return quickCheckInContainer->clickOk();
-    const auto *room = roomBoard->findRoomByNumber(rmno);
+    const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room)
         return;
     if (room->occSta != u"O")
-        return room->roomSta == u"O" || room->roomSta == u"S" ? showRoomToolTip(rmno) : openCheckIn(rmno);
+        return room->roomSta == u"O" || room->roomSta == u"S" ? fetchAndShowRoomToolTip(rmno) : openCheckIn(rmno);
     hideRoomToolTip();
     FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), [](const RoomToopTip &answer) {
                                                                    for (const auto &stay : answer.lrif)
@@ -455,7 +457,7 @@ void RoomStatusView::handleRoomActivated(const QString &rmno)
 // Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
 void RoomStatusView::openCheckIn(const QString &rmno)
 {
-    const auto *room = roomBoard->findRoomByNumber(rmno);
+    const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room || !UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
     const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
@@ -483,7 +485,7 @@ void RoomStatusView::openNewlyCheckedInStays(const QList<ResrvListDto> &stays)
 
 void RoomStatusView::openNewReservation(const QString &rmno)
 {
-    const auto *room = roomBoard->findRoomByNumber(rmno);
+    const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room || !UserManager::checkAuthAndAlert("resrv!fit!add"))
         return;
     FMasterDto reservation;

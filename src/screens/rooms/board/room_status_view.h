@@ -35,7 +35,7 @@ public:
 private:
     void createActionButtons();
     void loadFilterLists();
-    void loadTileStyle();
+    void loadTileStyleAndRooms();
     void loadRooms(bool quietly);
     void roomQuery();
     void roomFilter(int toggle);
@@ -49,7 +49,7 @@ private:
     void endRoomSelection();
 
     void handleRoomPress(const QString &rmno);
-    void showRoomToolTip(const QString &rmno);
+    void fetchAndShowRoomToolTip(const QString &rmno);
     void hideRoomToolTip();
     void handleRoomActivated(const QString &rmno);
     void openCheckIn(const QString &rmno);
@@ -64,7 +64,7 @@ private:
     RoomStateChangePanel *stateChangePanel;
     QuickBookingPanel *quickCheckInContainer;
     RoomFilterPanel *filterPanel;
-    ChartContainer *roomBoard;
+    ChartContainer *roomBoardWidget;
     RoomToolTip *roomToolTip;
 
     RoomBoard::Filter itemFilter;

@@ -6,7 +6,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "ui/dates/date_field.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/lists/list_view.h"
 
 #include <QLineEdit>

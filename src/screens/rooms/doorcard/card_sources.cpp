@@ -119,28 +119,29 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
              true},
             {"door_card_people", isForSingleStay, fetchOneCardRowPerRoom, true, true},
         };
-    return sources +
-           QList<DoorCardTab>{
-               {.caption = "door_card_reserved",
-                .isAvailable = isForReservation,
-                .fetchCardsToMake =
-                    [=](const DoorCardScope &stay, const CardsCallback &loaded) {
-                        usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
-                                          : rsvDoorcardRead(stay.id.toString(), loaded);
-                    },
-                .promptsForEachCard = true,
-                .isForCheckedInGuests = false},
-               {.caption = "door_card_arrived",
-                .isAvailable = isForReservation,
-                .fetchCardsToMake =
-                    [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                        getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
-                    },
-                .promptsForEachCard = true},
-               {.caption = "door_card_chosen",
-                .isAvailable = isForMultipleStays,
-                .fetchCardsToMake = [](const DoorCardScope &stay,
-                                       const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
-                .promptsForEachCard = true},
-           };
+    return sources + QList<DoorCardTab>{
+                         {.caption = "door_card_reserved",
+                          .isAvailable = isForReservation,
+                          .fetchCardsToMake =
+                              [=](const DoorCardScope &stay, const CardsCallback &loaded) {
+                                  usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
+                                                    : rsvDoorcardRead(stay.id.toString(), loaded);
+                              },
+                          .promptsForEachCard = true,
+                          .isForCheckedInGuests = false},
+                         {.caption = "door_card_arrived",
+                          .isAvailable = isForReservation,
+                          .fetchCardsToMake =
+                              [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                                  getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
+                              },
+                          .promptsForEachCard = true},
+                         {.caption = "door_card_chosen",
+                          .isAvailable = isForMultipleStays,
+                          .fetchCardsToMake =
+                              [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                                  getBatchMakeCardDto({}, stay.idsOfMultipleStays, loaded);
+                              },
+                          .promptsForEachCard = true},
+                     };
 }

@@ -16,7 +16,7 @@ struct DoorCardScope
     QDateTime arr, dep;
     int adult = 1;
     bool hasSharers = false;
-    QStringList stayIds{};
+    QStringList idsOfMultipleStays{};
 
     static DoorCardScope fromStay(const FMasterDto &stay);
 };

@@ -69,7 +69,7 @@ void DoorCardHolderPicker::runGuestAction(const GuestAction &action)
 
 void DoorCardHolderPicker::setInitialFocus() { guestGrid->setFocus(Qt::PopupFocusReason); }
 
-void showDoorCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
+void openDoorCardHolderWindow(const DoorCardHolder &owner, AbstractWnd *reader)
 {
     const auto openStayAndCloseReader = [reader = QPointer(reader)](const QLatin1String &step) {
         return [=](const DoorcardReadMasterDto &guest) {

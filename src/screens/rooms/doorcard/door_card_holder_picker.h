@@ -32,4 +32,4 @@ private:
 };
 
 // Shows the guest to whom the card belongs. If the user opens the stay from there, the window `reader` closes, too.
-void showDoorCardOwner(const DoorCardHolder &owner, AbstractWnd *reader);
+void openDoorCardHolderWindow(const DoorCardHolder &owner, AbstractWnd *reader);

@@ -106,10 +106,10 @@ QString encoderDescription(const DoorCardManager *manager)
 
 } // namespace
 
-void installDoorCardPromptHandler()
+void installDoorCardPromptHandlers()
 {
-    DoorCardManager::promptUser = [](const DoorCardManager::Prompt &question,
-                                     const DoorCardManager::UserAnswerHandler &handleAnswer) {
+    DoorCardManager::showMessageOrQuestion = [](const DoorCardManager::Prompt &question,
+                                                const DoorCardManager::UserAnswerHandler &handleAnswer) {
         const std::pair<TheAlert::Button, QString> buttonLabels[] = {{TheAlert::YES, question.yesLabel},
                                                                      {TheAlert::NO, question.noLabel},
                                                                      {TheAlert::CANCEL, question.cancelLabel}};
@@ -160,7 +160,7 @@ void DoorCardMake::openForStays(const QList<Num> &stays)
     DoorCardScope scope;
     scope.kind = DoorCardScope::MultipleStays;
     for (const auto &stay : stays)
-        scope.stayIds.append(stay.toString());
+        scope.idsOfMultipleStays.append(stay.toString());
     if (UserManager::checkAuthAndAlert("door!make"))
         (new DoorCardMake(scope, false))->open();
 }
@@ -193,8 +193,9 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
          .execute =
              [this](const CardActionContext &, const CompletionHandler &) {
                  if (!cardManager->isBusy())
-                     cardManager->readCard(
-                         {contextWhileOpen(), [this](const DoorCardHolder &owner) { showDoorCardOwner(owner, this); }});
+                     cardManager->readCard({contextWhileOpen(), [this](const DoorCardHolder &owner) {
+                                                openDoorCardHolderWindow(owner, this);
+                                            }});
              }},
         {.caption = "door_card_cancel",
          .shortcut = 'X',
@@ -219,7 +220,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
                            const CompletionHandler &) { cardManager->cancelLostCard(context.card); }},
         {.caption = "temporary_write_card",
          .shortcut = 'T',
-         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsTemporaryCards; },
+         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsCardsWithoutGuest; },
          .execute = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
         {.caption = "door_card_log", .execute = [this](const CardActionContext &, const CompletionHandler &) {
              (new DoorcardLogDiolog(this->includedStays.id.toString()))->open();
@@ -235,8 +236,8 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     cardGrid->setRowIdentity("uid");
     cardGrid->setMinimumWidth(Theme::size(860));
     cardGrid->setFixedHeight(Theme::size(210));
-    connect(tabButtons, &ButtonBar::changed, this, &DoorCardMake::showCardsOfTab);
-    connect(cardGrid, &Grid::edited, this, &DoorCardMake::keepOneNewCardPerRoom, Qt::QueuedConnection);
+    connect(tabButtons, &ButtonBar::changed, this, &DoorCardMake::switchToTab);
+    connect(cardGrid, &Grid::edited, this, &DoorCardMake::markOtherCardsOfRoomAsCopies, Qt::QueuedConnection);
     bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
     Column{Row{noMargin, tabButtons, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderBusyLabel, invertChoice,
@@ -286,16 +287,16 @@ void DoorCardMake::showAvailableTabs()
     const auto initialTab =
         preselectsSharers && !rules.usesEncoderWithoutGateway ? captions.indexOf("door_card_sharers") : 0;
     tabButtons->setSelectedIndex(int(qMax(0, initialTab)));
-    showCardsOfTab(int(qMax(0, initialTab)));
+    switchToTab(int(qMax(0, initialTab)));
     connect(cardManager, &DoorCardManager::guestCardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
-    connect(cardManager, &DoorCardManager::guestCardCountChangedTo, this, &DoorCardMake::updateMadeCardCount);
-    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::markReplacementAsNewCard);
+    connect(cardManager, &DoorCardManager::guestCardCountChangedTo, this, &DoorCardMake::updateCardCountOfGuest);
+    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::setReplacementCardTypeToNew);
     connect(cardManager, &DoorCardManager::guestRoomChangeDetected, this, &DoorCardMake::reloadAllTabs);
     connect(cardManager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
         for (const auto &row : cardsInGrid())
             if (row.rmno == rmno)
                 DoorcardFacadeService::sumDoorcardByaccnt(
-                    row.id, rmno, {this, [this, id = row.id](Num made) { updateMadeCardCount(id, made); }});
+                    row.id, rmno, {this, [this, id = row.id](Num made) { updateCardCountOfGuest(id, made); }});
     });
 }
 
@@ -305,7 +306,7 @@ void DoorCardMake::storeEditsOfCurrentTab()
         tabContents[currentPage].cardsToMake = cardsInGrid();
 }
 
-void DoorCardMake::showCardsOfCurrentTab()
+void DoorCardMake::showLoadedCardsOfCurrentTab()
 {
     const auto &loadedCards = tabContents[currentPage].cardsToMake;
     setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
@@ -313,7 +314,7 @@ void DoorCardMake::showCardsOfCurrentTab()
         cardCountsLabel->setText(Language::text("list_nothing_found"));
 }
 
-void DoorCardMake::showCardsOfTab(int index)
+void DoorCardMake::switchToTab(int index)
 {
     if (index != currentPage)
         storeEditsOfCurrentTab();
@@ -331,14 +332,14 @@ void DoorCardMake::showCardsOfTab(int index)
     if (source.makesOneCardPerPerson)
         columns.append(createCardsToMakeColumn(cardManager->cardSettings.maxCardsPerCheckedInGuest));
     cardGrid->setColumns(columns);
-    showCardsOfCurrentTab();
+    showLoadedCardsOfCurrentTab();
     if (!source.cardsToMake)
         source.fetchCardsToMake(includedStays, {this, [=, this](const QList<DoorcardMakeDto> &loaded) {
-                                                    showFetchedCardsToMake(index, loaded);
+                                                    prepareAndShowFetchedCards(index, loaded);
                                                 }});
 }
 
-void DoorCardMake::showFetchedCardsToMake(int index, const QList<DoorcardMakeDto> &loaded)
+void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto preparedCards = loaded;
     setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
@@ -346,7 +347,7 @@ void DoorCardMake::showFetchedCardsToMake(int index, const QList<DoorcardMakeDto
     copyBeginFromOriginalCards(preparedCards, cardManager->cardSettings,
                                {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
                                     tabContents[index].cardsToMake = preparedCards;
-                                    showCardsOfCurrentTab();
+                                    showLoadedCardsOfCurrentTab();
                                     if (std::exchange(makesCardAtOnce, false))
                                         makeSelectedCards(true);
                                 }});
@@ -370,7 +371,7 @@ std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const
     return row.isValid() ? std::optional(toRecord<DoorcardMakeDto>(row)) : std::nullopt;
 }
 
-void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
+void DoorCardMake::markOtherCardsOfRoomAsCopies(int row, const QByteArray &field)
 {
     if (field != "cardType")
         return;
@@ -397,7 +398,7 @@ void DoorCardMake::modifyCardsOnAllTabs(
         if (page.cardsToMake)
             for (auto &row : *page.cardsToMake)
                 change(page, row);
-    showCardsOfCurrentTab();
+    showLoadedCardsOfCurrentTab();
 }
 
 // Updates the guest's number of cards after a card was made or cancelled. Deselects the row after its card was made,
@@ -419,7 +420,7 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
     });
 }
 
-void DoorCardMake::updateMadeCardCount(Num stayId, Num cardCount)
+void DoorCardMake::updateCardCountOfGuest(Num stayId, Num cardCount)
 {
     modifyCardsOnAllTabs([=](const DoorCardTab &, DoorcardMakeDto &row) {
         if (row.id == stayId)
@@ -429,7 +430,7 @@ void DoorCardMake::updateMadeCardCount(Num stayId, Num cardCount)
 
 // Selects the row for replacing a lost card. The replacement is made as a new card instead of a copy, because only a
 // new card invalidates the lost one.
-void DoorCardMake::markReplacementAsNewCard(const DoorcardMakeDto &card)
+void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 {
     storeEditsOfCurrentTab();
     for (auto &page : tabContents) {
@@ -446,7 +447,7 @@ void DoorCardMake::markReplacementAsNewCard(const DoorcardMakeDto &card)
         turnOtherCardsIntoCopies(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
                                  DateUtils::serverTime());
     }
-    showCardsOfCurrentTab();
+    showLoadedCardsOfCurrentTab();
 }
 
 void DoorCardMake::reloadAllTabs()
@@ -454,7 +455,7 @@ void DoorCardMake::reloadAllTabs()
     const auto reloadCurrentPage = [this] {
         for (auto &page : tabContents)
             page.cardsToMake.reset();
-        showCardsOfTab(currentPage);
+        switchToTab(currentPage);
     };
     if (includedStays.kind == DoorCardScope::MultipleStays)
         return reloadCurrentPage();
@@ -560,11 +561,11 @@ void DoorCardMake::openValidityForm()
         ->open();
 }
 
-Popup *DoorCardReader::readCard()
+Popup *ReadDoorCardDialog::readCard()
 {
-    static QPointer<DoorCardReader> window;
+    static QPointer<ReadDoorCardDialog> window;
     if (!window) {
-        window = new DoorCardReader;
+        window = new ReadDoorCardDialog;
         window->open();
     }
     auto *doorCardManager = DoorCardManager::instance();
@@ -574,14 +575,14 @@ Popup *DoorCardReader::readCard()
     return window;
 }
 
-void DoorCardReader::readCardOnEncoder()
+void ReadDoorCardDialog::readCardOnEncoder()
 {
     encoderLabel->setText(encoderDescription(cardManager));
     encoderLabel->setHidden(encoderLabel->text().isEmpty());
-    cardManager->readCard({this, [this](const DoorCardHolder &owner) { showDoorCardOwner(owner, this); }});
+    cardManager->readCard({this, [this](const DoorCardHolder &owner) { openDoorCardHolderWindow(owner, this); }});
 }
 
-DoorCardReader::DoorCardReader()
+ReadDoorCardDialog::ReadDoorCardDialog()
     : AbstractWnd("door_card")
     , cardManager(DoorCardManager::instance())
     , encoderLabel(new QLabel)

@@ -27,17 +27,17 @@ private:
     DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce);
     void opened() override;
     void showAvailableTabs();
-    void showCardsOfTab(int index);
-    void showFetchedCardsToMake(int index, const QList<DoorcardMakeDto> &loaded);
+    void switchToTab(int index);
+    void prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
     void storeEditsOfCurrentTab();
-    void showCardsOfCurrentTab();
+    void showLoadedCardsOfCurrentTab();
     void setCards(const QList<DoorcardMakeDto> &cards);
-    void keepOneNewCardPerRoom(int row, const QByteArray &field);
+    void markOtherCardsOfRoomAsCopies(int row, const QByteArray &field);
     void modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
     void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change);
     void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
-    void updateMadeCardCount(Num stayId, Num cardCount);
-    void markReplacementAsNewCard(const DoorcardMakeDto &card);
+    void updateCardCountOfGuest(Num stayId, Num cardCount);
+    void setReplacementCardTypeToNew(const DoorcardMakeDto &card);
     void reloadAllTabs();
     void makeSelectedCards(bool increasesGuestCardCount);
     void openValidityForm();
@@ -63,7 +63,7 @@ private:
     ActionList *cardActions;
 };
 
-class DoorCardReader : public AbstractWnd
+class ReadDoorCardDialog : public AbstractWnd
 {
     Q_OBJECT
 
@@ -72,7 +72,7 @@ public:
     static Popup *readCard();
 
 private:
-    DoorCardReader();
+    ReadDoorCardDialog();
     void readCardOnEncoder();
 
     DoorCardManager *const cardManager;
@@ -80,4 +80,4 @@ private:
 };
 
 // Shows the questions of DoorCardManager as message boxes.
-void installDoorCardPromptHandler();
+void installDoorCardPromptHandlers();

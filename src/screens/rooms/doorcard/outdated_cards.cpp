@@ -67,7 +67,7 @@ void dismissNoticesWithoutCards()
     for (const auto &card : cardsWithNotices())
         sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
                                                          if (cards.orZero() < 1)
-                                                             OutdatedCards::dismissNotices({guest});
+                                                             OutdatedCards::dismissNoticesOfGuests({guest});
                                                      }});
 }
 
@@ -81,7 +81,7 @@ void connectCardManagerSignals()
         return;
     watchedManager = cardManager;
     QObject::connect(cardManager, &DoorCardManager::cardWritten, cardManager,
-                     [](const DoorcardMakeDto &card) { OutdatedCards::dismissNotices({card.id}); });
+                     [](const DoorcardMakeDto &card) { OutdatedCards::dismissNoticesOfGuests({card.id}); });
     QObject::connect(cardManager, &DoorCardManager::guestCardCountChangedBy, cardManager, dismissNoticesWithoutCards);
     QObject::connect(cardManager, &DoorCardManager::guestCardCountChangedTo, cardManager, dismissNoticesWithoutCards);
     QObject::connect(cardManager, &DoorCardManager::roomCardCancelled, cardManager, dismissNoticesWithoutCards);
@@ -139,7 +139,7 @@ void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const
     }
 }
 
-void OutdatedCards::dismissNotices(const QList<Num> &guests)
+void OutdatedCards::dismissNoticesOfGuests(const QList<Num> &guests)
 {
     for (const auto guest : guests)
         updateCardNotice({guest});

@@ -9,6 +9,6 @@ struct FMasterDto;
 namespace OutdatedCards {
 
 void updateNoticesAfterStayChange(const FMasterDto &before, const FMasterDto &current);
-void dismissNotices(const QList<Num> &guests); // to be called after a check-out, too
+void dismissNoticesOfGuests(const QList<Num> &guests); // to be called after a check-out, too
 
 } // namespace OutdatedCards

@@ -41,10 +41,10 @@ DoorcardMakeClient::DoorcardMakeClient()
     , madeCardCountLabel(new QLabel)
     , roomInput(new QLineEdit)
 {
-    QStringList captions;
+    QStringList cardTypeCaptions;
     for (const auto &card : staffCardKinds)
-        captions.append(card.caption);
-    cardTypeButtons = new ButtonBar(captions);
+        cardTypeCaptions.append(card.caption);
+    cardTypeButtons = new ButtonBar(cardTypeCaptions);
     const auto createTextField = [](const char *field, const char *caption, const char *missing) {
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };

@@ -21,7 +21,7 @@
 
 namespace {
 
-QString missingSelectionError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
+QString noRowSelectedError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
 const RecordStore<CodeArticle> articleRecordStore{
     .find = [](const CodeArticle &record,
@@ -62,7 +62,7 @@ struct ArticleListScreen : ListScreen<>
                       {.caption = "modify_label",
                        .icon = "edit",
                        .permission = "act!articlemodify",
-                       .refusalReason = missingSelectionError,
+                       .refusalReason = noRowSelectedError,
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
@@ -75,7 +75,7 @@ struct ArticleListScreen : ListScreen<>
                        .refusalReason =
                            [](const QVariant &row) {
                                return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
-                                                                              : missingSelectionError(row);
+                                                                              : noRowSelectedError(row);
                            },
                        .question = "del_true_info",
                        .execute =
@@ -159,7 +159,7 @@ struct StockReceiptListScreen : ListScreen<>
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .refusalReason = missingSelectionError,
+                       .refusalReason = noRowSelectedError,
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
                                stockReceiptRecordStore.fetchCurrent(row, [done](const ArticleReceiptDto &current) {
@@ -180,7 +180,7 @@ struct StockReceiptListScreen : ListScreen<>
                            }},
                       {.caption = "print",
                        .icon = "print",
-                       .refusalReason = missingSelectionError,
+                       .refusalReason = noRowSelectedError,
                        .question = "article_receipt_print",
                        .execute = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
                       createReturnHomeAction()},
@@ -194,7 +194,7 @@ private:
     {
         const auto bizDate = value(row, "bizDate").toDateTime();
         return !row.isValid() || DateUtils::dateEquals(bizDate, DateUtils::bizDate)
-                   ? missingSelectionError(row)
+                   ? noRowSelectedError(row)
                    : QStringLiteral("article_receipt_del_info");
     }
 

@@ -170,11 +170,12 @@ struct HousekeeperListScreen : ListScreen<>
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
                 .execute = [](const QVariant &,
-                              const CompletionHandler &done) { openHousekeeperDepartmentForm(done); }},
+                              const CompletionHandler &done) { openHousekeeperDeptAndJobForm(done); }},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_AUTH); },
-                .execute = [](const QVariant &, const CompletionHandler &) { openScreen(StaticConst::CLIENT_AUTH); }},
+                .execute = [](const QVariant &,
+                              const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_AUTH); }},
                createReturnHomeAction()})
     {}
 
@@ -185,11 +186,11 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
     }
 
-    static void openHousekeeperDepartmentForm(const CompletionHandler &done)
+    static void openHousekeeperDeptAndJobForm(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
-        HousekeeperCriteria::fetchFromHotelSettings(
-            {login, [done](const HousekeeperCriteria &current) {
+        HousekeeperDeptAndJob::fetchFromHotelSettings(
+            {login, [done](const HousekeeperDeptAndJob &current) {
                  const auto fetchDepartments = [](const SuggestedRecordsCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
                  };
@@ -201,7 +202,7 @@ private:
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
                         FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
                       [](const QVariantMap &input, const CompletionHandler &saved) {
-                          const HousekeeperCriteria department{input["dept"].toString(), input["job"].toString()};
+                          const HousekeeperDeptAndJob department{input["dept"].toString(), input["job"].toString()};
                           department.saveToHotelSettings(saved);
                       }))
                      ->open(done);

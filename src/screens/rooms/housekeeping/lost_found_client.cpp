@@ -52,11 +52,12 @@ FieldRules createRequiredRuleUnlessHistory(bool isHistory)
     return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
 }
 
-QList<SearchField> createSearchFields(const QString &ownerColumn, const QString &placeColumn, const char *dateCaption,
-                                      const QString &dateColumn)
+QList<SearchFieldDefinition> createSearchFields(const QString &ownerColumn, const QString &placeColumn,
+                                                const char *dateCaption, const QString &dateColumn)
 {
     const auto createSearchField = [](const char *caption, const QString &column) {
-        return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.requiredPermission = "lf!s"}};
+        return SearchFieldDefinition{caption, new QLineEdit, column + " LIKE %?%",
+                                     FieldRules{.requiredPermission = "lf!s"}};
     };
     return {
         createSearchField("bill_no", "bill_no"),
@@ -68,7 +69,7 @@ QList<SearchField> createSearchFields(const QString &ownerColumn, const QString 
 
 template <class T>
 ListView::Table createLostFoundTableDefinition(const char *list, const QList<GridColumn> &columns,
-                                               const QList<SearchField> &search)
+                                               const QList<SearchFieldDefinition> &search)
 {
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
@@ -100,7 +101,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
             {UserManager::sessionContext(), [current](const Container &page) {
                  current(page.results.isEmpty()
                              ? std::nullopt
-                             : std::optional(T::fromListRow(convertRowToFieldNames(page.results.first()))));
+                             : std::optional(T::fromListRow(renameColumnsToFieldNames(page.results.first()))));
              }});
     };
     const auto saveItem = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
@@ -170,10 +171,10 @@ private:
     FieldTable *itemFields = nullptr;
 };
 
-class LostItemList : public ListWithFormScreen<LostFoundRep>
+class GuestLostItemList : public ListWithFormScreen<LostFoundRep>
 {
 public:
-    explicit LostItemList(const char *list, bool isHistory)
+    explicit GuestLostItemList(const char *list, bool isHistory)
         : ListWithFormScreen(
               createLostFoundTableDefinition<LostFoundRep>(
                   list,
@@ -223,7 +224,7 @@ private:
 
 LostFoundClient::LostFoundClient()
     : TabbedScreen({{"pick_things", [] { return new FoundItemList("lost_found_reg_f", false); }},
-                    {"lose_things", [] { return new LostItemList("lost_found_rep_f", false); }},
+                    {"lose_things", [] { return new GuestLostItemList("lost_found_rep_f", false); }},
                     {"history_pick_things", [] { return new FoundItemList("history_lost_found_reg_f", true); }},
-                    {"history_lose_things", [] { return new LostItemList("history_lost_found_rep_f", true); }}})
+                    {"history_lose_things", [] { return new GuestLostItemList("history_lost_found_rep_f", true); }}})
 {}

@@ -19,7 +19,7 @@ using namespace RentalFacadeService;
 
 namespace {
 
-enum RentalKind { Item = 1, Category = 2 }; // the server's values
+enum RentalItemOrCategory { Item = 1, Category = 2 }; // the server's values
 
 ListSource createRentalListSource(const char *list, const QString &fixedCondition = {})
 {
@@ -121,14 +121,14 @@ struct RentedItemListScreen : ListScreen<>
                createReturnHomeAction()},
               "rental_open_stay")
     {
-        const auto rentalName = [](const QVariant &row) {
+        const auto rentedItemName = [](const QVariant &row) {
             return localizedValue(row, "descript|descript_en").toString();
         };
         const auto formatPrice = [](const QVariant &amount) {
             return amount.isValid() ? Money(amount.toDouble()).toString() : "";
         };
         const auto formatDay = [](const QVariant &begin) { return DateUtils::format(begin, isoDateFormat); };
-        list->addDetailsPane({{"", "things_name", new ElidedLabel, {.text = rentalName}},
+        list->addDetailsPane({{"", "things_name", new ElidedLabel, {.text = rentedItemName}},
                               {"quantity", "count", new ElidedLabel},
                               {"price", "things_price", new ElidedLabel, {.text = formatPrice}},
                               {"guest_name", "guest_name", new ElidedLabel},
@@ -143,10 +143,10 @@ struct RentalCatalogueScreen : ListScreen<>
 {
     struct Table
     {
-        RentalKind kind;
+        RentalItemOrCategory kind;
         ListSource source;
         QList<GridColumn> columns;
-        QList<SearchField> search;
+        QList<SearchFieldDefinition> search;
         const char *newEntryTitle, *editTitle;
         const char *recordIdSqlCondition; // SQL condition for the edited record
         QList<FormField> (*createExtraFormFields)();
@@ -215,7 +215,7 @@ private:
     }
 };
 
-SuggestDataInput *createCategoryInput()
+SuggestDataInput *createRentalCategoryInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) {
         auto example = createRecordWithHotelIds<CodeRentalSort>();
@@ -238,7 +238,7 @@ QWidget *createRentableItemPage()
                      price,
                      {"quantity", "count", 80},
                      {"sort_descript|sort_descript_en", "rental_sort", 180}},
-         .search = {{"rental_sort", createCategoryInput(), "crp.sort_code = ?"},
+         .search = {{"rental_sort", createRentalCategoryInput(), "crp.sort_code = ?"},
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .newEntryTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
@@ -249,7 +249,7 @@ QWidget *createRentableItemPage()
                   FieldRules{.check = required("not_is_null")}},
                  {"quantity", "count", new NumericTextinput({.floatFigure = 0, .isNonNegative = true}),
                   FieldRules{.check = required("not_is_null")}},
-                 {"sort_code", "rental_sort", createCategoryInput(),
+                 {"sort_code", "rental_sort", createRentalCategoryInput(),
                   FieldRules{.check = required("not_is_null"), .unknownCodeError = "type_not_exists"}}};
          }});
 }

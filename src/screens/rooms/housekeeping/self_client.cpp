@@ -11,7 +11,7 @@
 #include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -54,7 +54,7 @@ QIcon pendingRequestIcon(const QVariant &row)
                : QIcon();
 }
 
-QList<SearchField> createSearchFields()
+QList<SearchFieldDefinition> createSearchFields()
 {
     auto *pendingOnlyBox = new CheckBoxX("self_pending");
     return {{.caption = "date_colon",
@@ -70,7 +70,7 @@ QList<SearchField> createSearchFields()
             {nullptr, new CheckBoxX("queue_refresh")}};
 }
 
-QList<Action<QVariant>> createSelfServiceActions()
+QList<Action<QVariant>> createGuestRequestActions()
 {
     return {
         {.caption = "inlive_model",
@@ -157,7 +157,7 @@ SelfClient::SelfClient()
                   .rowNameFields = "rmno name",
                   .search = createSearchFields(),
                   .pageSize = 200},
-                 createSelfServiceActions(), "self_reservation")
+                 createGuestRequestActions(), "self_reservation")
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
     , requestPollingTask(defaultPollingSeconds, [this] {
         const auto today = DateUtils::bizDate.value();

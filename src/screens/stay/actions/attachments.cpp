@@ -55,7 +55,7 @@ StayRecordListDefinition attachmentListDefinition()
             .extraActionTextKey = "download",
             .runExtraAction = [](const FMasterDto &, const QVariant &file,
                                  const CompletionHandler &) { AttachedFiles::download(file); },
-            .isExtraActionReadOnly = true,
+            .isExtraActionEnabledInHistory = true,
             .writeRowCountToStay =
                 [](FMasterDto &stay, int files) {
                     auto &flags = stay.masterBase.extraFlag;

@@ -62,7 +62,8 @@ bool isSharerOfAny(const FMasterDto &stay, const QStringList &ids)
 
 // Calls `proceed` with the order in which the stays are changed. If enough rooms are free for all of them, that is in
 // parallel. Otherwise, they are changed one by one, so that the first stays still get a room.
-void chooseCallOrder(const QStringList &ids, const BatchStayChangeValues &change, const Callback<CallOrder> &proceed)
+void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChangeValues &change,
+                                     const Callback<CallOrder> &proceed)
 {
     auto *login = UserManager::sessionContext();
     const auto roomDemand = std::make_shared<FMasterDto>();
@@ -114,9 +115,10 @@ void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeVa
         sharers->isEmpty() || !change.dep.isValid() ? done()
                                                     : changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
     };
-    chooseCallOrder(ids, change, {login, [=](CallOrder order) {
-                                      callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
-                                  }});
+    chooseParallelOrSequentialCalls(ids, change,
+                                    {login, [=](CallOrder order) {
+                                         callServerForEachStay(ids, changeOne, {login, changeSharers}, order);
+                                     }});
 }
 
 void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap &input, const CompletionHandler &done)

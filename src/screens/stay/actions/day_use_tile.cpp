@@ -25,9 +25,9 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     setStyleClass(headingLabel, "title");
     Column{headingLabel, fields->form(), stretch}.attachTo(content());
     // The proposed departure can be saved without edits.
-    trackUnsavedChanges([this] { return isEdited; }, [] { return true; });
+    enableUnsavedInputQuestion([this] { return isEdited; }, [] { return true; });
 
-    const auto updatePriceFields = [this] { priceFields.updateFields(fields); };
+    const auto updatePriceFields = [this] { priceFields.showRecord(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
         fields->writeEditsTo(changedStay->masterBase, name);
@@ -43,12 +43,12 @@ void DayUseToNormalTile::opened()
 {
     isEdited = false;
     changedStay.replaceRecord(stay.loadedRecord());
-    pricing.setServerStay(changedStay.loadedRecord());
+    pricing.resetForLoadedStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
     setText(headingLabel, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
     pricing.applySelectedStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
-    priceFields.updateFields(fields);
+    priceFields.showRecord(fields);
 }
 
 void DayUseToNormalTile::doOk()
@@ -56,14 +56,14 @@ void DayUseToNormalTile::doOk()
     pricing.retryPriceQuery();
     const auto validateAgain = [this] {
         // Validates again, because the server's price may have arrived only after the first validation.
-        FieldTable::submit({fields}, {this, [this] { confirmConversion(); }});
+        FieldTable::submit({fields}, {this, [this] { confirmAndSendConversion(); }});
     };
     FieldTable::submit({fields}, {this, [this, validateAgain] {
                                       pricing.checkPricePermission({this, validateAgain});
                                   }});
 }
 
-void DayUseToNormalTile::confirmConversion()
+void DayUseToNormalTile::confirmAndSendConversion()
 {
     const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;

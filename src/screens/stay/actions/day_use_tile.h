@@ -22,7 +22,7 @@ private:
     // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier. If no
     // co-guest is affected and the user has entered a departure within the next twelve hours, doesn't ask, because
     // the user clearly wants to give up the nights.
-    void confirmConversion();
+    void confirmAndSendConversion();
     void sendConversion();
 
     ShownStay &stay;

@@ -42,7 +42,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     // could type it into the field for the reason.
     newRoomInput->holdsFocusUntilLoaded = true;
     Column{fields->form(), stretch}.attachTo(content());
-    trackUnsavedChanges([this] { return fields->isModified(); });
+    enableUnsavedInputQuestion([this] { return fields->isModified(); });
     connect(newRoomInput, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
         const auto showConflict = [=, this](const RoomToopTip &roomInfo) {
             const StayPeriod days{DateUtils::serverTime(), this->stay->masterBase.dep};
@@ -69,12 +69,12 @@ void ChangeRoomTile::doOk()
         currentStay = current;
         const auto room = current.masterBase.rmno;
         if (room == stay.loadedRecord().masterBase.rmno)
-            return confirmMoveOfAllGuests();
+            return confirmAndMoveAllGuests();
         confirmOverwritingServerChanges(u'\n' + Language::text("room_no") + ": " + room,
-                                        {this, [this] { confirmMoveOfAllGuests(); }}, {this, [this] {
-                                                                                           stay.fetchAndMerge();
-                                                                                           closeApp();
-                                                                                       }});
+                                        {this, [this] { confirmAndMoveAllGuests(); }}, {this, [this] {
+                                                                                            stay.fetchAndMerge();
+                                                                                            closeApp();
+                                                                                        }});
     };
     FieldTable::submit(
         {fields},
@@ -84,7 +84,7 @@ void ChangeRoomTile::doOk()
 }
 
 // All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
-void ChangeRoomTile::confirmMoveOfAllGuests()
+void ChangeRoomTile::confirmAndMoveAllGuests()
 {
     const auto askUser = [this, isMain = currentStay.isMainGuest()](const FMasterDto &main) {
         currentStay = main;
@@ -93,21 +93,21 @@ void ChangeRoomTile::confirmMoveOfAllGuests()
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movingGuestNames << guest.masterGuest.name;
         if (isMain || movingGuestNames.size() < 2)
-            return askIfUpgradeIsFree();
+            return askIfUpgradeIsFreeAndMoveGuests();
         TheAlert::confirmDefaultNo(
             TheAlert::questionWithNames(
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
-            {this, [this] { askIfUpgradeIsFree(); }});
+            {this, [this] { askIfUpgradeIsFreeAndMoveGuests(); }});
     };
     StayDesk::loadMainGuestStay(currentStay, {this, askUser}, createFaultMessageCallback(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
 // server's current version of the stay, because a colleague may have changed the rate.
-void ChangeRoomTile::askIfUpgradeIsFree()
+void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
 {
     stayWithNewRoom = currentStay;
-    pricing.setServerStay(stayWithNewRoom);
+    pricing.resetForLoadedStay(stayWithNewRoom);
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.priceRelevantFieldReferences().paidRmtype();
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};

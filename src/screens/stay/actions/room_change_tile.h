@@ -21,8 +21,8 @@ protected:
     void doOk() override;
 
 private:
-    void confirmMoveOfAllGuests();
-    void askIfUpgradeIsFree();
+    void confirmAndMoveAllGuests();
+    void askIfUpgradeIsFreeAndMoveGuests();
     void saveRoomChange();
 
     ShownStay &stay;

@@ -42,33 +42,34 @@
 namespace {
 
 using ActionContext = StayActionContext;
-using Call = std::function<void(const ActionContext &, const CompletionHandler &)>;
+using StayActionFunction = std::function<void(const ActionContext &, const CompletionHandler &)>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
 auto createStatusCheck(const char *states)
 {
-    return
-        [states = QString::fromLatin1(states)](const ActionContext &context) { return context.hasAnyStatusOf(states); };
+    return [states = QString::fromLatin1(states)](const ActionContext &context) {
+        return context.hasOneOfStatuses(states);
+    };
 }
 
 // Like createStatusCheck(), but false for house accounts, which have no guest and no room.
 auto createNonHouseAccountStatusCheck(const char *states)
 {
     return [states = QString::fromLatin1(states)](const ActionContext &context) {
-        return context.hasAnyStatusOf(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+        return context.hasOneOfStatuses(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
     };
 }
 
 // Whether the order comes from an online marketplace and is paid after the departure.
-bool isPaidByMarketplace(const ActionContext &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
+bool isPostpaidByMarketplace(const ActionContext &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
 bool hasReservation(const ActionContext &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
 bool isInGroup(const ActionContext &context) { return context.stay.masterBase.grpAccnt.orZero() > 0; }
 
-auto refusalIfPaidByMarketplace(const char *textKey)
+auto createPostpaidStayRefusalCheck(const char *textKey)
 {
     return [textKey](const ActionContext &context) {
-        return isPaidByMarketplace(context) ? QString::fromLatin1(textKey) : QString();
+        return isPostpaidByMarketplace(context) ? QString::fromLatin1(textKey) : QString();
     };
 }
 
@@ -83,7 +84,7 @@ void reportToPolice(const FMasterDto &stay)
 // Removes notices about outdated door cards, because a guest who isn't in the house needs no new one.
 void dismissNoticesOfOutdatedCards(const FMasterDto &stay)
 {
-    OutdatedCards::dismissNotices(ShownFolio{stay}.accountsInRooms({stay.masterBase.id}));
+    OutdatedCards::dismissNoticesOfGuests(ShownFolio{stay}.accountsInRooms({stay.masterBase.id}));
 }
 
 // Returns a handler for the reply to a cancellation, which contains the changed stay. The handler shows this stay,
@@ -132,7 +133,7 @@ void checkInAgain(ShownStay &shownStay, const ActionContext &context, const Comp
                                       if (current.isWholeReservation())
                                           Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
                                       done();
-                                      if (const auto nightsNotice = nightsSinceCheckOutNotice(before, before.dep);
+                                      if (const auto nightsNotice = unchargedNightsNotice(before, before.dep);
                                           !nightsNotice.isEmpty())
                                           TheAlert::show(nightsNotice);
                                   }});
@@ -143,8 +144,8 @@ void checkInAgain(ShownStay &shownStay, const ActionContext &context, const Comp
 // Returns a function that cancels a reserved room. If it is the last room of its reservation, the function cancels
 // the whole reservation, because a reservation without rooms could neither be found nor restored. If the user
 // restores the reservation later, its rooms are restored, too.
-CompletionHandler createRoomCancellationCall(ShownStay &shownStay, const ActionContext &context,
-                                             const CompletionHandler &done)
+CompletionHandler createReservedRoomCancellationCall(ShownStay &shownStay, const ActionContext &context,
+                                                     const CompletionHandler &done)
 {
     const auto &base = context.stay.masterBase;
     const Callback<FMasterDto> cancelled = makeCancellationReplyHandler(shownStay, done);
@@ -179,7 +180,7 @@ CompletionHandler createRoomCancellationCall(ShownStay &shownStay, const ActionC
     return {sessionContext(), cancel, done.failureCallback()};
 }
 
-Call createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
+StayActionFunction createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
 {
     return [&shownStay, backToReservation](const ActionContext &context, const CompletionHandler &done) {
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
@@ -188,8 +189,8 @@ Call createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
                                                        showCancelledStay, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
-        const auto handleCancelled = [showCancelledStay, cancel = createRoomCancellationCall(shownStay, context, done)](
-                                         const FMasterDto &current) {
+        const auto handleCancelled = [showCancelledStay, cancel = createReservedRoomCancellationCall(
+                                                             shownStay, context, done)](const FMasterDto &current) {
             current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
         };
         FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
@@ -351,14 +352,14 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "change_house_title",
          .icon = "move",
          .shortcut = 'H',
-         .isShown = [](const ActionContext &context) { return context.hasAnyStatusOf(u"I") && !context.isArchived; },
+         .isShown = [](const ActionContext &context) { return context.hasOneOfStatuses(u"I") && !context.isArchived; },
          .makeFormTile = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
          .shortcut = 'W',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasAnyStatusOf(u"I") && !context.stay.isNew() && !context.stay.isWholeReservation();
+                 return context.hasOneOfStatuses(u"I") && !context.stay.isNew() && !context.stay.isWholeReservation();
              },
          .isEnabled = createNonHouseAccountStatusCheck("I"),
          .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallListDefinition)},
@@ -375,17 +376,17 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "join_house",
          .icon = "link",
          .isEnabled =
-             [](const ActionContext &context) { return context.hasAnyStatusOf(u"RIST") && !isInGroup(context); },
+             [](const ActionContext &context) { return context.hasOneOfStatuses(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
-         .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
+         .refusalReason = createPostpaidStayRefusalCheck("credit_stay_not_linked"),
          .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomListDefinition)},
         {.caption = "linked_change",
          .icon = "edit",
          .shortcut = 'N',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasAnyStatusOf(u"IR") && !context.stay.isNew() && !context.stay.isWholeReservation() &&
-                        !context.stay.masterLinkList.isEmpty();
+                 return context.hasOneOfStatuses(u"IR") && !context.stay.isNew() &&
+                        !context.stay.isWholeReservation() && !context.stay.masterLinkList.isEmpty();
              },
          .isEnabled = createNonHouseAccountStatusCheck("IR"),
          .permission = "resrv!modify!bat",
@@ -433,7 +434,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "list_mem_point_label",
          .icon = "member",
          .isShown =
-             [](const ActionContext &context) { return hasMemberCard(context) && context.hasAnyStatusOf(u"RI"); },
+             [](const ActionContext &context) { return hasMemberCard(context) && context.hasOneOfStatuses(u"RI"); },
          .permission = "member!pointchange",
          .makeFormTile = [&shownStay] { return createPayWithPointsForm(shownStay); }},
         {.caption = "stay_day_use",
@@ -450,7 +451,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              },
          .isEnabledInHistory = true,
          .makeFormTile = [&shownStay]() -> Tile * {
-             return createStayForm(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
+             return createStayFieldsFormTile(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
          .icon = "luggage",
@@ -470,22 +471,23 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "group",
          .isShown =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasAnyStatusOf(u"XNO") && !context.stay.isDayuse();
+                 return !isInGroup(context) && !context.hasOneOfStatuses(u"XNO") && !context.stay.isDayuse();
              },
          .isEnabled =
              [](const ActionContext &context) {
-                 return !isInGroup(context) && !context.hasAnyStatusOf(u"XN") && !isPaidByMarketplace(context);
+                 return !isInGroup(context) && !context.hasOneOfStatuses(u"XN") && !isPostpaidByMarketplace(context);
              },
          .permission = "recept!fit!mem",
          .makeFormTile = [&shownStay] { return createJoinGroupForm(shownStay); }},
         {.caption = "out_group",
          .icon = "group",
          .isShown = isInGroup,
-         .isEnabled = [](const ActionContext &context) { return isInGroup(context) && !context.hasAnyStatusOf(u"XN"); },
+         .isEnabled =
+             [](const ActionContext &context) { return isInGroup(context) && !context.hasOneOfStatuses(u"XN"); },
          .permission = "recept!fit!mem",
          .refusalReason =
              [](const ActionContext &context) {
-                 return context.hasAnyStatusOf(u"R") ? "vad_order_state_unavailable" : "";
+                 return context.hasOneOfStatuses(u"R") ? "vad_order_state_unavailable" : "";
              },
          .question = "ok_house_out",
          .execute = [&shownStay](const ActionContext &,
@@ -494,8 +496,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "close",
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasAnyStatusOf(u"R") && !context.isArchived && !context.stay.isNew() &&
-                        !isPaidByMarketplace(context);
+                 return context.hasOneOfStatuses(u"R") && !context.isArchived && !context.stay.isNew() &&
+                        !isPostpaidByMarketplace(context);
              },
          .refusalReason = [](const ActionContext &context) { return cancellationRefusalReason(context.stay); },
          .question =
@@ -505,14 +507,14 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              },
          .execute =
              [&shownStay](const ActionContext &context, const CompletionHandler &done) {
-                 createRoomCancellationCall(shownStay, context, done)();
+                 createReservedRoomCancellationCall(shownStay, context, done)();
              }},
         {.caption = "cancel_inlive",
          .icon = "undo",
          .isShown = createStatusCheck("I"),
          .isEnabled = createStatusCheck("I"),
          .permission = "recept!fit!ci!cxl",
-         .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_cancelled_in"),
+         .refusalReason = createPostpaidStayRefusalCheck("credit_stay_not_cancelled_in"),
          .prepare =
              [](const ActionContext &context, const CompletionHandler &proceed) {
                  canCancelReservedRoom(context)
@@ -529,7 +531,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "renew_res",
          .icon = "reservation",
          .isShown =
-             [](const ActionContext &context) { return context.hasAnyStatusOf(u"I") && hasReservation(context); },
+             [](const ActionContext &context) { return context.hasOneOfStatuses(u"I") && hasReservation(context); },
          .permission = "resrv!fit!back",
          .question = createQuestionWithGuestNames("ok_renew_res"),
          .execute = createCheckInCancellationCall(shownStay, true)},

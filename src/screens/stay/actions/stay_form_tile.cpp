@@ -14,7 +14,7 @@ StayFormTile::StayFormTile(ShownStay &stay, const QList<FormField> &fields, Init
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
-    trackUnsavedChanges([this] { return this->fields->isModified(); });
+    enableUnsavedInputQuestion([this] { return this->fields->isModified(); });
 }
 
 void StayFormTile::opened()
@@ -38,7 +38,7 @@ void StayFormTile::doOk()
                                   }});
 }
 
-StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields)
+StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &fields)
 {
     auto lockableFields = fields;
     for (auto &field : lockableFields)
@@ -68,5 +68,5 @@ StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields)
 
 StayFormTile *createRemarkForm(ShownStay &stay)
 {
-    return createStayForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
+    return createStayFieldsFormTile(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
 }

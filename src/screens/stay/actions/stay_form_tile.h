@@ -28,6 +28,6 @@ private:
 };
 
 // Creates a form that saves its fields of the stay record at once. Other unsaved edits on the screen stay unsaved.
-StayFormTile *createStayForm(ShownStay &stay, const QList<FormField> &fields);
+StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &fields);
 // Creates a form for a note to colleagues about the stay.
 StayFormTile *createRemarkForm(ShownStay &stay);

@@ -55,7 +55,7 @@ StayRecordListDefinition::RowAction toRowAction(Call call)
 
 // Returns the time of the hotel's server, even if this workstation's clock is wrong. Wake-up calls are made at this
 // time.
-QDateTime currentHotelTime() { return DateUtils::toServerTime(DateUtils::localTime()); }
+QDateTime currentHotelTime() { return DateUtils::toServerClockTime(DateUtils::localTime()); }
 
 // Returns the next 7:00 as the default of a new call.
 QDateTime defaultWakeUpTime()
@@ -75,7 +75,7 @@ void fetchMessages(Num stay, const ListCallback &rows)
 }
 
 const RecordStore<MessageLocator> messageStore{
-    .find = createFindRecordInListCallback<MessageLocator>(
+    .find = createFetchRecordFromListFunction<MessageLocator>(
         [](const MessageLocator &record, const ListCallback &rows) { fetchMessages(record.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
     .update = [](MessageLocator message, const auto &saved) {
@@ -103,7 +103,7 @@ void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
 }
 
 const RecordStore<AlarmClock> wakeUpCallStore{
-    .find = createFindRecordInListCallback<AlarmClock>(
+    .find = createFetchRecordFromListFunction<AlarmClock>(
         [](const AlarmClock &record, const ListCallback &rows) { fetchWakeUpCalls(record.accnt, record.body, rows); }),
     .add = addWakeUpCall,
     .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
@@ -129,13 +129,13 @@ void fetchRentals(Num stay, const ListCallback &rows)
 }
 
 const RecordStore<Rental> rentalStore{
-    .find = createFindRecordInListCallback<Rental>(
+    .find = createFetchRecordFromListFunction<Rental>(
         [](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
     .add = [](const Rental &rental, const auto &saved) { Rental::lendItem(rental, saved, saved); },
     .update = RentalFacadeService::updateRental};
 
 const RecordStore<FixedCharge> fixedChargeStore{
-    .find = createFindRecordInListCallback<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
+    .find = createFetchRecordFromListFunction<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
         AccountFacadeService::listFixedCharge({}, "MASTER", record.accnt, rows);
     }),
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },

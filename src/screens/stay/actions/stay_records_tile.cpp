@@ -22,8 +22,8 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
         setText(otherBtn, list.extraActionTextKey);
     connect(datagrid, &Grid::rowSelectionChanged, this, &StayRecordListTile::updateExtraActionButton);
     // A new row may be valid without any input, e.g. a wake-up call for the next morning.
-    trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
-                        [this] { return !isSaved && isFormForNewRow && fields->isValid(); });
+    enableUnsavedInputQuestion([this] { return !isSaved && fields->isModified(); },
+                               [this] { return !isSaved && isFormForNewRow && fields->isValid(); });
 }
 
 void StayRecordListTile::opened()
@@ -64,7 +64,7 @@ void StayRecordListTile::setMode(int mode)
     // A read-only list may still have an extra action.
     otherBtn->setVisible(
         listDefinition.extraActionTextKey &&
-        (isRowSelected || (isCloseMode && (listDefinition.isExtraActionReadOnly || !stay->isHistory()))));
+        (isRowSelected || (isCloseMode && (listDefinition.isExtraActionEnabledInHistory || !stay->isHistory()))));
     updateExtraActionButton();
     if (mode == ADD_MODE)
         reset();

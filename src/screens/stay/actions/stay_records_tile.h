@@ -14,7 +14,7 @@ struct StayRecordListDefinition
     QList<GridColumn> columns;
     // The fields that identify a row for the user, for example in the question before it is deleted.
     QByteArray rowNameFields{};
-    RowIdentity identity{};
+    RowIdentityFunction identity{};
     std::function<void(const FMasterDto &stay, const ListCallback &rows)> fetchRows;
     QList<FormField> fields{};
     // Returns a prefilled row for the form. If unset, rows can't be added.
@@ -27,7 +27,7 @@ struct StayRecordListDefinition
     std::function<bool(const QVariant &row)> isExtraActionEnabled{}; // if unset, always enabled
     RowAction runExtraAction{};
     // The extra action changes nothing, so it is also available for archived stays.
-    bool isExtraActionReadOnly = false;
+    bool isExtraActionEnabledInHistory = false;
     std::function<void()> onChanged{};
     // Stores the new number of rows in the stay's record. Unset if the record has no such number.
     std::function<void(FMasterDto &stay, int rows)> writeRowCountToStay{};

@@ -70,7 +70,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     const auto hasPrice = [this] {
         const double price = todayprice->value();
         return price > 0 || (price == price && this->pricing.priceRelevantFieldReferences().realRate.hasValue() &&
-                             !this->pricing.isPriceMissing());
+                             !this->pricing.needsPriceQueryRetry());
     };
     // If the price couldn't be fetched, retries while the user reads the error.
     const auto validateTypedPrice = [=, this](const QVariant &) {
@@ -108,8 +108,9 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         formFields[3].rules.captionWidget = priceReasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The narrow rows of a reservation only show the agreed price if the actual price differs.
-        const auto showsAgreementPrice = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
-        formFields.insert(4, {"", "", agreementPrice, {.isShown = showsAgreementPrice, .isBesidePreviousField = true}});
+        const auto isAgreementPriceVisible = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
+        formFields.insert(
+            4, {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}});
     }
 
     // Updates at each key press, because the field for the reason must be visible before the user presses Tab.
@@ -155,7 +156,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(&pricing, &Pricing::queryFailed, this, createFaultToastCallback(this));
 }
 
-void PriceFields::updateFields(FieldTable *table)
+void PriceFields::showRecord(FieldTable *table)
 {
     updateFieldLocks(
         table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
@@ -164,7 +165,7 @@ void PriceFields::updateFields(FieldTable *table)
         table->showExternalChanges(stay->masterBase);
     else
         table->showExternalChanges(stay->rsvSrcList[block]);
-    if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeQueryKey()) != lastRatecodeQueryKey) {
+    if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeListCacheKey()) != lastRatecodeQueryKey) {
         auto *input = pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode;
         input->invalidateSuggestedRecords();
         if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
@@ -204,7 +205,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly = pricing.rateKindOfCategory().categoryFlag == '7' &&
-                           pricing.inputMode() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
+                           pricing.rateSelectionMode() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }
 

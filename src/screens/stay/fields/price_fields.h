@@ -19,7 +19,7 @@ public:
     PriceFields(ShownStay &stay, Pricing &pricing, const char *right);
     const QList<FormField> &fields() const { return formFields; }
 
-    void updateFields(FieldTable *table);
+    void showRecord(FieldTable *table);
     // Makes the price and the fields in `table` read-only if the stay's status or the user's permissions require
     // it.
     void updateFieldLocks(FieldTable *table);

@@ -25,14 +25,14 @@ static FieldValidator combineValidators(const FieldValidator &first, const Field
 
 RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payerRateKind(); }))
-    , vipnoInput(new CardNumberInput)
+    , vipnoInput(new MemberCardNumberInput)
     , stay(stay)
     , pricing(pricing)
     , partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
     , promotionInput(new CodeBaseInput("promotion"))
 {
-    const auto requiresPartner = [this](RateKind::RequiredPartnerType partner) {
+    const auto createPartnerRequiredCondition = [this](RateKind::RequiredPartnerType partner) {
         return [this, partner] { return this->pricing.payerRateKind().requiredPartner == partner; };
     };
     const auto isCardFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
@@ -58,7 +58,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolderName().isEmpty(); };
     const FieldRules companyFieldRules{.check = validateCompany,
                                        .possibleLockReasons = {"rate"},
-                                       .isShown = requiresPartner(RateKind::Company),
+                                       .isShown = createPartnerRequiredCondition(RateKind::Company),
                                        .captionWidget = partnerCaption};
     const FieldRules cardFieldRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
                                                                required("list_mem_card_prompt", isCardFound)),
@@ -67,18 +67,18 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
                                     .isBesidePreviousField = true};
     const FieldRules promotionFieldRules{.check = required("salespro_code_not_null"),
                                          .possibleLockReasons = {"all", "shared"},
-                                         .isShown = requiresPartner(RateKind::Promotion),
+                                         .isShown = createPartnerRequiredCondition(RateKind::Promotion),
                                          .isBesidePreviousField = true};
     formFields = {{"", "", companyInput, companyFieldRules},
                   {"", "", vipnoInput, cardFieldRules},
                   {"", "", promotionInput, promotionFieldRules},
                   {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
-    if (pricing.inputMode() == Pricing::SelectRateCategory)
+    if (pricing.rateSelectionMode() == Pricing::SelectRateCategory)
         formFields.prepend(createRateCategoryField());
     const auto handlePromotionEdited = [this] {
         stayFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
         this->pricing.handleEditedRateFields();
-        updateFields();
+        showRecord();
         this->stay.notifyRecordChanged();
     };
     stayFieldTable = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
@@ -89,7 +89,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
         std::get<double>(shownCompanyKey) = value(company, "id").toDouble();
         this->pricing.applySelectedCompany(company);
     });
-    connect(vipnoInput, &CardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
+    connect(vipnoInput, &MemberCardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
     // this number.
     connect(&stay, &ShownStay::recordChanged, this,
@@ -144,7 +144,7 @@ void RateCategoryFields::setPageValues()
     stayFieldTable->show(stay->masterBase);
 }
 
-void RateCategoryFields::updateFields()
+void RateCategoryFields::showRecord()
 {
     const auto &base = stay->masterBase;
     const auto &payer = pricing.payerRateKind();
@@ -155,7 +155,7 @@ void RateCategoryFields::updateFields()
     if (std::exchange(shownCompanyKey, newCompany) != newCompany) {
         companyInput->invalidateSuggestedRecords();
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
-        companyInput->textInput->setCodeDescription(companyId > 0 ? stay->companyDes : QString());
+        companyInput->textInput->showDescriptionBesideCode(companyId > 0 ? stay->companyDes : QString());
     }
     stayFieldTable->showExternalChanges(base);
     showInfoBody->setText(pricing.cardHolderName());

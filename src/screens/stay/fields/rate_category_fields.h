@@ -4,7 +4,7 @@
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/field_table.h"
 
-class CardNumberInput;
+class MemberCardNumberInput;
 class CompanyInput;
 class ElidedLabel;
 class SuggestDataInput;
@@ -19,10 +19,10 @@ public:
     RateCategoryFields(ShownStay &stay, Pricing &pricing);
     const QList<FormField> &fields() const { return formFields; }
 
-    // Call after another record was loaded, before updateFields().
+    // Call after another record was loaded, before showRecord().
     void setPageValues();
     // Call after the record has changed.
-    void updateFields();
+    void showRecord();
     // Writes the company's name into the stay, and removes the card if the user has cleared its field. A new card
     // number is only written once the server has found the card.
     void getPageValues();
@@ -30,7 +30,7 @@ public:
     void focusPartnerField();
 
     CompanyInput *const companyInput;
-    CardNumberInput *const vipnoInput;
+    MemberCardNumberInput *const vipnoInput;
 
 Q_SIGNALS:
     // The user has found a card, and confirmed that its holder is the guest.

@@ -76,7 +76,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
 
 QList<FieldTable *> RateFields::fieldTables() const
 {
-    return payerFields ? QList{payerFields, rateFieldTable, nightPriceFields, salesFields}
+    return payerFields ? QList{payerFields, rateFieldTable, tonightPriceFields, salesFields}
                        : QList{rateFieldTable, salesFields};
 }
 
@@ -93,11 +93,11 @@ void RateFields::createRateFields()
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = priceFields.fields();
     if (pricing.guestType()) {
-        guestGroup = new ButtonBar(GuestTypeDefinition::selectableCaptions());
+        guestGroup = new ButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
-        nightPriceFields = new FieldTable(this, {tonightField, nightsField});
-    } else if (pricing.inputMode() == Pricing::SelectRatecode) {
+        tonightPriceFields = new FieldTable(this, {tonightField, nightsField});
+    } else if (pricing.rateSelectionMode() == Pricing::SelectRatecode) {
         // The fields start with the rate code and its price, then the partner who provides the rate.
         auto partnerFields = rateCategoryFields.fields();
         partnerFields.last().rules.takesWholeRow = false;
@@ -121,7 +121,7 @@ void RateFields::createSalesFields()
         const int blockIndex = pricing.blockIndex();
         const int roomCount = blockIndex < 0 ? base.rmnum
                                              : stay->rsvSrcList[blockIndex].rmnum +
-                                                   countAssignedRooms(*stay, stay->rsvSrcList[blockIndex]);
+                                                   countAssignedRoomsOfBlock(*stay, stay->rsvSrcList[blockIndex]);
         const auto bookingTime = blockIndex < 0                  ? QDateTime()
                                  : base.createDatetime.isValid() ? base.createDatetime
                                                                  : QDateTime::currentDateTime();
@@ -215,11 +215,11 @@ void RateFields::showRecord()
         if (market->text() == base.market) // keeps a code that the user is typing
             market->setText(base.market);
     }
-    priceFields.updateFields(rateFieldTable);
-    rateCategoryFields.updateFields();
+    priceFields.showRecord(rateFieldTable);
+    rateCategoryFields.showRecord();
     if (payerFields) {
         payerFields->updateVisibility();
-        nightPriceFields->updateVisibility();
+        tonightPriceFields->updateVisibility();
         guestGroup->setSelectedIndex(pricing.guestType()->type);
     }
     updateFieldLocks();

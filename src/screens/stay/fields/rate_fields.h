@@ -30,7 +30,7 @@ public:
     // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
     // of a stored stay. Null on forms without these buttons.
     ButtonBar *guestGroup = nullptr;
-    FieldTable *payerFields = nullptr, *nightPriceFields = nullptr;
+    FieldTable *payerFields = nullptr, *tonightPriceFields = nullptr;
     // Returns the input for a code by the name of its field in the record, such as "market".
     SuggestDataInput *codeInput(QByteArrayView name) const;
 

@@ -48,7 +48,7 @@ QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
     return types;
 }
 
-QVariantMap toFieldValues(const StayPeriod &days)
+QVariantMap toDateFieldValues(const StayPeriod &days)
 {
     return {{"nights", days.nights()}, {"hours", days.hoursRoundedUp()}, {"arr", days.arr}, {"dep", days.dep}};
 }
@@ -73,7 +73,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , depDf(new CDateInput)
     , arrTime(new TimeField)
     , depTime(new TimeField)
-    , daysCaption(new ElidedLabel)
+    , stayLengthCaption(new ElidedLabel)
 {
     const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         if (isBookedByHour()) {
@@ -139,7 +139,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
                 {.check = validateLongStayNights,
                  .possibleLockReasons = {"departure"},
                  .isShown = isByNight,
-                 .captionWidget = daysCaption}},
+                 .captionWidget = stayLengthCaption}},
                {"hours",
                 "",
                 dayuseHours,
@@ -206,7 +206,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         depTime->setFocus(Qt::TabFocusReason);
     });
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] {
-        dateFields->showExternalChanges(toFieldValues(this->pricing.priceRelevantFieldReferences().stayPeriod()));
+        dateFields->showExternalChanges(toDateFieldValues(this->pricing.priceRelevantFieldReferences().stayPeriod()));
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
@@ -234,15 +234,15 @@ StayPeriod RoomFields::selectedPeriod() const
 
 void RoomFields::showDates(const StayPeriod &time)
 {
-    dateFields->show(toFieldValues(time));
-    depDf->setSelectableRangeOfFullField({time.arr.date(), {}});
-    depDf->setFirstDateOfLightInput(std::max(time.arr.date(), DateUtils::serverTime().date()));
+    dateFields->show(toDateFieldValues(time));
+    depDf->setFullDateFieldSelectableRange({time.arr.date(), {}});
+    depDf->setLightDateInputFirstDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
 void RoomFields::updateFieldsForStayClass()
 {
     selectedStayLength = {};
-    setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
+    setCaption(stayLengthCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
     const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
@@ -399,7 +399,7 @@ void RoomFields::handleRoomTypeEdited()
     if (stay->isNew())
         applyEditsAndFetchPrice();
     else if (stay->masterBase.sta == StaySta::RESERVED)
-        askIfUpgradeIsFree(previousRoom);
+        askIfUpgradeIsFreeAndApply(previousRoom);
     else if (!roomBeforeTypeChange)
         roomBeforeTypeChange = previousRoom;
 }
@@ -411,7 +411,7 @@ void RoomFields::rmnoChanged()
     const bool hasOtherRoomType = !typeOfNewRoom.isEmpty() && typeOfNewRoom != previousRoom.rmtype;
     setSelectedRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
     if (hasOtherRoomType || roomBeforeTypeChange)
-        askIfUpgradeIsFree(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
+        askIfUpgradeIsFreeAndApply(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomNumberEdited();
 }
@@ -431,7 +431,7 @@ void RoomFields::setPaidRoomType(const QString &paidRmtype)
     roomChangeFields->updateVisibility();
 }
 
-void RoomFields::askIfUpgradeIsFree(const RoomTypeAndNumber &previousRoom)
+void RoomFields::askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoom)
 {
     if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == previousRoom.rmtype)
         return;

@@ -64,7 +64,7 @@ private:
     void handleRoomTypeEdited();
     void rmnoChanged();
     // Asks whether the move to another room type is a free upgrade.
-    void askIfUpgradeIsFree(const RoomTypeAndNumber &previousRoom);
+    void askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoom);
     void confirmAndCancelUpgrade();
     void setSelectedRoom(const RoomTypeAndNumber &room);
     void setPaidRoomType(const QString &paidRmtype);
@@ -85,7 +85,7 @@ private:
     CusNumericStepper *dayuseHours;
     CDateInput *arrDf, *depDf;
     TimeField *arrTime, *depTime;
-    ElidedLabel *daysCaption;
+    ElidedLabel *stayLengthCaption;
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
     RoomTypeAndNumber selectedRoom;
     // Set if the user has changed the room type, but not selected a room yet: the previous room. The question about

@@ -25,15 +25,15 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
            Row{{failureLabel, 1}, takeDepositButton}, stretch}
         .attachTo(this);
     setDefaultButton(takeDepositButton);
-    connect(paymentForm, &PaymentForm::holdOrDepositSelected, this, [this](bool inAuth) {
+    connect(paymentForm, &PaymentForm::holdOrDepositModeChanged, this, [this](bool inAuth) {
         setText(takeDepositButton, inAuth ? "preauth_take" : "deposit_take");
         failureLabel->clear();
         if (openFlag())
             paymentForm->focusAmountOrPhoneCode();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
-        if (inAuth != paymentForm->inAuth()) // selectHoldOrDeposit() would reset the chosen payment method
-            paymentForm->selectHoldOrDeposit(inAuth);
+        if (inAuth != paymentForm->inAuth()) // setHoldOrDepositMode() would reset the chosen payment method
+            paymentForm->setHoldOrDepositMode(inAuth);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
         if (isUnansweredPaymentPosted())
@@ -82,10 +82,10 @@ void AdvanceReceipt::clearForm()
     failedDepositAmount = 0;
     pendingPaymentText.clear();
     paymentForm->resetForNewPayment(PaymentForm::Deposit);
-    paymentForm->selectHoldOrDeposit(false);
+    paymentForm->setHoldOrDepositMode(false);
 }
 
-QString AdvanceReceipt::depositNotTakenWarning() const
+QString AdvanceReceipt::enteredDepositNotTakenWarning() const
 {
     if (isUnansweredPaymentPosted())
         return {};
@@ -128,7 +128,7 @@ void AdvanceReceipt::confirmAndSendPayment()
 void AdvanceReceipt::sendPayment()
 {
     const auto account = stay->masterBase.id;
-    const PaymentForm::Callbacks callbacks{
+    const PaymentForm::ResultCallbacks callbacks{
         {this,
          [this, account](const QList<Num> &lines) {
              if (stay->masterBase.id == account)
@@ -159,7 +159,7 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clearForm();
-    if (openFlag() && UserAction::current().isLatest())
+    if (openFlag() && UserActionId::current().isLatest())
         paymentForm->focusAmountIgnoringEnter();
     Q_EMIT stay.statusMessageRequested(LanguageUtil::getMessage(
         Language::text(isHeld ? "preauth_taken" : "deposit_taken"), paymentForm->lastSentAmount().toString()));

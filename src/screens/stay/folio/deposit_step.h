@@ -20,7 +20,7 @@ public:
     void setPageValues() override;
     void getPageValues() override {}
     QString memberSearchPurpose() const override { return QStringLiteral("account"); }
-    QString depositNotTakenWarning() const override;
+    QString enteredDepositNotTakenWarning() const override;
 
 private:
     void confirmAndSendPayment();

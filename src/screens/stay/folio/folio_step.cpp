@@ -53,7 +53,7 @@ QString postingUser(const QVariant &line)
 
 QVariant balance(const QVariant &room) { return QVariant::fromValue(FrontDesk::balance(room)); }
 
-const QList<GridColumn> lineColumns{
+const QList<GridColumn> folioLineColumns{
     {"rmno", "room_no", 75},
     {"taCode", "code", 55},
     {"taDescript|taDescriptEn", "descript", 130},
@@ -62,11 +62,11 @@ const QList<GridColumn> lineColumns{
     {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = settlementAndTransferMarks},
     {.field = "taRemark", .title = "remark", .width = 70, .text = lineReasonAndRemarkText}};
-const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
-                                    {"charge", "charge_label", 120},
-                                    {"pay", "pay_label", 120},
-                                    {.field = "balance", .title = "balance", .width = 120, .text = balance},
-                                    {"taRemark", "count", 120}};
+const QList<GridColumn> totalsByRoomColumns{{"rmno", "room_no", 120},
+                                            {"charge", "charge_label", 120},
+                                            {"pay", "pay_label", 120},
+                                            {.field = "balance", .title = "balance", .width = 120, .text = balance},
+                                            {"taRemark", "count", 120}};
 
 // The reservation's own row has no room number.
 QVariant roomOrReservationText(const QVariant &row)
@@ -115,7 +115,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (!this->stay->isHistory())
             fetchSettlements();
         if (showsWholeReservation())
-            return fetchRoomFolioTotals();
+            return fetchFolioTotalsByRoom();
         // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundCallScope background(createLoadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
@@ -125,7 +125,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                          showPage(answer);
                      }
                      outdatedFolioWarning->hide();
-                     pageLines.clear();
+                     folioLinesOnPage.clear();
                      for (const auto &row : answer.results) {
                          auto line = toRecord<AccountTransRmDto>(row);
                          if (line.rmno.isEmpty())
@@ -133,7 +133,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                          // A reservation's transfers show the account number, because not every account has a room.
                          if (this->stay->isWholeReservation() || line.transRmno.isEmpty())
                              line.transRmno = line.transAccnt.toString();
-                         pageLines.append(line);
+                         folioLinesOnPage.append(line);
                      }
                      showFolio();
                  })});
@@ -210,12 +210,12 @@ void CheckinInfo::opened()
             std::ranges::count_if(selectedLines, [&](const auto &line) { return ids.contains(line.id); });
         // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
         // visible when the user switches to single lines, and would then look like the user's selection.
-        lineIdsToReselect = knownLines > 0 || folioGrouping() == SingleLines ? ids : QList<Num>();
+        lineIdsToReselect = knownLines > 0 || folioLineGrouping() == SingleLines ? ids : QList<Num>();
         if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
             typeBtnBar->setSelectedIndex(SingleLines);
         // If the payment for the selected lines is added to them, the selection still counts as the user's
         // choice.
-        if (folioGrouping() == SingleLines && !ids.isEmpty())
+        if (folioLineGrouping() == SingleLines && !ids.isEmpty())
             isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
         pageBar->reload();
     });
@@ -250,7 +250,7 @@ void CheckinInfo::reloadFolioWithDefaultView()
     // After a check-out, there is always a settlement. Its actions are enabled at once, because the user may
     // press their keys before the list is loaded.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
-    pageLines.clear();
+    folioLinesOnPage.clear();
     outdatedFolioWarning->hide();
     showFolio();
     if (!stay->isNew()) {
@@ -301,14 +301,17 @@ void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
         typeBtnBar->setSelectedIndex(ByCode);
 }
 
-CheckinInfo::FolioGrouping CheckinInfo::folioGrouping() const { return FolioGrouping(typeBtnBar->selectedIndex()); }
+CheckinInfo::FolioLineGrouping CheckinInfo::folioLineGrouping() const
+{
+    return FolioLineGrouping(typeBtnBar->selectedIndex());
+}
 
 bool CheckinInfo::showsWholeReservation() const
 {
     return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == 1;
 }
 
-void CheckinInfo::fetchRoomFolioTotals()
+void CheckinInfo::fetchFolioTotalsByRoom()
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
@@ -316,8 +319,8 @@ void CheckinInfo::fetchRoomFolioTotals()
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
             {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
                  outdatedFolioWarning->hide();
-                 roomFolioRows = createRoomSumRows(answer);
-                 pageLines.clear();
+                 reservationRoomRows = createRoomSumRows(answer);
+                 folioLinesOnPage.clear();
                  loadingRooms.clear();
                  showFolio();
              })});
@@ -343,13 +346,13 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
     loadingRooms.insert(rmno);
     const auto showRoomLines = [this, room, rmno](const QVariantList &answer) {
         loadingRooms.remove(rmno);
-        const int index = int(roomFolioRows.indexOf(room));
+        const int index = int(reservationRoomRows.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
             return;
-        roomFolioRows[index] = createRoomRowWithLines(room.toMap(), answer, pageLines);
+        reservationRoomRows[index] = createRoomRowWithLines(room.toMap(), answer, folioLinesOnPage);
         const QSignalBlocker blocker(folioGrid);
-        folioGrid->setRows(roomFolioRows);
-        folioGrid->expandItem(folioGrid->model()->findRow(roomFolioRows[index]));
+        folioGrid->setRows(reservationRoomRows);
+        folioGrid->expandItem(folioGrid->model()->findRow(reservationRoomRows[index]));
         restoreSelection();
         handleLineSelectionChanged();
     };
@@ -365,31 +368,32 @@ void CheckinInfo::showFolio()
     const QSignalBlocker blocker(folioGrid);
     pageBar->setVisible(!showsWholeReservation());
     typeBtnBar->setVisible(!showsWholeReservation());
-    folioGrid->setTreeMode(showsWholeReservation() || folioGrouping() == ByCode); // a flat list isn't indented
+    folioGrid->setTreeMode(showsWholeReservation() || folioLineGrouping() == ByCode); // a flat list isn't indented
     if (showsWholeReservation()) {
         const int treeOfRooms = SingleLines + 1;
-        if (std::exchange(lastFolioGrouping, treeOfRooms) != treeOfRooms)
+        if (std::exchange(lastFolioLineGrouping, treeOfRooms) != treeOfRooms)
             folioGrid->setColumns(reservationRoomColumns);
-        folioGrid->setRows(roomFolioRows);
+        folioGrid->setRows(reservationRoomRows);
         return handleLineSelectionChanged();
     }
-    if (auto columns = folioGrouping() == ByRoom ? roomColumns : lineColumns; lastFolioGrouping != folioGrouping()) {
-        lastFolioGrouping = folioGrouping();
-        if (folioGrouping() == ByCode) { // lines are indented below their group
+    if (auto columns = folioLineGrouping() == ByRoom ? totalsByRoomColumns : folioLineColumns;
+        lastFolioLineGrouping != folioLineGrouping()) {
+        lastFolioLineGrouping = folioLineGrouping();
+        if (folioLineGrouping() == ByCode) { // lines are indented below their group
             columns[0].width += 45;
             columns[2].width -= 45;
         }
         folioGrid->setColumns(columns);
     }
-    switch (folioGrouping()) {
+    switch (folioLineGrouping()) {
     case ByRoom:
-        folioGrid->setRows(groupLinesByRoom(pageLines));
+        folioGrid->setRows(groupLinesByRoom(folioLinesOnPage));
         break;
     case ByCode:
-        folioGrid->setRows(groupLinesByCode(pageLines));
+        folioGrid->setRows(groupLinesByCode(folioLinesOnPage));
         break;
     case SingleLines:
-        folioGrid->setRows(pageLines);
+        folioGrid->setRows(folioLinesOnPage);
         restoreSelection();
     }
     handleLineSelectionChanged();
@@ -436,17 +440,17 @@ void CheckinInfo::handleLineSelectionChanged()
         }
     if (isLoading)
         return;
-    selectedLines = findSelectedLines(pageLines, folioGrid->selectedItems());
-    showTotals(showsWholeReservation() && selectedLines.isEmpty()
-                   ? FolioLineTotals::sumOfRooms(roomFolioRows)
-                   : FolioLineTotals::sumOfLines(selectedLines.isEmpty() ? pageLines : selectedLines));
+    selectedLines = findSelectedLines(folioLinesOnPage, folioGrid->selectedItems());
+    updateTotalLabels(showsWholeReservation() && selectedLines.isEmpty()
+                          ? FolioLineTotals::sumOfRooms(reservationRoomRows)
+                          : FolioLineTotals::sumOfLines(selectedLines.isEmpty() ? folioLinesOnPage : selectedLines));
     folioActions->refresh();
 }
 
-void CheckinInfo::showTotals(const FolioLineTotals &sum)
+void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
 {
-    const auto lineCount =
-        showsWholeReservation() ? FolioLineTotals::sumOfRooms(roomFolioRows).lineCount : int(pageLines.size());
+    const auto lineCount = showsWholeReservation() ? FolioLineTotals::sumOfRooms(reservationRoomRows).lineCount
+                                                   : int(folioLinesOnPage.size());
     const auto amountWithCount = [](Money amount, int count) {
         return amount.toString() + " (" + QString::number(count) + ')';
     };
@@ -473,7 +477,7 @@ ShownFolio CheckinInfo::shownFolio() const
             stay->isHistory(),
             balance,
             isDefaultSelection,
-            showsWholeReservation() ? roomFolioRows.isEmpty() : pageLines.isEmpty()};
+            showsWholeReservation() ? reservationRoomRows.isEmpty() : folioLinesOnPage.isEmpty()};
 }
 
 void CheckinInfo::fetchSettlements()

@@ -30,8 +30,8 @@ public:
     void openChargeForm();
 
 private:
-    enum FolioGrouping { ByRoom, ByCode, SingleLines };
-    FolioGrouping folioGrouping() const;
+    enum FolioLineGrouping { ByRoom, ByCode, SingleLines };
+    FolioLineGrouping folioLineGrouping() const;
     void reloadFolioWithDefaultView();
     void moveFocusToList();
     void selectDefaultFolioView();
@@ -40,13 +40,13 @@ private:
     void showFolio();
     void handleLineSelectionChanged();
     void restoreSelection();
-    void showTotals(const FolioLineTotals &sum);
+    void updateTotalLabels(const FolioLineTotals &sum);
     void openAccountOfTransfer(Num accnt);
     void fetchSettlements();
     // Whether the folios of all rooms of a reservation are shown. Each room's folio lines are then loaded only when the
     // room is selected or expanded, because one request can't return them all.
     bool showsWholeReservation() const;
-    void fetchRoomFolioTotals();
+    void fetchFolioTotalsByRoom();
     Callback<Fault> createLoadFailureHandler();
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
@@ -57,11 +57,11 @@ private:
     QLabel *outdatedFolioWarning;
     QLabel *balanceCaption;
     QList<QLabel *> totalLabels;
-    QList<AccountTransRmDto> pageLines; // lines of the current page
-    QVariantList roomFolioRows;         // all rooms of the reservation
+    QList<AccountTransRmDto> folioLinesOnPage; // lines of the current page
+    QVariantList reservationRoomRows;          // all rooms of the reservation
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> loadingRooms; // rooms whose lines are being loaded
-    int lastFolioGrouping = -1;
+    int lastFolioLineGrouping = -1;
     Num stayIdWithHiddenLinkedRooms; // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> selectedLines;
     bool hasSettlements = false;

@@ -7,7 +7,7 @@
 #include "local/options.h"
 
 // All notices about scanned persons have this name, so that a new one replaces the previous one.
-static const QString scanNoticeName = QStringLiteral("document");
+static const QString guestReplacementQuestionNoticeId = QStringLiteral("document");
 
 void askToReplaceGuest(const QString &newName, const QString &currentName, const Callback<> &replace,
                        const char *question, const Callback<> &share, const Callback<> &decline)
@@ -15,23 +15,24 @@ void askToReplaceGuest(const QString &newName, const QString &currentName, const
     QList<NoticeBar::Answer> answers{{"yesLabel", replace}, {"noLabel", decline}};
     if (share)
         answers.insert(1, {"add_one_house", share});
-    NoticeBar::showNotice(scanNoticeName, LanguageUtil::getMessage(Language::text(question), newName, currentName),
-                          answers, NoticeBar::WaitingGuest);
+    NoticeBar::showNotice(guestReplacementQuestionNoticeId,
+                          LanguageUtil::getMessage(Language::text(question), newName, currentName), answers,
+                          NoticeBar::WaitingGuest);
 }
 
 void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
                                   const Callback<> &isSame)
 {
-    NoticeBar::showNotice(scanNoticeName,
+    NoticeBar::showNotice(guestReplacementQuestionNoticeId,
                           LanguageUtil::getMessage(Language::text("guest_is_another"), name, previousName),
                           {{"yesLabel", isDifferent}, {"noLabel", isSame}}, NoticeBar::WaitingGuest);
 }
 
-void removeScanNotice() { NoticeBar::removeNotice(scanNoticeName); }
+void removeGuestReplacementQuestion() { NoticeBar::removeNotice(guestReplacementQuestionNoticeId); }
 
-std::function<void()> suspendScanNotice()
+std::function<void()> suspendGuestReplacementQuestion()
 {
-    const auto notice = NoticeBar::removeAndReturnNotices(scanNoticeName);
+    const auto notice = NoticeBar::removeAndReturnNotices(guestReplacementQuestionNoticeId);
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
@@ -69,7 +70,7 @@ void DocumentScanner::connectScanner(QObject *newOwner)
 void DocumentScanner::disconnectIfUnused()
 {
     if (!owner && pendingPhotos.isEmpty())
-        disconnectDevice();
+        closeDeviceConnection();
 }
 
 void DocumentScanner::reconnect()
@@ -80,7 +81,7 @@ void DocumentScanner::reconnect()
         return disconnectIfUnused();
     }
     // If the connection fails, the requested photos won't arrive.
-    connectDevice(
+    openDeviceConnection(
         IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
             photoTimeoutTimer.stop();

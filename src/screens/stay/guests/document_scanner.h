@@ -17,10 +17,10 @@ void askToReplaceGuest(const QString &newName, const QString &currentName, const
 // whether this is a different guest or only a correction.
 void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
                                   const Callback<> &isSame);
-void removeScanNotice();
+void removeGuestReplacementQuestion();
 // Call before a dialog asks the same question as the notice. Removes the notice, and returns a function that shows it
 // again, or null if there was none.
-std::function<void()> suspendScanNotice();
+std::function<void()> suspendGuestReplacementQuestion();
 
 // Scans the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceStatusButton

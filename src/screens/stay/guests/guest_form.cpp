@@ -20,7 +20,7 @@ QByteArray guestFieldPath(QByteArrayView name)
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
-const FieldRules stayLockedFieldRules{.possibleLockReasons = {"stay"}};
+const FieldRules fieldRulesWithStayLock{.possibleLockReasons = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
@@ -36,16 +36,16 @@ FormField makeSexField()
 
 } // namespace
 
-GuestFields::GuestFields(QWidget *name)
-    : name(makeGuestField("name", name, stayLockedFieldRules))
-    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), stayLockedFieldRules))
+CommonGuestFormFields::CommonGuestFormFields(QWidget *name)
+    : name(makeGuestField("name", name, fieldRulesWithStayLock))
+    , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), fieldRulesWithStayLock))
     , idNo(makeGuestField("idNo", makeIdNumberLineEdit(),
                           {.requiredPermission = "recept!idNo!input", .possibleLockReasons = {"stay"}}))
     , nation(makeGuestField("nation",
                             new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }),
-                            stayLockedFieldRules))
-    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), stayLockedFieldRules))
-    , memberNo(makeGuestField("masterBase.memberNo", new CardNumberInput,
+                            fieldRulesWithStayLock))
+    , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), fieldRulesWithStayLock))
+    , memberNo(makeGuestField("masterBase.memberNo", new MemberCardNumberInput,
                               {.requiredPermission = "recept!memberNo!input",
                                .possibleLockReasons = {"stay", "card"},
                                .isSetByServer = true}))
@@ -59,18 +59,18 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , mainInfo(new QWidget)
     , otherInfo(new QWidget)
 {
-    const GuestFields guestFields(name);
+    const CommonGuestFormFields guestFields(name);
     mainFields = new FieldTable(this, {
                                           guestFields.name,
-                                          makeGuestField("name2", makeLatinNameLineEdit(), stayLockedFieldRules),
+                                          makeGuestField("name2", makeLatinNameLineEdit(), fieldRulesWithStayLock),
                                           guestFields.idCode,
                                           guestFields.idNo,
                                           makeSexField(),
                                           makeGuestField("birth", makeBirthdayField()),
                                           guestFields.nation,
-                                          makeGuestField("street", new QLineEdit, stayLockedFieldRules),
+                                          makeGuestField("street", new QLineEdit, fieldRulesWithStayLock),
                                           guestFields.mobile,
-                                          makeGuestField("email", makeLatinLineEdit(), stayLockedFieldRules),
+                                          makeGuestField("email", makeLatinLineEdit(), fieldRulesWithStayLock),
                                           guestFields.memberNo,
                                       });
     otherFields = new FieldTable(this, {
@@ -87,7 +87,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
         showMainOrOtherFields(!mainInfo->isHidden());
-        findNextField(this, this)->setFocus(Qt::TabFocusReason);
+        findNextFocusableWidget(this, this)->setFocus(Qt::TabFocusReason);
     });
     showMainOrOtherFields(false);
 }
@@ -138,7 +138,7 @@ void GuestForm::updateFieldLocks(const StayFieldLocks &locks)
     mainFields->lock("card", locks.isMemberCardLocked);
 }
 
-void GuestForm::clearValueErrors()
+void GuestForm::clearErrorsFromSaving()
 {
     for (auto *fields : {mainFields, otherFields})
         fields->clearErrorsFromSaving();

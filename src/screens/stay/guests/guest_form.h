@@ -9,9 +9,9 @@ struct StayFieldLocks;
 
 // The fields that every form for a guest contains. A form can make them read-only with the lock "stay". The card
 // number also has the lock "card", because a booking centre may have set it.
-struct GuestFields
+struct CommonGuestFormFields
 {
-    explicit GuestFields(QWidget *name);
+    explicit CommonGuestFormFields(QWidget *name);
 
     FormField name, idCode, idNo, nation, mobile, memberNo;
 };
@@ -28,7 +28,7 @@ public:
     QPushButton *const moreBtn;
     void showMainOrOtherFields(bool more);
 
-    // `name` is a field name as in MasterUtil::guestField(), for example "idNo".
+    // `name` is a field name as in MasterUtil::guestFieldByName(), for example "idNo".
     QWidget *inputOfField(QByteArrayView name) const;
     // Returns the text without surrounding spaces.
     QString fieldText(QByteArrayView name) const;
@@ -41,7 +41,7 @@ public:
     // user corrects it.
     void showExternalChanges(const FMasterDto &guest);
     void updateFieldLocks(const StayFieldLocks &locks);
-    void clearValueErrors();
+    void clearErrorsFromSaving();
     // Sets the spacing of the fields, for example to fit a small screen.
     void setFieldSpacing(const FormLayout::Measures &measures);
 

@@ -33,12 +33,12 @@ bool IdentityCheck::areGuestsInHouseAfterSave() const
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
 }
 
-bool IdentityCheck::rejectsDuplicateIds() const
+bool IdentityCheck::areDuplicateIdNosRejected() const
 {
     return areGuestsInHouseAfterSave() && optionValue("walkin", "allow_same_idno_f") == u"F";
 }
 
-void IdentityCheck::validateIdNo(const FMasterDto &guest)
+void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
 {
     if (!areGuestsInHouseAfterSave() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
         !isOptionOn("system", "cn_id_check"))
@@ -80,12 +80,12 @@ void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument)
     const auto idNo = guest.masterGuest.idNo;
     fetchProfile(idNo, {this, [=, this](const QVariant &profile) {
                             if (!profile.isNull())
-                                return void(Q_EMIT guestFound(guest, GuestDataSource::Profile, profile));
+                                return void(Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile));
                             const LookupScope background(this);
                             if (!hasDocument)
                                 GuestInfoFacadeService::validateIdCardNo(
                                     idNo, {this, [=, this](const QVariantMap &holder) {
-                                               Q_EMIT guestFound(guest, GuestDataSource::IdNumber, holder);
+                                               Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, holder);
                                            }});
                         }});
 }
@@ -113,7 +113,7 @@ void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &
 
 void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
 {
-    if (rejectsDuplicateIds() && !isIdNoInOtherRoom(guest))
+    if (areDuplicateIdNosRejected() && !isIdNoInOtherRoom(guest))
         checkDuplicateIdNo(guest, true); // the user already knows about other reservations
 }
 
@@ -150,10 +150,10 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
              const auto currentGuest = std::ranges::find_if(guests, isSameGuest);
              if (stays.isEmpty() || currentGuest == guests.end())
                  return;
-             if (rejectsDuplicateIds() && std::ranges::any_of(stays, isStayInHouse))
+             if (areDuplicateIdNosRejected() && std::ranges::any_of(stays, isStayInHouse))
                  duplicateIdNos.insert(idNo);
              // Uses the current data, because the guest's type of document may have changed since the request.
-             const bool isRejected = isDuplicateIdNoRejected(*currentGuest);
+             const bool isRejected = hasRejectedDuplicateIdNo(*currentGuest);
              if (isRejected)
                  Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
              // Uses a notice, because the user is already typing in the next fields.
@@ -181,7 +181,7 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(10000, this, latestSaveTimeoutFilter([this] { std::exchange(pendingSaveCallback, {})(); }));
+    QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSaveCallback, {})(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()
@@ -202,7 +202,7 @@ bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
     return duplicateIdNos.contains(guest.masterGuest.idNo) && !isIdNoAsLoaded(guest);
 }
 
-bool IdentityCheck::isDuplicateIdNoRejected(const FMasterDto &guest) const
+bool IdentityCheck::hasRejectedDuplicateIdNo(const FMasterDto &guest) const
 {
     return isIdNoInOtherRoom(guest) &&
            (!rejectsOnlyDuplicateNationalIds || MasterUtil::hasNationalId(guest.masterGuest));

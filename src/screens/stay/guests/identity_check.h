@@ -15,8 +15,8 @@ class IdentityCheck : public QObject
     Q_OBJECT
 
 public:
-    // If `checksInOnSave`, the next save checks the guests in, so guests with a reservation are checked like
-    // those in the house. If `rejectsOnlyDuplicateNationalIds`, only national ID numbers must be unique.
+    // If `checksInOnSave`, the next save checks the guests in, so guests with a reservation are checked like those in
+    // the house. If `rejectsOnlyDuplicateNationalIds`, only national ID numbers must be unique.
     IdentityCheck(ShownStay &stay, bool checksInOnSave, bool rejectsOnlyDuplicateNationalIds = false);
 
     // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set
@@ -24,7 +24,7 @@ public:
     static bool hasNationalIdType(const MasterGuest &guest);
     // Asks the server whether a national ID number is valid. Does nothing for guests who aren't in the house, or
     // if the hotel has disabled the check.
-    void validateIdNo(const FMasterDto &guest);
+    void validateNationalIdOnServer(const FMasterDto &guest);
     // Looks up the memberships, the profile and other stays for the guest's ID number. If `hasDocument`, doesn't
     // ask whom the number belongs to, because the scanned document contains that.
     void lookUpGuestByIdNo(const FMasterDto &guest, bool hasDocument);
@@ -40,9 +40,10 @@ public:
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
     std::shared_ptr<void> createSaveDelayToken();
 
-    // Whether a guest in another room has the same ID number. isDuplicateIdNoRejected() tells whether that is an error.
+    // Whether a guest in another room has the same ID number. hasRejectedDuplicateIdNo() tells whether that is an
+    // error.
     bool isIdNoInOtherRoom(const FMasterDto &guest) const;
-    bool isDuplicateIdNoRejected(const FMasterDto &guest) const;
+    bool hasRejectedDuplicateIdNo(const FMasterDto &guest) const;
     // Returns the text key of the error for a rejected ID number: `defaultText`, or a special text if another guest
     // of this room has the same number.
     const char *idNoRejectionTextKey(const FMasterDto &guest,
@@ -59,14 +60,14 @@ Q_SIGNALS:
     void idNoBecameUnique(const QString &idNo);
     void memberFound(const FMasterDto &guest, const VipGuestInfoDto &member);
     void severalMembersFound(const FMasterDto &guest);
-    void guestFound(const FMasterDto &guest, GuestDataSource source, const QVariant &data);
+    void guestDataFetched(const FMasterDto &guest, GuestDataSource source, const QVariant &data);
 
 private:
     void fetchMembersByIdNo(const FMasterDto &guest);
     void fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument);
     // Whether the guests are in the house, or will be after the next save.
     bool areGuestsInHouseAfterSave() const;
-    bool rejectsDuplicateIds() const;
+    bool areDuplicateIdNosRejected() const;
     // Whether the guest was loaded with this number.
     bool isIdNoAsLoaded(const FMasterDto &guest) const;
     void resumeSaveIfChecksDone();
@@ -75,6 +76,6 @@ private:
     const bool checksInOnSave, rejectsOnlyDuplicateNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter latestSaveTimeoutFilter;
+    StaleReplyFilter latestSaveTimeout;
     QSet<QString> duplicateIdNos, invalidIdNos;
 };

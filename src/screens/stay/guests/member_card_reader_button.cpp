@@ -20,7 +20,7 @@ MemberCardReaderButton::MemberCardReaderButton()
 void MemberCardReaderButton::connectReader(QObject *owner)
 {
     latestMemberQuery.discardPending();
-    connectDevice(
+    openDeviceConnection(
         IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
             isProbingReader = false;

@@ -48,7 +48,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
         if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
-                identityCheck->validateIdNo(main);
+                identityCheck->validateNationalIdOnServer(main);
             identityCheck->lookUpGuestByIdNo(main, false);
         }
         if (const auto key = guestKey(main); std::exchange(stayKeyOfProfiles, key) != key) {
@@ -63,7 +63,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     for (int i = 0; i < count(); ++i)
         initializeFactLog(i, {});
     connect(&stay, &ShownStay::recordReplaced, this, initializeGuestStates);
-    connect(&stay, &ShownStay::recordReplaced, this, removeScanNotice);
+    connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
     connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleReplacementNotice, Qt::QueuedConnection);
     // Offers the cards in a notice, because a dialog would interrupt the user's typing.
@@ -78,13 +78,13 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
                 if (indexIfIdNoUnchanged(snapshot) >= 0)
                     this->options.asksBeforeUsingMemberCard
                         ? offerCards(snapshot)
-                        : applyMember(snapshot, member, true, snapshot.masterGuest.idNo);
+                        : applyMemberDataToGuest(snapshot, member, true, snapshot.masterGuest.idNo);
             });
     connect(identityCheck, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
         if (indexIfIdNoUnchanged(snapshot) >= 0)
             offerCards(snapshot);
     });
-    connect(identityCheck, &IdentityCheck::guestFound, this, &RoomGuests::applyFoundGuest);
+    connect(identityCheck, &IdentityCheck::guestDataFetched, this, &RoomGuests::applyFetchedGuestData);
     connectScannerSignals();
 }
 
@@ -96,14 +96,14 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
     return -1;
 }
 
-void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card,
+void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card,
                                           const std::function<int()> &shownIndex)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
         const ActionCallScope scope({}, createSubmitDelayToken(idNo));
         handleIdNoEdited(shownIndex());
     });
-    connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
+    connect(card, &MemberCardNumberInput::entered, this, [=, this](bool isTyped) {
         const ActionCallScope scope({}, createSubmitDelayToken(card));
         handleMemberCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
@@ -116,7 +116,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
     const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
         const auto &currentGuest = at(shownIndex());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
-               !identityCheck->isDuplicateIdNoRejected(currentGuest);
+               !identityCheck->hasRejectedDuplicateIdNo(currentGuest);
     };
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
     connect(identityCheck, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
@@ -127,13 +127,13 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
         if (isValidIndex(shownIndex()) && at(shownIndex()).masterGuest.idNo == number)
             showFieldHint(idNo, {});
     });
-    connect(identityCheck, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &snapshot) {
+    connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=](const FMasterDto &snapshot) {
         if (isShown(snapshot) && hasOtherDocumentType(snapshot))
             showFieldHint(idNo, {});
     });
     if (options.showsReturningGuestHint)
-        connect(identityCheck, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
-            if (isShown(snapshot) && !identityCheck->isDuplicateIdNoRejected(at(shownIndex())) &&
+        connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=, this](const FMasterDto &snapshot) {
+            if (isShown(snapshot) && !identityCheck->hasRejectedDuplicateIdNo(at(shownIndex())) &&
                 visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
                 showFieldHint(idNo,
                               LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
@@ -142,7 +142,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card
 
 int RoomGuests::indexOf(const FMasterDto &snapshot)
 {
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     for (int i = 0; i < count(); ++i)
         if (at(i).serialVersionUID == snapshot.serialVersionUID &&
             (snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id))
@@ -191,7 +191,7 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
     addToLog(facts);
     const auto bookingGuest = guestAsLoaded(0);
     if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
-        !MasterUtil::isPartialName(bookingGuest.masterGuest, at(0).masterGuest))
+        !MasterUtil::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest))
         facts.restoreBookerContactData(bookingGuest.masterGuest);
     setLanguageFromCountry(guest, country);
     const auto newIdentity = facts.currentIdentity();
@@ -231,14 +231,14 @@ void RoomGuests::handleCountryEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     const auto previousLanguage = at(guest).masterGuest.language;
     logFactsAndUpdateGuest(guest, [](GuestFactLog &) {});
     if (at(guest).masterGuest.language != previousLanguage)
         Q_EMIT guestChanged(guest);
 }
 
-void RoomGuests::applyServerOrCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
+void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo)
 {
     const auto previousPerson = at(guest).masterGuest;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
@@ -268,9 +268,9 @@ void RoomGuests::applyServerOrCardFacts(int guest, const GuestFacts &newFacts, N
 
 void RoomGuests::showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName)
 {
-    const bool isOtherPerson =
-        !MasterUtil::differsByOneTypo(person.name, enteredName) && !MasterUtil::isPartialName(enteredName, person.name);
-    if (isOtherPerson && (!options.hasBookedSeveralRooms || !options.hasBookedSeveralRooms(enteredName)))
+    const bool isOtherPerson = !MasterUtil::differsByOneTypo(person.name, enteredName) &&
+                               !MasterUtil::isPartialNameOf(enteredName, person.name);
+    if (isOtherPerson && (!options.isBookerOfSeveralRooms || !options.isBookerOfSeveralRooms(enteredName)))
         NoticeBar::showNotice(
             "holder" + person.idNo,
             LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, enteredName), {},
@@ -289,7 +289,7 @@ bool RoomGuests::appendSharer()
         TheAlert::show(LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), options.maxSharers));
         return false;
     }
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     auto sharer = StayDesk::createSharer(at(options.addsGuestPerScan ? options.currentGuestIndex() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).factLog = GuestFactLog(sharer);
@@ -300,7 +300,7 @@ bool RoomGuests::appendSharer()
 
 void RoomGuests::remove(int guest, const char *question)
 {
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     const auto remove = [this, snapshot = at(guest)] { removeFromRoom(snapshot); };
     if (!question)
         return remove();
@@ -364,7 +364,7 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
     discardIdNoNotices(removedGuest.masterGuest.idNo);
     if (!StayDesk::findGuestInStay(*stay, removedGuest.masterBase.id))
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     if (!stay.hasUnsavedEdits() || stay->masterBase.id == removedGuest.masterBase.id)
         stay.replaceRecord(remainingStay);
     else // Keeps the user's other edits.
@@ -379,8 +379,8 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
 {
     if (StayFieldLocks(*stay).areAllFieldsLocked)
         return;
-    removeScanNotice(); // the notice may be about the guest who is being replaced
-    options.writeInputToGuests();
+    removeGuestReplacementQuestion(); // the notice may be about the guest who is being replaced
+    options.writeInputToGuestsCallback();
     const auto idNo = value(row, "idNo").toString();
     // Discards a name or number that the user has only entered in part.
     auto &person = at(guest).masterGuest;
@@ -389,7 +389,7 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     if (const auto previousIdNo = std::exchange(person.idNo, knownIdentity.value("idNo").toString());
         previousIdNo != idNo)
         discardIdNoNotices(previousIdNo);
-    auto newFacts = GuestFacts::fromSource(GuestDataSource::SelectedRow, row);
+    auto newFacts = GuestFacts::fromSourceData(GuestDataSource::SelectedRow, row);
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
         newFacts.userIdentityDecision = IdentityMatch::Same;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
@@ -399,7 +399,7 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     fetchLatinName(guest);
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
-        identityCheck->validateIdNo(at(guest));
+        identityCheck->validateNationalIdOnServer(at(guest));
     identityCheck->lookUpGuestByIdNo(at(guest), true);
 }
 
@@ -414,8 +414,8 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
         GuestFacts defaults;
         for (const auto *field : {"sex", "nation", "race"})
             if (knownIdentity.sourceOf(field) == FactSource::FormDefault &&
-                knownIdentity.value(field) == MasterUtil::guestField(at(i), field))
-                defaults.values[field] = MasterUtil::guestField(at(0), field);
+                knownIdentity.value(field) == MasterUtil::guestFieldByName(at(i), field))
+                defaults.values[field] = MasterUtil::guestFieldByName(at(0), field);
         if (const auto &nation = stay->masterGuest.nation;
             defaults.values.contains("nation") && hasNonNationalDocument(at(i).masterGuest))
             defaults.values["nation"] = nation == u"CN" ? QString() : nation;
@@ -429,7 +429,7 @@ void RoomGuests::handleIdNoEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     auto &person = at(guest).masterGuest;
     const auto previousIdNo = stateOf(at(guest)).factLog.currentIdentity().value("idNo").toString();
     const bool isIdNoChanged = person.idNo != previousIdNo;
@@ -448,29 +448,29 @@ void RoomGuests::handleIdNoEdited(int guest)
         stay.notifyRecordChanged();
     }
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
-        identityCheck->validateIdNo(at(guest));
+        identityCheck->validateNationalIdOnServer(at(guest));
     if (isIdNoChanged)
         identityCheck->lookUpGuestByIdNo(at(guest), false);
 }
 
-void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
+void RoomGuests::applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data)
 {
     const int guest = indexIfIdNoUnchanged(snapshot);
     if (guest < 0)
         return;
     if (source == GuestDataSource::Profile)
         visitCountsByIdNo.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
-    const auto newFacts = GuestFacts::fromSource(source, data, snapshot.masterGuest.idNo);
+    const auto newFacts = GuestFacts::fromSourceData(source, data, snapshot.masterGuest.idNo);
     const auto name = newFacts.values["name"].toString(),
-               formerHolderName = findFormerIdNoHolder(guest, snapshot.masterGuest.idNo);
+               formerHolderName = findFormerIdNoHolderName(guest, snapshot.masterGuest.idNo);
     // If two guests of the room have swapped their ID numbers, the server still returns the name of the previous
     // holder. This name is ignored.
     if (formerHolderName.isEmpty() || !MasterUtil::isSameName(formerHolderName, name) ||
         MasterUtil::isSameName(at(guest).masterGuest.name, name))
-        applyServerOrCardFacts(guest, newFacts);
+        applyServerOrMemberCardFacts(guest, newFacts);
 }
 
-QString RoomGuests::findFormerIdNoHolder(int guest, const QString &idNo)
+QString RoomGuests::findFormerIdNoHolderName(int guest, const QString &idNo)
 {
     const auto loadedStay = stay.loadedRecord();
     for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList)
@@ -481,7 +481,7 @@ QString RoomGuests::findFormerIdNoHolder(int guest, const QString &idNo)
 
 bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &idNo)
 {
-    const auto formerHolderName = findFormerIdNoHolder(guest, idNo);
+    const auto formerHolderName = findFormerIdNoHolderName(guest, idNo);
     return !formerHolderName.isEmpty() && !MasterUtil::isSameName(formerHolderName, name) &&
            MasterUtil::isSameName(at(guest).masterGuest.name, name);
 }
@@ -496,7 +496,7 @@ QString RoomGuests::timesIn(int guest)
                                                     : "0");
 }
 
-MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
+MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
 {
     const auto &snapshot = at(guest);
     if (const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields); fault.field)
@@ -523,7 +523,7 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     if ((!options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
         isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
-    if (identityCheck->isDuplicateIdNoRejected(snapshot)) {
+    if (identityCheck->hasRejectedDuplicateIdNo(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
         identityCheck->checkDuplicateIdNo(snapshot);
         return {"idNo", identityCheck->idNoRejectionTextKey(snapshot)};

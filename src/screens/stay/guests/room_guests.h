@@ -5,7 +5,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "screens/stay/record/shown_stay.h"
 
-class CardNumberInput;
+class MemberCardNumberInput;
 class DocumentScanner;
 class IdentityCheck;
 class QLineEdit;
@@ -32,7 +32,7 @@ public:
 // then. The main guest's card may change the rate: see ShownStay::memberCardAssigned.
 //
 //     guests = new RoomGuests(this, stay, scanner,
-//                             {.writeInputToGuests = [this] { fields->writeEditsTo(guests->at(shown)); },
+//                             {.writeInputToGuestsCallback = [this] { fields->writeEditsTo(guests->at(shown)); },
 //                              .currentGuestIndex = [this] { return shown; }});
 //     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
@@ -41,7 +41,7 @@ public:
 // Around a save:
 //
 //     guests->runSaveChecks({this, [this] { save(); }}); // when all checks and questions are done
-//     const auto error = guests->validateGuest(guest);
+//     const auto error = guests->findGuestFieldError(guest);
 //     save->followUp.scannedGuestsByIdNo = scanner->scannedGuestsOfStay(*stay);
 //     guests->handleSaved(answer);
 class RoomGuests : public QObject
@@ -51,8 +51,8 @@ class RoomGuests : public QObject
 public:
     struct Options
     {
-        std::function<void()> writeInputToGuests{}; // writes the user's input into the guests
-        std::function<int()> currentGuestIndex{};   // index of the guest that the user is editing
+        std::function<void()> writeInputToGuestsCallback{}; // writes the user's input into the guests
+        std::function<int()> currentGuestIndex{};           // index of the guest that the user is editing
         // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
         // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
         // that was shown when the document was scanned, or empty if that is the current one.
@@ -75,7 +75,7 @@ public:
         // date, is cleared when the ID number changes.
         bool showsOneLinePerGuest = false;
         // Whether a person with this name has booked several rooms. This person stays in at most one of them.
-        std::function<bool(const QString &name)> hasBookedSeveralRooms{};
+        std::function<bool(const QString &name)> isBookerOfSeveralRooms{};
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
@@ -94,7 +94,7 @@ public:
 
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at
     // once. Other documents are processed in order with the key presses that are still queued.
-    void connectScanner(QObject *owner);
+    void connectScannerDevice(QObject *owner);
     void assignDocument(const ScannedGuest &document) { assignDocument(document, {}, Visible); }
 
     // Adds a co-guest. If the user hasn't decided about a scanned document yet, its holder is added. Otherwise,
@@ -111,7 +111,7 @@ public:
     void handleCountryEdited(int guest);
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
-    void connectIdNoAndCardFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex);
+    void connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card, const std::function<int()> &shownIndex);
     // Assigns a card that the user has searched for. `action` is "self" if the guest is its holder, or "notSelf".
     void assignMemberCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
@@ -119,7 +119,7 @@ public:
     // Returns how often the guest has stayed here before.
     QString timesIn(int guest);
     // Returns the first field that is missing or invalid, with its error text.
-    MasterUtil::GuestFieldError validateGuest(int guest);
+    MasterUtil::GuestFieldError findGuestFieldError(int guest);
     void runSaveChecks(const Callback<> &allowed);
     // Runs `proceed` once all documents that are being scanned are assigned.
     void runWhenScansDone(const Callback<> &proceed);
@@ -145,7 +145,7 @@ private:
     {
         std::optional<FMasterDto> guest;      // the guest whose document was requested
         std::shared_ptr<void> saveDelayToken; // delays a save until the document is scanned
-        UserAction userAction = UserAction::current();
+        UserActionId userAction = UserActionId::current();
     };
     // A scanned document that isn't assigned to a guest yet.
     struct PendingDocument
@@ -166,19 +166,19 @@ private:
     // Calls `then` with a copy of the document that also contains the name in Latin letters, because the guest
     // may have been entered or booked under that name.
     void fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
-    // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a
-    // guest's name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
+    // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a guest's
+    // name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
     enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };
     void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
                         FormStateDuringScan formState);
     DocumentOwner findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState = Hidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
-    GuestInForm collectDataForDocumentMatch(int guest);
+    DocumentOwnerCandidate collectDataForDocumentMatch(int guest);
     // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
     // log. The record is then updated with the data that follows from the whole log.
     void logFactsAndUpdateGuest(int guest, const std::function<void(GuestFactLog &)> &addToLog);
     // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
-    void applyServerOrCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
+    void applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
     void showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
     void initializeFactLog(int guest, const GuestFactLog &previousFacts);
@@ -231,14 +231,14 @@ private:
     void discardIdNoCheckResults(const QString &idNo);
     void discardIdNoNotices(const QString &idNo);
     void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
-    void applyFoundGuest(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
-    // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been
-    // saved with each other's numbers by mistake: hasIdNoOfOtherGuest() detects that.
-    QString findFormerIdNoHolder(int guest, const QString &idNo);
+    void applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
+    // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been saved
+    // with each other's numbers by mistake: isIdNoSwappedWithOtherGuest() detects that.
+    QString findFormerIdNoHolderName(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
-    void applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
-                     std::optional<IdentityMatch> userDecision = {});
+    void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf,
+                                const QString &number = {}, std::optional<IdentityMatch> userDecision = {});
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);
     void removeFromRoom(const FMasterDto &snapshot);
@@ -249,7 +249,8 @@ private:
     const Options options;
     IdentityCheck *const identityCheck;
     QList<std::shared_ptr<ScanRequest>> scanRequests;
-    std::weak_ptr<void> lastScanDelayToken; // the `saveDelayToken` of the latest scan that the user has requested
+    std::weak_ptr<void>
+        saveDelayTokenOfLatestScan; // the `saveDelayToken` of the latest scan that the user has requested
     QList<std::shared_ptr<PendingDocument>> pendingDocuments;
     QSet<QString> scannedIdNos; // numbers of the documents scanned since the last save
     // Data about a guest that the record doesn't contain.

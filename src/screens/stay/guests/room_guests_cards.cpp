@@ -11,7 +11,7 @@ void RoomGuests::handleMemberCardEdited(int guest, const QString &cardNo, bool i
 {
     if (!isValidIndex(guest))
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     auto &base = at(guest).masterBase;
     if (cardNo == base.memberNo && !isTyped)
         return;
@@ -33,7 +33,7 @@ bool RoomGuests::askAboutCardHolder(int guest, const GuestFacts &holder,
                                     const std::function<void(IdentityMatch)> &replace)
 {
     if (holder.userIdentityDecision ||
-        stateOf(at(guest)).factLog.currentIdentity().matchNewFacts(holder) != IdentityMatch::Unsure)
+        stateOf(at(guest)).factLog.currentIdentity().compareNewFacts(holder) != IdentityMatch::Unsure)
         return false;
     askReplaceOrAddGuest(guest, holder.values["name"].toString(), holder.values["idNo"].toString(), "card_in_place",
                          [replace](const FMasterDto &) { replace(IdentityMatch::Different); });
@@ -83,31 +83,31 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
 {
     if (cardNo.isEmpty())
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     FMemberFacadeService::fetchCardHolder(
         cardNo, {this, [=, this, saveHold = identityCheck->createSaveDelayToken()](const VipGuestInfoDto &member) {
-                     applyMember(guest, member, action == u"self");
+                     applyMemberDataToGuest(guest, member, action == u"self");
                  }});
 }
 
 // Only the main guest's card can change the rate, not that of a co-guest.
-void RoomGuests::applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf,
-                             const QString &number, std::optional<IdentityMatch> userDecision)
+void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf,
+                                        const QString &number, std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
     const int guest = indexOf(snapshot);
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
-    auto holder = GuestFacts::fromSource(GuestDataSource::Member, QVariant::fromValue(member), number);
+    auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), number);
     holder.userIdentityDecision = userDecision;
     if (isSelf && askAboutCardHolder(guest, holder, [=, this](IdentityMatch decision) {
-            applyMember(snapshot, member, true, number, decision);
+            applyMemberDataToGuest(snapshot, member, true, number, decision);
         }))
         return;
     if (!isSelf)
         holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
     at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
-    applyServerOrCardFacts(guest, holder, member.innerCardNo.toDouble());
+    applyServerOrMemberCardFacts(guest, holder, member.innerCardNo.toDouble());
     if (guest == 0)
         Q_EMIT stay.memberCardAssigned(member, isSelf);
 }
@@ -124,13 +124,13 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
     const int guest = indexOf(snapshot);
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
-    auto holder = GuestFacts::fromSource(GuestDataSource::Card, QVariant::fromValue(scannedCard));
+    auto holder = GuestFacts::fromSourceData(GuestDataSource::Card, QVariant::fromValue(scannedCard));
     holder.userIdentityDecision = userDecision;
     if (askAboutCardHolder(guest, holder,
                            [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
-    applyServerOrCardFacts(guest, holder, card.innerCardNo.toDouble());
+    applyServerOrMemberCardFacts(guest, holder, card.innerCardNo.toDouble());
     if (guest != 0)
         return;
     VipGuestInfoDto member;

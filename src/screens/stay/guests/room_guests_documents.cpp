@@ -33,7 +33,9 @@ static bool canDocumentBelongToGuest(const MasterGuest &guest, DocumentOwner::Ac
 
 void RoomGuests::connectScannerSignals()
 {
-    stay.isScannedDocumentPending = [this] { return !lastScanDelayToken.expired() || firstUndecidedDocument(); };
+    stay.isScannedDocumentPending = [this] {
+        return !saveDelayTokenOfLatestScan.expired() || firstUndecidedDocument();
+    };
     // The user has left the stay while questions about documents were open. They are asked again when the user
     // comes back.
     connect(&stay, &ShownStay::screenClosed, this, [this] {
@@ -47,12 +49,12 @@ void RoomGuests::connectScannerSignals()
         }
     });
     connect(scanner, &QPushButton::clicked, this, [this] {
-        options.writeInputToGuests();
+        options.writeInputToGuestsCallback();
         scanRequests << std::make_shared<ScanRequest>(
             TypeAhead::isInputPaused()
                 ? ScanRequest()
                 : ScanRequest{at(options.currentGuestIndex()), identityCheck->createSaveDelayToken()});
-        lastScanDelayToken = scanRequests.last()->saveDelayToken;
+        saveDelayTokenOfLatestScan = scanRequests.last()->saveDelayToken;
         QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scanRequests.last())] {
             if (const auto scan = weakScan.lock())
                 scan->saveDelayToken.reset();
@@ -138,7 +140,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
 
 void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
 {
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
     bool needsLatinName = bool(options.createRoomSwitchCallback);
@@ -155,7 +157,7 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     NameSplitUtil::fetchLatinName(document.name, {this, handleLatinName});
 }
 
-void RoomGuests::connectScanner(QObject *owner)
+void RoomGuests::connectScannerDevice(QObject *owner)
 {
     scanRequests.clear();
     // If the user goes on to another step, `owner` is destroyed. The scanner then stays connected until the requested
@@ -172,7 +174,7 @@ void RoomGuests::connectScanner(QObject *owner)
     });
     scanner->connectScanner(scannerOwner);
     connect(owner, &QObject::destroyed, this, [this] {
-        removeScanNotice();
+        removeGuestReplacementQuestion();
         if (leavesFormAfterSave())
             QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument);
     });
@@ -181,7 +183,7 @@ void RoomGuests::connectScanner(QObject *owner)
 void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
                                 FormStateDuringScan formState)
 {
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     if (const auto switchRoom =
             options.createRoomSwitchCallback ? options.createRoomSwitchCallback(document, {}) : nullptr)
         return switchRoom();
@@ -212,7 +214,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
                 addScannedSharer(row);
             reportScannedGuest();
         };
-        removeScanNotice();
+        removeGuestReplacementQuestion();
         TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name,
                                                 nameForQuestion(person, document.name)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -333,11 +335,11 @@ void RoomGuests::removeStaleReplacementNotice()
 {
     if (isReplacementNoticeValid && !isReplacementNoticeValid()) {
         isReplacementNoticeValid = {};
-        removeScanNotice();
+        removeGuestReplacementQuestion();
     }
 }
 
-GuestInForm RoomGuests::collectDataForDocumentMatch(int guest)
+DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).factLog.currentIdentity();
@@ -345,7 +347,7 @@ GuestInForm RoomGuests::collectDataForDocumentMatch(int guest)
     const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool isAlreadyInHouse =
         loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
-    GuestInForm result{
+    DocumentOwnerCandidate result{
         .currentData = person,
         .savedData = loadedGuest.masterGuest,
         .nameSource = isRenamed ? FactSource::UserInput : knownIdentity.sourceOf("name"),
@@ -358,7 +360,7 @@ GuestInForm RoomGuests::collectDataForDocumentMatch(int guest)
             nullptr,
         .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
                                                        knownIdentity.value("mobile") != person.mobile),
-        .hasOtherRooms = options.hasBookedSeveralRooms && options.hasBookedSeveralRooms(person.name),
+        .hasOtherRooms = options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(person.name),
         .isIdNoUsedInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
         result.currentData.birth = {}; // the previous guest's birth date
@@ -382,15 +384,15 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuestIndex();
     if (shownIndex < 0)
         return {};
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     const auto scannedPerson = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, document);
-    QList<GuestInForm> guests;
+    QList<DocumentOwnerCandidate> guests;
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
         // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
         guests[i].hasUserRefusedReplacement = formState == ReplacementConfirmationRequired;
-        guests[i].hasIdNoOfOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
+        guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
     guest.isScanTarget = scan && !options.addsGuestPerScan;
@@ -406,7 +408,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto [answer, guest] = findDocumentOwner(row, formState);
         const auto handleAnswer = [=, this, snapshot = at(guest),
                                    isStillValid = std::exchange(isReplacementNoticeValid, {}),
-                                   restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
+                                   restoreNotice = suspendGuestReplacementQuestion()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return askReplaceOrAddScannedGuest(snapshot, document);

@@ -14,7 +14,7 @@ void RoomGuests::handleNameEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     const auto snapshot = at(guest), loadedGuest = guestAsLoaded(guest);
     const auto &name = snapshot.masterGuest.name, formerName = loadedGuest.masterGuest.name;
     const auto &facts = stateOf(snapshot).factLog;
@@ -23,13 +23,13 @@ void RoomGuests::handleNameEdited(int guest)
     if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT guestChanged(guest);
     // The correction of a typo doesn't mean another guest.
-    const bool isDifferentGuest = facts.currentIdentity().lastMatchResult == IdentityMatch::Different &&
+    const bool isDifferentGuest = facts.currentIdentity().lastComparisonResult == IdentityMatch::Different &&
                                   MasterUtil::hasIdNoOrProfile(loadedGuest.masterGuest);
     if (!isDifferentGuest && !MasterUtil::hasIdNoOrProfile(snapshot.masterGuest) &&
         MasterUtil::hasIdNoOrProfile(at(guest).masterGuest))
-        removeScanNotice(); // the previous guest is restored
+        removeGuestReplacementQuestion(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
-        (!options.hasBookedSeveralRooms || !options.hasBookedSeveralRooms(formerName))) {
+        (!options.isBookerOfSeveralRooms || !options.isBookerOfSeveralRooms(formerName))) {
         isReplacementNoticeValid = [=, this] {
             const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
@@ -92,7 +92,7 @@ void RoomGuests::clearDefaultCountryUnlessIdCard(int guest)
 
 void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
 {
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     if (guest >= count()) {
         removePreferencesFromLoadedStay();
         if (options.showsOneLinePerGuest)
@@ -122,7 +122,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
     bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
         isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, formerName);
-    if (isInOtherLine || (options.hasBookedSeveralRooms && options.hasBookedSeveralRooms(formerName) &&
+    if (isInOtherLine || (options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(formerName) &&
                           !MasterUtil::differsByOneTypo(name, formerName)))
         return answer(TheAlert::YES);
     TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, formerName),

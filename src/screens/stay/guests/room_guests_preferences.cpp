@@ -34,7 +34,7 @@ void RoomGuests::applyPreferences(const QString &idNo)
                                  false);
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
-    options.writeInputToGuests();
+    options.writeInputToGuestsCallback();
     const int guest = indexOfIdNo(idNo);
     if (guest < 0)
         return;
@@ -42,10 +42,10 @@ void RoomGuests::applyPreferences(const QString &idNo)
     const auto loadedGuest = guestAsLoaded(guest);
     for (const QByteArray field : {"interest", "masterBase.amenities"}) {
         const auto fillField = [&](FMasterDto &guest) {
-            if (MasterUtil::guestField(guest, field).toString().isEmpty())
-                MasterUtil::setGuestField(guest, field, MasterUtil::guestField(profileGuest, field));
+            if (MasterUtil::guestFieldByName(guest, field).toString().isEmpty())
+                MasterUtil::setGuestFieldByName(guest, field, MasterUtil::guestFieldByName(profileGuest, field));
         };
-        if (MasterUtil::guestField(loadedGuest, field).toString().isEmpty())
+        if (MasterUtil::guestFieldByName(loadedGuest, field).toString().isEmpty())
             guestStates[key].fieldsFilledFromProfile << field;
         applyServerChangeToGuest(key, fillField);
     }
@@ -67,11 +67,11 @@ void RoomGuests::removePreferencesFromLoadedStay()
 {
     for (int i = 0; i < count(); ++i)
         for (const auto &field : QByteArrayList(stateOf(at(i)).fieldsFilledFromProfile)) {
-            const auto currentValue = MasterUtil::guestField(at(i), field);
-            if (currentValue == MasterUtil::guestField(guestAsLoaded(i), field))
+            const auto currentValue = MasterUtil::guestFieldByName(at(i), field);
+            if (currentValue == MasterUtil::guestFieldByName(guestAsLoaded(i), field))
                 continue;
             applyServerChangeToGuest(guestKey(at(i)),
-                                     [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, field, ""); });
-            MasterUtil::setGuestField(at(i), field, currentValue);
+                                     [&](FMasterDto &guest) { MasterUtil::setGuestFieldByName(guest, field, ""); });
+            MasterUtil::setGuestFieldByName(at(i), field, currentValue);
         }
 }

@@ -26,7 +26,7 @@ QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
-void fetchRoomsToAssign(const QVariantList &lines,
+void fetchReservedRooms(const QVariantList &lines,
                         const std::function<void(const StayLists::SelectedReservedRooms &)> &show)
 {
     QStringList blocks;
@@ -58,7 +58,7 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
 {
     auto reservations = lines;
     reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRoomsToStay(line); });
-    fetchRoomsToAssign(reservations, [reservations, proceed](const StayLists::SelectedReservedRooms &result) {
+    fetchReservedRooms(reservations, [reservations, proceed](const StayLists::SelectedReservedRooms &result) {
         if (!result.rooms.isEmpty())
             (new ArrangeRooms(reservations, result.rooms))->AbstractWnd::open(proceed);
         if (result.hasUnsupportedRow || result.rooms.isEmpty())
@@ -69,36 +69,36 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
 ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
     : AbstractWnd("resrv_arrange")
     , reservationRows(lines)
-    , roomGrid(new Grid({{"rmtype", "room_type", 90},
-                         {.field = "rmno",
-                          .title = "room_no",
-                          .width = 150,
-                          .icon = [](const QVariant &) { return icon("down"); },
-                          .createEditor = createFreeRoomNumberEditor},
-                         {.field = "name",
-                          .title = "name",
-                          .width = 150,
-                          .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
-                         {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
-                         {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
+    , reservedRoomGrid(new Grid({{"rmtype", "room_type", 90},
+                                 {.field = "rmno",
+                                  .title = "room_no",
+                                  .width = 150,
+                                  .icon = [](const QVariant &) { return icon("down"); },
+                                  .createEditor = createFreeRoomNumberEditor},
+                                 {.field = "name",
+                                  .title = "name",
+                                  .width = 150,
+                                  .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
+                                 {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
+                                 {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
     // Unassigned rooms have no id, so each gets a temporary one.
     auto roomsWithTemporaryIds = rooms;
     for (int i = 0; i < roomsWithTemporaryIds.size(); ++i)
         if (roomsWithTemporaryIds[i].id.orZero() == 0)
             roomsWithTemporaryIds[i].id = -1 - i;
-    roomGrid->setRows(roomsWithTemporaryIds);
-    roomGrid->setFixedSize(Theme::size(690), Theme::size(300));
+    reservedRoomGrid->setRows(roomsWithTemporaryIds);
+    reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
     auto *saveBtn = createPushButton("save", this, [this] { saveRoomNumbers(); });
     setStyleClass(saveBtn, "primary");
-    Column{roomGrid,
+    Column{reservedRoomGrid,
            Row{createPushButton("resrv_arrange_all", this, [this] { assignRemainingRooms(); }), stretch, saveBtn}}
         .attachTo(content());
 }
 
 void ArrangeRooms::saveRoomNumbers()
 {
-    auto rooms = removeTemporaryRoomIds(roomGrid->rows<ResrvListDto>());
+    auto rooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     // Rooms without a number can be assigned later.
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
@@ -107,7 +107,7 @@ void ArrangeRooms::saveRoomNumbers()
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
 void ArrangeRooms::assignRemainingRooms()
 {
-    auto enteredRooms = removeTemporaryRoomIds(roomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
+    auto enteredRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
     enteredRooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
@@ -122,8 +122,8 @@ void ArrangeRooms::assignRemainingRooms()
 
 void ArrangeRooms::reportUnassignedCountAndClose()
 {
-    fetchRoomsToAssign(reservationRows, [](const StayLists::SelectedReservedRooms &result) {
-        if (const auto [total, arranged] = countRooms(result.rooms); arranged < total)
+    fetchReservedRooms(reservationRows, [](const StayLists::SelectedReservedRooms &result) {
+        if (const auto [total, arranged] = countUncancelledRooms(result.rooms); arranged < total)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
     });
     close();

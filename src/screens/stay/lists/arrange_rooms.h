@@ -25,5 +25,5 @@ private:
     void reportUnassignedCountAndClose();
 
     const QVariantList reservationRows;
-    Grid *roomGrid;
+    Grid *reservedRoomGrid;
 };

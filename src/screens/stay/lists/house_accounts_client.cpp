@@ -89,7 +89,7 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
         .createRecord = createHouseAccountRecord,
         .addPermission = "master!!h!a",
         .editPermission = "master!!h!m",
-        .canEdit = isOpen,
+        .isRecordEditable = isOpen,
         .additionalActions = {{.caption = "account",
                                .icon = "bill",
                                .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
@@ -110,7 +110,7 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                         .update = [this](const FMasterDto &input, const FMasterDto &current,
                                          const SavedCallback &saved) { save(input, current, saved); },
                         .key = "masterBase.id",
-                        .deletedError = "this_exp_acc_not_exist_or_delete"},
+                        .deletedRecordError = "this_exp_acc_not_exist_or_delete"},
         .changeInfoRecordName = "masterBase"};
 }
 

@@ -14,7 +14,7 @@
 #include "screens/stay/actions/batch_change.h"
 #include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/lists/arrange_rooms.h"
-#include "screens/stay/lists/yesterday_arrivals_button.h"
+#include "screens/stay/lists/yesterday_arrivals_toggle.h"
 #include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
@@ -383,7 +383,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
 } // namespace
 
 DetailDataGridClient::DetailDataGridClient()
-    : lastDayTips(new YesterdayArrivalsButton)
+    : lastDayTips(new YesterdayArrivalsToggle)
 {
     setRefreshEnable(true);
     QList<Tabs::Tab> listTabs;
@@ -412,7 +412,7 @@ DetailDataGridClient::DetailDataGridClient()
         actionsForSelectedStays->refresh();
         updateYesterdayArrivalsButton();
     });
-    connect(lastDayTips, &YesterdayArrivalsButton::includesYesterdayChanged, this,
+    connect(lastDayTips, &YesterdayArrivalsToggle::includesYesterdayChanged, this,
             [this] { currentListView()->refilterLoadedRows(); });
     Column{stayListTabs->buttons,
            new ActionBar(actionsForSelectedStays),
@@ -424,23 +424,23 @@ DetailDataGridClient::DetailDataGridClient()
 
 ListView *DetailDataGridClient::createStayListView(List list)
 {
-    QList<SearchField> searchFields{{"guest_name", new QLineEdit, "gname"},
-                                    {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
+    QList<SearchFieldDefinition> searchFields{{"guest_name", new QLineEdit, "gname"},
+                                              {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
     std::function<QVariantList(const QVariantList &)> arrangeRows = sortByStatus;
     if (list == Groups) {
         QList<QComboBox *> statusFilters;
         for (const auto *caption : {"group_state", "group_room_state"}) {
             auto *statusFilter = statusFilters.emplaceBack(new QComboBox);
             statusFilter->addItems({"", "R", "I", "O", "S", "X", "N"});
-            searchFields << SearchField{caption, statusFilter};
+            searchFields << SearchFieldDefinition{caption, statusFilter};
         }
         arrangeRows = [statusFilters](const QVariantList &rows) {
             return MivoUtil::filterByReservationAndRoomStatus(
                 MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(), statusFilters[1]->currentText());
         };
     } else {
-        searchFields << SearchField{"room_no", new QLineEdit, "rmno"}
-                     << SearchField{"phone_no", makeMobileNumberLineEdit(), "mobile"};
+        searchFields << SearchFieldDefinition{"room_no", new QLineEdit, "rmno"}
+                     << SearchFieldDefinition{"phone_no", makeMobileNumberLineEdit(), "mobile"};
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
@@ -453,7 +453,8 @@ ListView *DetailDataGridClient::createStayListView(List list)
     const auto createDateField = [isFutureList] {
         return isFutureList ? makeDateFieldWithOptionalYear() : new DateField;
     };
-    searchFields << SearchField{"arr_date", createDateField(), "arr"} << SearchField{"to", createDateField(), "arrEnd"};
+    searchFields << SearchFieldDefinition{"arr_date", createDateField(), "arr"}
+                 << SearchFieldDefinition{"to", createDateField(), "arrEnd"};
     auto *view = new ListView({
         .source =
             [list](const ListQuery &query, const Callback<Container> &show) {

@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_lists.h"
 
 class ActionList;
-class YesterdayArrivalsButton;
+class YesterdayArrivalsToggle;
 class ListView;
 class Tabs;
 
@@ -29,5 +29,5 @@ private:
 
     Tabs *stayListTabs;
     ActionList *actionsForSelectedStays;
-    YesterdayArrivalsButton *lastDayTips;
+    YesterdayArrivalsToggle *lastDayTips;
 };

@@ -15,7 +15,7 @@
 namespace {
 
 // Creates a line for a text that ShownStay::fetchNotes() has stored in the stay.
-SummaryLine createNoteLine(const char *caption, const char *field)
+SummaryLineDefinition createNoteLine(const char *caption, const char *field)
 {
     return {caption, [field](const FMasterDto &stay) {
                 const auto text = stay.valueMap.value(field).toString().trimmed();
@@ -23,7 +23,7 @@ SummaryLine createNoteLine(const char *caption, const char *field)
             }};
 }
 
-QList<SummaryLine> secrecyVipAndRemarkLines()
+QList<SummaryLineDefinition> secrecyVipAndRemarkLines()
 {
     return {{"secrecy_colon",
              [](const FMasterDto &stay) {
@@ -116,7 +116,7 @@ private:
 
 StaySummary *createActionsStepSummary(ShownStay &stay) { return new ActionsStepSummary(stay); }
 
-QList<SummaryLine> noticeSummaryLines()
+QList<SummaryLineDefinition> noticeSummaryLines()
 {
     return {createNoteLine("leave_message_colon", "message"),
             createNoteLine("wakeup_colon", "wakeup"),

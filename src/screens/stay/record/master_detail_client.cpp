@@ -26,13 +26,13 @@ auto createStayCodeDescriptionGetter(const char *parent, QString MasterBase::*fi
     };
 }
 
-QList<SummaryLine> rateSummaryLines()
+QList<SummaryLineDefinition> rateSummaryLines()
 {
-    const QList<SummaryLine> price{
+    const QList<SummaryLineDefinition> price{
         {"room_rate_type", createStayCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
-    const QList<SummaryLine> sales{
+    const QList<SummaryLineDefinition> sales{
         {"salespro_code_colon",
          [](const FMasterDto &stay) {
              return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).requiredPartner == RateKind::Promotion
@@ -48,7 +48,7 @@ QList<SummaryLine> rateSummaryLines()
     return price + ratePartnerSummaryLines() + sales;
 }
 
-QList<SummaryLine> singleGuestSummaryLines()
+QList<SummaryLineDefinition> perGuestSummaryLines()
 {
     const auto text = [](QString MasterGuest::*field) {
         return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
@@ -83,10 +83,10 @@ QString linkedRoomsText(const FMasterDto &stay)
            rooms.join("   ");
 }
 
-QList<SummaryLine> notesAndLinkedRoomsSummaryLines()
+QList<SummaryLineDefinition> notesAndLinkedRoomsSummaryLines()
 {
-    return QList<SummaryLine>{{"join_house", linkedRoomsText}} + noticeSummaryLines() +
-           QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
+    return QList<SummaryLineDefinition>{{"join_house", linkedRoomsText}} + noticeSummaryLines() +
+           QList<SummaryLineDefinition>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
 } // namespace
@@ -94,7 +94,7 @@ QList<SummaryLine> notesAndLinkedRoomsSummaryLines()
 struct MasterDetailClient::GuestPanelAndStay
 {
     ShownStay shownStay;
-    StayFieldSummary summaryWidget{shownStay, singleGuestSummaryLines()};
+    StayFieldSummary guestPanel{shownStay, perGuestSummaryLines()};
 };
 
 MasterDetailClient::MasterDetailClient()
@@ -103,7 +103,7 @@ MasterDetailClient::MasterDetailClient()
     , btnClose(createPushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
-    const auto registerSummary = [this](StaySummary *lines, const char *titleKey) {
+    const auto setTitleAndAddToSummaries = [this](StaySummary *lines, const char *titleKey) {
         lines->setTitleKey(titleKey);
         summaryWidgets << static_cast<StayFieldSummary *>(lines);
         return lines;
@@ -111,7 +111,7 @@ MasterDetailClient::MasterDetailClient()
     auto *folioPanel = new OCPanel;
     folioPanel->setTitleKey("account");
     setStyleClass(folioPanel, "card");
-    auto *folioAmountsLayout = createSummaryTable(folioPanel->content());
+    auto *folioAmountsLayout = createSummaryPanelLayout(folioPanel->content());
     folioAmountsLayout->setColumnStretch(1, 0);
     folioAmountsLayout->setColumnStretch(3, 1); // keeps the figures next to their captions
     const auto createCaption = [](const char *text) {
@@ -123,11 +123,11 @@ MasterDetailClient::MasterDetailClient()
     folioAmountsLayout->addWidget(linkedRoomsTotalsCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
     constexpr const char *amountCaptions[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
                                               "balance_with_credit_auth"};
-    for (int row = 0; row < 5; ++row) {
-        folioAmountsLayout->addWidget(createCaption(amountCaptions[row]), row + 1, 0);
+    for (int amountRowIndex = 0; amountRowIndex < 5; ++amountRowIndex) {
+        folioAmountsLayout->addWidget(createCaption(amountCaptions[amountRowIndex]), amountRowIndex + 1, 0);
         for (int column : {0, 1})
-            folioAmountsLayout->addWidget(folioAmountLabels[column][row] = new QLabel, row + 1, column + 1,
-                                          Qt::AlignRight);
+            folioAmountsLayout->addWidget(folioAmountLabels[column][amountRowIndex] = new QLabel, amountRowIndex + 1,
+                                          column + 1, Qt::AlignRight);
     }
 
     auto *guestArea = new QWidget;
@@ -139,10 +139,10 @@ MasterDetailClient::MasterDetailClient()
     guestArea->setLayout(guestsLayout);
     Column{title,
            Row{noMargin,
-               {registerSummary(createRoomSummary(stay), "cm_master_label"), 1},
-               {registerSummary(new StayFieldSummary(stay, rateSummaryLines()), "rate_price_label"), 1},
+               {setTitleAndAddToSummaries(createRoomSummary(stay), "cm_master_label"), 1},
+               {setTitleAndAddToSummaries(new StayFieldSummary(stay, rateSummaryLines()), "rate_price_label"), 1},
                {folioPanel, 1}},
-           registerSummary(new StayFieldSummary(stay, notesAndLinkedRoomsSummaryLines()), "other_lable"),
+           setTitleAndAddToSummaries(new StayFieldSummary(stay, notesAndLinkedRoomsSummaryLines()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
@@ -167,11 +167,11 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     stay.notifyRecordChanged();
     showTitle();
     showGuests();
-    for (auto &answer : latestTotalsRequests)
+    for (auto &answer : latestFolioTotalsRequests)
         answer.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showFolioSummaryInColumn(0, stay->isNew() ? std::nullopt : detail.ownTotals);
-    showFolioSummaryInColumn(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
+    showStayOrLinkedTotals(0, stay->isNew() ? std::nullopt : detail.ownTotals);
+    showStayOrLinkedTotals(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
     if (stay->isNew())
         return;
     stay.fetchNotes();
@@ -188,21 +188,21 @@ void MasterDetailClient::showGuests()
     const auto count = size_t(stay->masterLiveList.size()) + 1;
     while (guests.size() < count) {
         guests.push_back(std::make_shared<GuestPanelAndStay>());
-        auto &lines = guests.back()->summaryWidget;
+        auto &lines = guests.back()->guestPanel;
         lines.setTitleKey("cms_guest_label");
         const int index = int(guests.size()) - 1;
         guestsLayout->addWidget(&lines, index / guestSummariesPerRow, index % guestSummariesPerRow, Qt::AlignTop);
     }
     for (size_t i = 0; i < guests.size(); ++i) {
-        guests[i]->summaryWidget.setVisible(i < count);
+        guests[i]->guestPanel.setVisible(i < count);
         if (i >= count)
             continue;
         guests[i]->shownStay.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
-        guests[i]->summaryWidget.setPageValues();
+        guests[i]->guestPanel.setPageValues();
     }
 }
 
-void MasterDetailClient::showFolioSummaryInColumn(int column, const std::optional<FolioSummary> &sum)
+void MasterDetailClient::showStayOrLinkedTotals(int column, const std::optional<FolioSummary> &sum)
 {
     if (column == 1)
         linkedRoomsTotalsCaption->setVisible(sum.has_value());
@@ -217,9 +217,9 @@ void MasterDetailClient::fetchAndShowFolioSummaries()
 {
     const auto id = stay->masterBase.id;
     const auto showSummary = [this](int column) {
-        return [this, column](const QString &packed) { showFolioSummaryInColumn(column, FolioSummary::parse(packed)); };
+        return [this, column](const QString &packed) { showStayOrLinkedTotals(column, FolioSummary::parse(packed)); };
     };
-    AccountFacadeService::findPreAccountInfo(id, {this, latestTotalsRequests[0](showSummary(0))});
+    AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[0](showSummary(0))});
     if (!stay->masterLinkList.isEmpty())
-        AccountFacadeService::findPreAccountInfoLink(id, {this, latestTotalsRequests[1](showSummary(1))});
+        AccountFacadeService::findPreAccountInfoLink(id, {this, latestFolioTotalsRequests[1](showSummary(1))});
 }

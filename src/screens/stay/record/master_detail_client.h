@@ -31,7 +31,7 @@ public:
 private:
     void showTitle();
     void showGuests();
-    void showFolioSummaryInColumn(int column, const std::optional<FolioSummary> &sum);
+    void showStayOrLinkedTotals(int column, const std::optional<FolioSummary> &sum);
     void fetchAndShowFolioSummaries();
 
     struct GuestPanelAndStay;
@@ -43,5 +43,5 @@ private:
     QGridLayout *guestsLayout;
     std::vector<std::shared_ptr<GuestPanelAndStay>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
-    StaleReplyFilter latestTotalsRequests[2];
+    StaleReplyFilter latestFolioTotalsRequests[2];
 };

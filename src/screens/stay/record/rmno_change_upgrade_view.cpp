@@ -37,8 +37,8 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
                                                                             : Language::text("house_price_no_define"));
                                       freeButton->setEnabled(true);
                                       paidButton->setEnabled(rate.hasValue());
-                                      // If the new room costs more, both answers are common, so Enter
-                                      // must not choose one of them.
+                                      // If the new room costs more, both answers are common, so Enter must not choose
+                                      // one of them.
                                       if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
                                           return moveFocusToContainer();
                                       // A room that costs no more isn't an upgrade.

@@ -50,7 +50,7 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
     });
 }
 
-void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, Prefer preferred)
+void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, MergePreference preferred)
 {
     StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
                    {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {

@@ -40,12 +40,12 @@ public:
 
     // Call after an action that was saved at once, such as a room change. Merges the server's reply into the
     // record, and keeps the user's unsaved edits.
-    void merge(const FMasterDto &current, Prefer preferred = Prefer::Mine)
+    void merge(const FMasterDto &current, MergePreference preferred = MergePreference::Mine)
     {
         Q_EMIT serverMergeRequested(current, preferred);
     }
     // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
-    void fetchAndMerge(const Callback<FMasterDto> &then = {}, Prefer preferred = Prefer::Mine);
+    void fetchAndMerge(const Callback<FMasterDto> &then = {}, MergePreference preferred = MergePreference::Mine);
     // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
     // updated if a colleague has changed the stay.
     void fetchServerRecord(const Callback<FMasterDto> &proceed);
@@ -62,7 +62,7 @@ public:
     void fetchNotes();
 
 Q_SIGNALS:
-    void serverMergeRequested(const FMasterDto &current, Prefer preferred);
+    void serverMergeRequested(const FMasterDto &current, MergePreference preferred);
     void recordReplaced();
     void recordChanged();
     // A payment or charge was posted.

@@ -115,14 +115,15 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
         showTitle();
     });
     connect(&stay, &ShownStay::recordChanged, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::serverMergeRequested, this, [this](FMasterDto current, Prefer preferred) {
+    connect(&stay, &ShownStay::serverMergeRequested, this, [this](FMasterDto current, MergePreference preferred) {
         getStepValues();
         current.selectedStepName = stepContainer->selectedStepName();
         if (stay.hasUnsavedEdits()) // replies to a running save recognise the edited record by this number
             current.serialVersionUID = stay->serialVersionUID;
         const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
-        stay.replaceRecord(
-            merged, preferred == Prefer::Mine ? StayDesk::nextMergeBase(current, *stay, stay.loadedRecord()) : current);
+        stay.replaceRecord(merged, preferred == MergePreference::Mine
+                                       ? StayDesk::nextMergeBaseKeepingConflicts(current, *stay, stay.loadedRecord())
+                                       : current);
         showLoadedRecord();
     });
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
@@ -139,7 +140,7 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
             Qt::QueuedConnection);
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (openFlag()) // another screen may be open by now
-            screenConfiguration.globalStayPointer = stay.currentRecord();
+            screenConfiguration.globalStayRecordPointer = stay.currentRecord();
         fetchMainGuestName();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
@@ -171,7 +172,7 @@ void StayScreen::showSaveResult(const QString &text)
     QStringList messages{text};
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            messages << page.step->depositNotTakenWarning();
+            messages << page.step->enteredDepositNotTakenWarning();
     messages.removeAll(QString());
     showStatusMessage(messages.join(u' '));
 }
@@ -195,7 +196,7 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
     if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    stay.fetchAndMerge({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
+    stay.fetchAndMerge({}, prefersServerValues ? MergePreference::Theirs : MergePreference::Mine);
 }
 
 void StayScreen::setSaveButtonDisabled(bool isOn)
@@ -253,7 +254,7 @@ void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
                 if (!stepContainer->validate(step))
                     return;
             }
-        stepContainer->goToStep(name);
+        stepContainer->showAndFocusStep(name);
     });
 }
 
@@ -336,7 +337,7 @@ void StayScreen::showLoadedRecord()
 
 void StayScreen::opened()
 {
-    screenConfiguration.globalStayPointer = stay.currentRecord();
+    screenConfiguration.globalStayRecordPointer = stay.currentRecord();
     EventLocator::listen(screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
                          contextWhileOpen(), [this](const QString &step) {
                              stepContainer->setSelected(step);
@@ -413,7 +414,7 @@ void StayScreen::closed()
     latestStayRequest.discardPending();
     saveRecordToTray();
     Q_EMIT stay.screenClosed();
-    screenConfiguration.globalStayPointer = nullptr;
+    screenConfiguration.globalStayRecordPointer = nullptr;
 }
 
 void StayScreen::saveRecordToTray()
@@ -555,7 +556,8 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
     if (UnsavedChanges::find(this))
         return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
     for (const auto &page : std::as_const(pages))
-        if (const auto warning = page.step ? page.step->depositNotTakenWarning() : QString(); !warning.isEmpty()) {
+        if (const auto warning = page.step ? page.step->enteredDepositNotTakenWarning() : QString();
+            !warning.isEmpty()) {
             stepContainer->setSelected(page.step->stepName);
             TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,

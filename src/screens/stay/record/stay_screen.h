@@ -31,7 +31,7 @@ public:
     bool checksInvalidInputOnLeave() const override { return true; }
     // The keyboard shortcut of this screen opens a new record. Unsaved edits of the current one are kept in the
     // tray.
-    bool restartsWhenReopened() const override { return true; }
+    bool restartsIfAlreadyOpen() const override { return true; }
     // The purpose depends on the shown step.
     QString memberSearchPurpose() const override;
 
@@ -49,7 +49,7 @@ protected:
         QLatin1String key; // name of the screen
         bool isResrv;
         // The variable through which the rest of the program reads the open stay.
-        std::shared_ptr<const FMasterDto> &globalStayPointer;
+        std::shared_ptr<const FMasterDto> &globalStayRecordPointer;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
 

@@ -26,7 +26,7 @@ public:
 
     // Returns a warning about input that isn't part of the record, such as a deposit that was entered but not
     // taken.
-    virtual QString depositNotTakenWarning() const { return {}; }
+    virtual QString enteredDepositNotTakenWarning() const { return {}; }
 
     // Returns what a member is searched for with the keyboard shortcut: "use" assigns the card to the guest,
     // "account" pays with it, "list" only shows the card.

@@ -22,7 +22,7 @@
 #include <QGridLayout>
 #include <QPushButton>
 
-static QList<const char *> summaryLineCaptions(const QList<SummaryLine> &lines)
+static QList<const char *> summaryLineCaptions(const QList<SummaryLineDefinition> &lines)
 {
     QList<const char *> captions;
     for (const auto &line : lines)
@@ -30,7 +30,7 @@ static QList<const char *> summaryLineCaptions(const QList<SummaryLine> &lines)
     return captions;
 }
 
-StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines)
+StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLineDefinition> &lines)
     : StaySummary(stay)
     , lineDefinitions(lines)
     , tableRows(content(), summaryLineCaptions(lines))
@@ -46,7 +46,7 @@ void StayFieldSummary::setPageValues()
 bool StayFieldSummary::hasText() const
 {
     return std::ranges::any_of(lineDefinitions,
-                               [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
+                               [this](const SummaryLineDefinition &line) { return !line.text(*stay).isEmpty(); });
 }
 
 QString descriptionOrCode(const QString &code, const QString &description)
@@ -88,7 +88,7 @@ StaySummary *createRoomSummary(ShownStay &stay, bool isBrief)
 
 StaySummary *createGuestSummary(ShownStay &stay)
 {
-    QList<SummaryLine> lines;
+    QList<SummaryLineDefinition> lines;
     for (int i = 0; i < 5; ++i) {
         const auto text = [i](QString MasterGuest::*field) {
             return [=](const FMasterDto &stay) {
@@ -119,7 +119,7 @@ auto createPartnerNameGetter(char profile)
 class RateSummary : public StayFieldSummary
 {
 public:
-    RateSummary(ShownStay &stay, const QList<SummaryLine> &lines, std::shared_ptr<Money> tonight)
+    RateSummary(ShownStay &stay, const QList<SummaryLineDefinition> &lines, std::shared_ptr<Money> tonight)
         : StayFieldSummary(stay, lines)
         , tonightsPrice(std::move(tonight))
     {
@@ -150,7 +150,7 @@ private:
 
 } // namespace
 
-QList<SummaryLine> ratePartnerSummaryLines()
+QList<SummaryLineDefinition> ratePartnerSummaryLines()
 {
     return {{"cmp_colon", createPartnerNameGetter('C')},
             {"form_group_colon", createPartnerNameGetter('A')},
@@ -170,7 +170,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
     };
     return new RateSummary(
         stay,
-        QList<SummaryLine>{
+        QList<SummaryLineDefinition>{
             {"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
             {"room_rate_code_colon",
              [](const FMasterDto &stay) {
@@ -182,7 +182,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
                  return tonight->hasValue() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
              }}} +
             ratePartnerSummaryLines() +
-            QList<SummaryLine>{
+            QList<SummaryLineDefinition>{
                 {"market_colon",
                  [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
                 {"source_colon",
@@ -209,7 +209,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         });
         return button;
     };
-    auto *table = createSummaryTable(content());
+    auto *table = createSummaryPanelLayout(content());
     const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
                                             isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
     const auto addRow = [&](QWidget *caption, QWidget *amountLabel) {
@@ -224,26 +224,26 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             amountLabel = new ElidedLabel;
             amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
-    for (int row = 0; row < RowCount; ++row) {
-        const bool isPreAuthButtonRow = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
-        auto *captionWidget =
-            isPreAuthButtonRow ? static_cast<QWidget *>(makePreAuthButton()) : createSummaryCaptionLabel(captions[row]);
+    for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
+        const bool isPreAuthButtonRow = amountRowIndex == PreAuth && !isFlat && !stay.isReadOnlyOverview;
+        auto *captionWidget = isPreAuthButtonRow ? static_cast<QWidget *>(makePreAuthButton())
+                                                 : createSummaryCaptionLabel(captions[amountRowIndex]);
         if (isFlat) // the flat layout shortens neither figures nor captions
             captionWidget->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        addRow(captionWidget, amountLabels[0][row]);
-        if (row >= Balance)
-            stayTotalsWidgets << captionWidget << amountLabels[0][row];
+        addRow(captionWidget, amountLabels[0][amountRowIndex]);
+        if (amountRowIndex >= Balance)
+            stayTotalsWidgets << captionWidget << amountLabels[0][amountRowIndex];
     }
     const auto firstTotalsRow = table->rowCount() - RowCount;
     table->setColumnStretch(2, isFlat);
     linkedTotalsWidgets << createSummaryCaptionLabel("ar_link_colon");
     isFlat ? table->addWidget(linkedTotalsWidgets[0], firstTotalsRow - 1, 1, 1, 2, Qt::AlignRight)
            : void(addRow(linkedTotalsWidgets[0], nullptr));
-    for (int row = 0; row < RowCount; ++row) {
-        auto *amountLabel = amountLabels[1][row];
+    for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
+        auto *amountLabel = amountLabels[1][amountRowIndex];
         linkedTotalsWidgets << amountLabel;
-        isFlat ? table->addWidget(amountLabel, firstTotalsRow + row, 2)
-               : void(linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[row]), amountLabel));
+        isFlat ? table->addWidget(amountLabel, firstTotalsRow + amountRowIndex, 2)
+               : void(linkedTotalsWidgets << addRow(createSummaryCaptionLabel(captions[amountRowIndex]), amountLabel));
     }
     for (auto *linkedTotalsWidget : std::as_const(linkedTotalsWidgets))
         linkedTotalsWidget->hide();
@@ -286,7 +286,7 @@ void StepReciveMoney::setPageValues()
     shownStayId = id;
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
-    showAmountsInColumn(0, {});
+    showStayOrLinkedTotals(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedTotalsWidgets))
@@ -318,7 +318,7 @@ void StepReciveMoney::fetchAndShowBalances()
         AccountFacadeService::findPreAccountInfoLink(shownStayId,
                                                      {this, latestLinkedTotalsRequest([this](const QString &packed) {
                                                           linkPreAccount = FolioSummary::parse(packed);
-                                                          showAmountsInColumn(1, *linkPreAccount);
+                                                          showStayOrLinkedTotals(1, *linkPreAccount);
                                                           for (auto *widget : std::as_const(linkedTotalsWidgets))
                                                               widget->show();
                                                       })},
@@ -327,7 +327,7 @@ void StepReciveMoney::fetchAndShowBalances()
 
 void StepReciveMoney::showAndStoreStayBalance()
 {
-    showAmountsInColumn(0, *singleAccount);
+    showStayOrLinkedTotals(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
     // Updates the record, because other screens continue with it.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
@@ -336,7 +336,7 @@ void StepReciveMoney::showAndStoreStayBalance()
     });
 }
 
-void StepReciveMoney::showAmountsInColumn(int column, const FolioSummary &sum)
+void StepReciveMoney::showStayOrLinkedTotals(int column, const FolioSummary &sum)
 {
     const auto amountWithCount = [](Money amount, int count) {
         return amountTextRoundedIfLarge(amount) + (count ? " (" + QString::number(count) + ')' : QString());

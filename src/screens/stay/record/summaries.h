@@ -5,7 +5,7 @@
 #include "ui/forms/summary_lines.h"
 
 // A line of a summary, hidden if its text is empty.
-struct SummaryLine
+struct SummaryLineDefinition
 {
     const char *caption;
     std::function<QString(const FMasterDto &stay)> text;
@@ -20,13 +20,13 @@ class StayFieldSummary : public StaySummary
     Q_OBJECT
 
 public:
-    StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines);
+    StayFieldSummary(ShownStay &stay, const QList<SummaryLineDefinition> &lines);
     void setPageValues() override;
     bool hasText() const;
 
 private:
-    const QList<SummaryLine> lineDefinitions;
-    SummaryTableRows tableRows;
+    const QList<SummaryLineDefinition> lineDefinitions;
+    SummaryPanelRows tableRows;
 };
 
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
@@ -35,9 +35,9 @@ StaySummary *createGuestSummary(ShownStay &stay);
 StaySummary *createRateSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *createActionsStepSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
-QList<SummaryLine> noticeSummaryLines();
+QList<SummaryLineDefinition> noticeSummaryLines();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
-QList<SummaryLine> ratePartnerSummaryLines();
+QList<SummaryLineDefinition> ratePartnerSummaryLines();
 
 // Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
 // amount on the guest's card. A click elsewhere opens the form for a deposit.
@@ -63,7 +63,7 @@ private:
     void fetchAndShowBalances();
     void showAndStoreStayBalance();
     // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
-    void showAmountsInColumn(int column, const FolioSummary &sum);
+    void showStayOrLinkedTotals(int column, const FolioSummary &sum);
 
     const bool showsTotalsSideBySide;
     ElidedLabel *amountLabels[2][RowCount];

@@ -53,7 +53,7 @@ static void fetchStillReservedStayIds(const QStringList &stays, const Callback<Q
 
 // Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
 // channel, shows the reason and stops. The lists don't contain the channel, so each stay is loaded.
-static void checkChannelAllowsEarlierArrivalDay(QStringList stays, const QDateTime &due, const Callback<> &proceed)
+static void checkChannelAllowsEarlyCheckIn(QStringList stays, const QDateTime &due, const Callback<> &proceed)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return proceed();
@@ -62,7 +62,7 @@ static void checkChannelAllowsEarlierArrivalDay(QStringList stays, const QDateTi
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
             TheAlert::show(stay->roomAndGuestName() + ": " + Language::text(reason));
         else
-            checkChannelAllowsEarlierArrivalDay(stays, due, proceed);
+            checkChannelAllowsEarlyCheckIn(stays, due, proceed);
     };
     StayDesk::load(id, false, {UserManager::sessionContext(), checkSalesChannel});
 }
@@ -90,7 +90,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                        // not try again.
                                        PendingRequest::isCertainlyNotProcessed(fault)
                                            ? followUp->discardStoredFollowUp()
-                                           : followUp->runFollowUpsIfChangesSucceeded();
+                                           : followUp->runFollowUpForSucceededChanges();
                                    }});
 }
 
@@ -108,9 +108,9 @@ void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, c
     const auto checkRooms = [=] {
         checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
     };
-    checkChannelAllowsEarlierArrivalDay(stays, due, {login, [=] {
-                                                         confirmCheckInBeforeReservedDay(due, {login, checkRooms});
-                                                     }});
+    checkChannelAllowsEarlyCheckIn(stays, due, {login, [=] {
+                                                    confirmCheckInBeforeReservedDay(due, {login, checkRooms});
+                                                }});
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)
@@ -145,11 +145,12 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         for (const auto &message : std::as_const(results->roomTakenMessages))
             TheAlert::show(message);
         for (const auto &room : std::as_const(checkedIn))
-            results->followUpsByRoomNumber[room.rmno]->runFollowUpsIfChangesSucceeded();
+            results->followUpsByRoomNumber[room.rmno]->runFollowUpForSucceededChanges();
         if (!missing.isEmpty())
-            PendingRequest::createFaultHandlerWithRetry({login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
-                checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
-            })(PendingRequest::mergeFaultsOfRequests(results->faults));
+            PendingRequest::createFaultHandlerWithOutcomeCheck(
+                {login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
+                    checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
+                })(PendingRequest::mergeFaultsOfRequests(results->faults));
     };
     StayDesk::quickCheckIn(
         stays,
@@ -184,7 +185,7 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),
                                         [=](const FMasterDto &remainingStay) {
-                                            StayChangeFollowUp::reportDepartureToPolice(guest);
+                                            StayChangeFollowUp::reportCheckOutToPolice(guest);
                                             followUp->discardStoredFollowUp();
                                             done(remainingStay);
                                         }},

@@ -22,7 +22,8 @@ bool isDueOrJustArrived(const MasterBase &base)
 }
 
 // Loads the stays one after the other, and adds those that isDueOrJustArrived() accepts to `previousRows`.
-void fetchExpectedOrArrivedStays(StayIds stays, const QVariantList &previousRows, const Callback<QVariantList> &found)
+void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previousRows,
+                                     const Callback<QVariantList> &found)
 {
     if (stays.isEmpty())
         return found(previousRows);
@@ -34,7 +35,7 @@ void fetchExpectedOrArrivedStays(StayIds stays, const QVariantList &previousRows
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
             rows << row;
         }
-        fetchExpectedOrArrivedStays(stays, rows, found);
+        fetchAndFilterDueOrArrivedStays(stays, rows, found);
     };
     FMasterFacadeService::findByMasterId({}, id, {found, handleStay},
                                          {found, [handleStay](const Fault &) { handleStay({}); }});
@@ -69,7 +70,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
             found(FrontDesk::findReservationsForWalkIn(walkIn, stays));
         };
         if (--answers->missingReplies == 0)
-            fetchExpectedOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
+            fetchAndFilterDueOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
     };
     const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
 

@@ -9,11 +9,11 @@
 
 #include <QCoreApplication>
 
-static const char *const namelessTaskCategory = "nameless";
+static const char *const missingGuestNameTaskCategory = "nameless";
 
 void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
 {
-    const PendingTask room(namelessTaskCategory, stay.masterBase.id.toString());
+    const PendingTask room(missingGuestNameTaskCategory, stay.masterBase.id.toString());
     if (!stay.masterGuest.name.isEmpty())
         return;
     room.save(stay.masterBase.id.toDouble());
@@ -32,7 +32,7 @@ void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 
 void NamelessRooms::resumeMissingGuestNameNotices()
 {
-    for (const auto &room : PendingTask::all(namelessTaskCategory))
+    for (const auto &room : PendingTask::all(missingGuestNameTaskCategory))
         room.runAfterClaiming([room] {
             const auto handleStay = [room](const std::optional<FMasterDto> &current) {
                 showMissingGuestNameNotice(current.value_or(FMasterDto()));

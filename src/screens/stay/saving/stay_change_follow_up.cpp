@@ -35,7 +35,7 @@ void StayChangeFollowUp::loadStaysAndRun()
     storedTask.releaseClaim();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storeFollowUpBeforeSending(change)->runFollowUpsIfChangesSucceeded();
+    storeFollowUpBeforeSending(change)->runFollowUpForSucceededChanges();
 }
 
 void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
@@ -46,7 +46,7 @@ void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
         checkOutcomeLater(id);
 }
 
-void StayChangeFollowUp::runFollowUpsIfChangesSucceeded()
+void StayChangeFollowUp::runFollowUpForSucceededChanges()
 {
     for (const auto &id : QStringList(change.stayIds))
         runFollowUpIfChangeSucceeded(id);
@@ -63,7 +63,7 @@ void StayChangeFollowUp::checkOutcomeLater(const QString &id)
     PendingTask::retryLater([id, self = shared_from_this()] { self->runFollowUpIfChangeSucceeded(id); });
 }
 
-static QStringList inHouseGuestNames(const FMasterDto &room)
+static QStringList inHouseGuestNamesOfRoom(const FMasterDto &room)
 {
     QStringList names{room.roomAndGuestName()};
     for (const auto &sharer : room.masterLiveList)
@@ -93,7 +93,7 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
         // If main guests were selected in a list, the server has also checked in their co-guests. The message below
         // names all of them.
         if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
-            const auto names = inHouseGuestNames(*current);
+            const auto names = inHouseGuestNamesOfRoom(*current);
             if (names.size() > 1)
                 guestNamesPerSharedRoom << names.join(", ");
         }
@@ -101,7 +101,7 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
             (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingGuestNameNotice
                                                                : NamelessRooms::trackMissingGuestName)(*current);
         if (change.removesGuest && isRemoved) {
-            reportDepartureToPolice(before);
+            reportCheckOutToPolice(before);
         } else if (!change.removesGuest && isInHouse &&
                    (change.isConfirmedByServer ||
                     !StayDesk::findFollowUpTasks(before, *current, {}, {}).serverPoliceReports.isEmpty())) {
@@ -128,7 +128,7 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
                    {login, [id, self = shared_from_this()](const Fault &) { self->checkOutcomeLater(id); }});
 }
 
-void StayChangeFollowUp::reportDepartureToPolice(const FMasterDto &guest)
+void StayChangeFollowUp::reportCheckOutToPolice(const FMasterDto &guest)
 {
     if (guest.masterBase.sta != StaySta::RESERVED && isOptionOn("interface", "send_to_police"))
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
@@ -144,6 +144,6 @@ void StayChangeFollowUp::resumeAll()
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<StayChangeFollowUp>(change, work)->runFollowUpsIfChangesSucceeded();
+            std::make_shared<StayChangeFollowUp>(change, work)->runFollowUpForSucceededChanges();
     }
 }

@@ -35,10 +35,10 @@ public:
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
     void checkOutcomeAfterFault(const Fault &fault);
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
-    void runFollowUpsIfChangesSucceeded();
+    void runFollowUpForSucceededChanges();
 
     // Reports the departure to the police. Guests who were only reserved were never reported.
-    static void reportDepartureToPolice(const FMasterDto &guest);
+    static void reportCheckOutToPolice(const FMasterDto &guest);
     // Call after a login: continues what an earlier run of the program didn't finish.
     static void resumeAll();
 

@@ -121,7 +121,7 @@ void StaySave::sendSaveRequest()
                            if (pendingFollowUp)
                                pendingFollowUp->checkOutcomeAfterFault(fault);
                            // An earlier attempt of this save has already reached the server.
-                           if (PendingRequest::isAlreadySentFault(fault) && !std::exchange(hasRetried, true))
+                           if (PendingRequest::isAlreadyProcessedFault(fault) && !std::exchange(hasRetried, true))
                                return checkEarlierAttemptThenSave();
                            if (fault.kind == Fault::Business && !fault.retry) {
                                const auto reportFailure = [this, fault](TheAlert::Button) {

@@ -166,7 +166,7 @@ static bool isEnteringDeposit()
     const auto *widget = QApplication::focusWidget();
     while (widget && !qobject_cast<const StayStep *>(widget))
         widget = widget->parentWidget();
-    return widget && !static_cast<const StayStep *>(widget)->depositNotTakenWarning().isEmpty();
+    return widget && !static_cast<const StayStep *>(widget)->enteredDepositNotTakenWarning().isEmpty();
 }
 
 // Asks whether to make a door card. The question is delayed, so that queued key presses are processed first.

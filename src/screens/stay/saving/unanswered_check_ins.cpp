@@ -124,7 +124,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
             return checkAgain();
         if (!isCheckedIn(serverStay)) {
             putFormBackIntoTray(sent);
-            return UnansweredRequests::showNotice(sent);
+            return UnansweredRequests::showLostRequestNotice(sent);
         }
         replaceBookerWithGuest(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };

@@ -22,8 +22,9 @@ QString noticeIdForGuest(const QString &idNoOrName) { return "unread" + idNoOrNa
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
     const auto isSamePerson = [&person](const MasterGuest &other) {
-        return person.idNo.isEmpty() ? MasterUtil::isSameName(other, person) || MasterUtil::isPartialName(other, person)
-                                     : other.idNo == person.idNo;
+        return person.idNo.isEmpty()
+                   ? MasterUtil::isSameName(other, person) || MasterUtil::isPartialNameOf(other, person)
+                   : other.idNo == person.idNo;
     };
     return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
 }

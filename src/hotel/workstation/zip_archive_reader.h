@@ -6,10 +6,10 @@
 
 // Reads the files of a ZIP archive that is in memory. If the archive is damaged, names() is empty. Additional data
 // after the end of the archive is ignored.
-class ZipFile
+class ZipArchiveReader
 {
 public:
-    explicit ZipFile(const QByteArray &archive = {});
+    explicit ZipArchiveReader(const QByteArray &archive = {});
 
     QStringList names() const;
     std::optional<QByteArray> content(const QString &name) const;

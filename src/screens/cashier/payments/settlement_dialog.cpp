@@ -1,4 +1,4 @@
-#include "screens/cashier/payments/settlement_panel.h"
+#include "screens/cashier/payments/settlement_dialog.h"
 
 #include "base/date_utils.h"
 #include "hotel/calls/pending_request.h"
@@ -27,7 +27,7 @@
 static const QString printBillSettingKey = QStringLiteral("print_settlement");
 
 // Returns the guest to whom all selected lines belong, or nothing if they belong to several guests.
-static std::optional<FMasterDto> findSingleOwnerOfLines(const SettlementPanel::Bill &bill)
+static std::optional<FMasterDto> findSingleOwnerOfLines(const SettlementDialog::Bill &bill)
 {
     const auto accnt = bill.selectedLines.value(0).accnt;
     const bool isSingleAccount =
@@ -38,14 +38,14 @@ static std::optional<FMasterDto> findSingleOwnerOfLines(const SettlementPanel::B
 
 static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
 
-bool SettlementPanel::Bill::isCheckOut() const
+bool SettlementDialog::Bill::isCheckOut() const
 {
     return selectedLines.isEmpty() && hasArrived(stay.masterBase) && !stay.isWholeReservation() &&
            stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &settled,
-                                 const Callback<QList<Num>> &paid)
+SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settled,
+                                   const Callback<QList<Num>> &paid)
     : AbstractWnd(bill.title)
     , bill(bill)
     , onSettled(settled)
@@ -67,12 +67,12 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     column->setContentsMargins(0, 0, 0, 0);
     if (guestOwningAllLines)
         column->addWidget(new QLabel(guestOwningAllLines->roomAndGuestName()));
-    for (const auto &room : guestOwningAllLines ? QList<Room>() : bill.rooms) {
+    for (const auto &roomToSettle : guestOwningAllLines ? QList<Room>() : bill.rooms) {
         if (!bill.canSelectRooms) {
-            column->addWidget(new QLabel(room.name));
+            column->addWidget(new QLabel(roomToSettle.name));
             continue;
         }
-        auto *roomCheckBox = new QCheckBox(room.name);
+        auto *roomCheckBox = new QCheckBox(roomToSettle.name);
         roomCheckBox->setChecked(true);
         connect(roomCheckBox, &QCheckBox::toggled, this, [this] {
             lastPaidAmount = {}; // the last payment belongs to another bill
@@ -93,9 +93,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     noteLabel->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(680));
     const auto &stay = bill.stay.masterBase;
-    for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
-        if (partner > 0)
-            payment->company = partner;
+    for (const auto possiblePayerId : {stay.sourceId, stay.agentId, stay.companyId})
+        if (possiblePayerId > 0)
+            payment->company = possiblePayerId;
     payment->isCheckOut = bill.isCheckOut();
     setText(printBillCheckBox, "settle_print");
     printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printBillSettingKey) == u"T");
@@ -103,7 +103,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printBillSettingKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
-    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::submitPaymentOrSettle);
+    connect(okBtn, &QPushButton::clicked, this, &SettlementDialog::submitPaymentOrSettle);
     Row sums{charge, pay, owedLabel, stretch, printBillCheckBox};
     sums->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owedLabel}) {
@@ -119,7 +119,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     quitBtn = okBtn;
     okBtn->setEnabled(false);
     connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
-            &SettlementPanel::handlePaymentAfterTimeout);
+            &SettlementDialog::handlePaymentAfterTimeout);
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
@@ -127,7 +127,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     fetchBalance();
 }
 
-void SettlementPanel::handlePaymentAfterTimeout(const CardPayment &late)
+void SettlementDialog::handlePaymentAfterTimeout(const CardPayment &late)
 {
     if (!cancelBtn->isEnabled())
         return;
@@ -136,9 +136,9 @@ void SettlementPanel::handlePaymentAfterTimeout(const CardPayment &late)
     fetchBalance();
 }
 
-FolioRequestParameters SettlementPanel::createFolioRequest() const
+FolioOperationParameters SettlementDialog::createFolioRequest() const
 {
-    FolioRequestParameters request;
+    FolioOperationParameters request;
     request.lineIds = lineIdsToSettle;
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (roomCheckBoxes.isEmpty() || roomCheckBoxes[i]->isChecked())
@@ -151,7 +151,7 @@ FolioRequestParameters SettlementPanel::createFolioRequest() const
 
 // Returns the guest to whose account the payment is posted. This must be a guest of a settled room, because other
 // payments don't reduce the balance.
-FMasterDto SettlementPanel::payer() const
+FMasterDto SettlementDialog::payer() const
 {
     if (guestOwningAllLines)
         return *guestOwningAllLines;
@@ -165,7 +165,7 @@ FMasterDto SettlementPanel::payer() const
 
 // Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile. Calls
 // `proceed` if the balance hasn't changed.
-void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
+void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
 {
     okBtn->setEnabled(false);
     if (createFolioRequest().accounts.isEmpty())
@@ -187,7 +187,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
     };
     const auto fetchTotals = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
-            createFolioRequest().toDto(),
+            createFolioRequest().toAccountDto(),
             {this, latestBalanceRequest([=, this](const QString &sums) { showBalanceOrSettle(sums, proceed); })},
             {this, failed});
     };
@@ -195,7 +195,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
         return fetchTotals();
     // The server's total includes lines that a colleague has settled.
     const auto checkLines = [=, this](const QList<Account> &open) {
-        if (const auto lostPayments = Deposits::findPaymentsWithLostReply(lineIdsToSettle, open);
+        if (const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, open);
             !lostPayments.isEmpty()) {
             lineIdsToSettle += lostPayments;
             onEachPayment(lineIdsToSettle);
@@ -217,7 +217,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
                                     {this, failed});
 }
 
-void SettlementPanel::showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed)
+void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
     const auto due = charged - received;
@@ -275,8 +275,8 @@ static bool hasUnchargedNights(const ShownFolio &view, const QList<Num> &rooms)
     });
 }
 
-void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &rooms, const CompletionHandler &proceed,
-                                      const QString &notice)
+void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> &rooms,
+                                       const CompletionHandler &proceed, const QString &notice)
 {
     auto *login = UserManager::sessionContext();
     const auto showQuestions = [=, isOneGuest = view.haveRoomsOneGuestInTotal(rooms),
@@ -296,13 +296,14 @@ void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &
                   : TheAlert::confirmDefaultNo(question, proceedAfterConfirmation);
     };
     const auto fetchQuestions = [=] {
-        AccountSubFacadeService::getCheckOutPromp(FolioRequestParameters{rooms}.toDto(), {login, showQuestions});
+        AccountSubFacadeService::getCheckOutPromp(FolioOperationParameters{rooms}.toAccountDto(),
+                                                  {login, showQuestions});
     };
     FolioChanges::ensureNoPendingAccountChanges(view.accountsInRooms(rooms), {login, fetchQuestions},
                                                 createFaultMessageCallback(login));
 }
 
-void SettlementPanel::submitPaymentOrSettle()
+void SettlementDialog::submitPaymentOrSettle()
 {
     if (!balance)
         return fetchBalance();
@@ -316,7 +317,7 @@ void SettlementPanel::submitPaymentOrSettle()
     }
     if (balance == Money(0))
         return settleOrCheckOut();
-    const PaymentForm::Callbacks answers{
+    const PaymentForm::ResultCallbacks answers{
         {this,
          [this](const QList<Num> &posted) {
              lastPaidAmount = payment->lastSentAmount();
@@ -336,7 +337,7 @@ void SettlementPanel::submitPaymentOrSettle()
              setPaymentInProgress(false);
              fetchBalance();
          }}};
-    payment->payerCards = payer().memberCardNumbers();
+    payment->cardsForPointRefunds = payer().memberCardNumbers();
     payment->holdAccounts = selectedGuestAccounts();
     payment->lineIdsToSettle = lineIdsToSettle;
     const auto submitPayment = [=, this] {
@@ -357,25 +358,25 @@ void SettlementPanel::submitPaymentOrSettle()
                                             }});
 }
 
-QList<Num> SettlementPanel::selectedGuestAccounts() const
+QList<Num> SettlementDialog::selectedGuestAccounts() const
 {
     return ShownFolio{bill.stay}.accountsInRooms(createFolioRequest().accounts);
 }
 
-QList<Num> SettlementPanel::departingAccounts() const
+QList<Num> SettlementDialog::departingAccounts() const
 {
     return lineIdsToSettle.isEmpty() ? selectedGuestAccounts() : QList<Num>();
 }
 
 // Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
 // second payment would be requested.
-void SettlementPanel::setPaymentInProgress(bool isInProgress)
+void SettlementDialog::setPaymentInProgress(bool isInProgress)
 {
     for (auto *widget : std::initializer_list<QWidget *>{roomSelectionWidget, payment, cancelBtn})
         widget->setEnabled(!isInProgress);
 }
 
-void SettlementPanel::handleCloseRequest()
+void SettlementDialog::handleCloseRequest()
 {
     if (!cancelBtn->isEnabled())
         return;
@@ -387,7 +388,7 @@ void SettlementPanel::handleCloseRequest()
 }
 
 // Returns a message with the rooms that were checked out. Reservations and no-shows are only settled.
-static QString settlementOutcomeText(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
+static QString checkedOutOrSettledRoomsText(const SettlementDialog::Bill &bill, const QList<Num> &accounts)
 {
     const auto &stay = bill.stay.masterBase;
     const bool isCheckOut = hasArrived(stay);
@@ -402,7 +403,7 @@ static QString settlementOutcomeText(const SettlementPanel::Bill &bill, const QL
                                           names.join(QStringLiteral(", ")));
 }
 
-void SettlementPanel::settleOrCheckOut()
+void SettlementDialog::settleOrCheckOut()
 {
     okBtn->setEnabled(false);
     setPaymentInProgress(true); // prevents another payment and a second settlement
@@ -421,8 +422,8 @@ void SettlementPanel::settleOrCheckOut()
             return FolioChanges::settleLines(createFolioRequest(), done, failed);
         Account account;
         account.accnt = payer().masterBase.id;
-        AccountSubFacadeService::checkOut(account, FolioRequestParameters::joinIds(createFolioRequest().accounts), done,
-                                          failed);
+        AccountSubFacadeService::checkOut(account, FolioOperationParameters::joinIds(createFolioRequest().accounts),
+                                          done, failed);
     };
     if (!lineIdsToSettle.isEmpty())
         return sendSettlement();
@@ -435,13 +436,13 @@ void SettlementPanel::settleOrCheckOut()
     CardEntry::ensureNoPaymentOfAnyKindPending(selectedGuestAccounts(), {this, sendSettlement}, handlePending);
 }
 
-void SettlementPanel::closeAfterSettlement(Num number)
+void SettlementDialog::closeAfterSettlement(Num number)
 {
     CardPayments::instance()->linkSlipsToSettlement(selectedGuestAccounts(), number, lineIdsToSettle);
     const auto settled = this->onSettled;
     const auto stay = payer().masterBase.id;
     const auto departed = departingAccounts();
-    const auto outcome = settlementOutcomeText(bill, departed);
+    const auto outcome = checkedOutOrSettledRoomsText(bill, departed);
     const bool mustPrint = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
     close(false);
     settled(departed);
@@ -453,7 +454,7 @@ void SettlementPanel::closeAfterSettlement(Num number)
 
 // After a partial payment, the user may deselect rooms that have paid already. This text prevents them from charging
 // the same amount to the others.
-QString SettlementPanel::paidButDeselectedRoomsText() const
+QString SettlementDialog::paidButDeselectedRoomsText() const
 {
     QStringList texts;
     const auto selected = selectedGuestAccounts();
@@ -464,7 +465,7 @@ QString SettlementPanel::paidButDeselectedRoomsText() const
     return texts.join(u'\n');
 }
 
-void SettlementPanel::showNote(const QString &text)
+void SettlementDialog::showNote(const QString &text)
 {
     noteLabel->setText((text + u'\n' + paidButDeselectedRoomsText()).trimmed());
     noteLabel->setVisible(!noteLabel->text().isEmpty());

@@ -1,12 +1,12 @@
-#include "screens/cashier/receivables/write_off_wnd.h"
+#include "screens/cashier/receivables/payment_match_wnd.h"
 
 #include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/receivable/payment_match.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
-#include "hotel/receivable/write_off.h"
 #include "hotel/shared/event_types.h"
 #include "screens/cashier/receivables/entry_wnd.h"
 #include "ui/fields/amount_inputs.h"
@@ -26,12 +26,12 @@ GridColumn coveredAmountColumn()
 }
 
 // Lets the user assign payments to the charges that they cover. Shows the amounts that remain.
-class WriteOffWnd : public AbstractWnd
+class PaymentMatchWnd : public AbstractWnd
 {
 public:
-    WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &selection, const CompletionHandler &written)
+    PaymentMatchWnd(const QList<ArAccount> &entries, const PaymentMatch &selection, const CompletionHandler &written)
         : AbstractWnd("hexiao_lable")
-        , writeOffPlan(entries)
+        , paymentMatch(entries)
         , wereChargesPreselected(!selection.charges.isEmpty())
         , paymentsTotalLabel(new TextLabel("pay_label"))
         , coveredTotalLabel(new TextLabel("ar_write_off_part"))
@@ -54,27 +54,27 @@ public:
         setStyleClass(remainingPaymentLabel->value, "title");
         setText(noPaymentWarningLabel, "ar_write_off_choose");
         setStyleClass(noPaymentWarningLabel, "warning");
-        paymentGrid->setRows(toGridRows(writeOffPlan.payments));
-        chargeGrid->setRows(toGridRows(writeOffPlan.charges));
+        paymentGrid->setRows(toGridRows(paymentMatch.payments));
+        chargeGrid->setRows(toGridRows(paymentMatch.charges));
         paymentGrid->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
         paymentGrid->setMinimumSize(Theme::size(760), Theme::size(110));
         paymentGrid->setMaximumHeight(Theme::size(130));
         chargeGrid->setMinimumHeight(Theme::size(290));
         connect(paymentGrid, &Grid::edited, this, [this](int row, const QByteArray &) {
             const auto paymentRow = paymentGrid->model()->row(row);
-            writeOffPlan.setPaymentUsed(value(paymentRow, "index").toInt(),
-                                        value(paymentRow, "used").toString() == u"T");
+            paymentMatch.setPaymentSelected(value(paymentRow, "index").toInt(),
+                                            value(paymentRow, "used").toString() == u"T");
             coverSelectedCharges();
         });
         connect(chargeGrid, &Grid::edited, this, [this](int row, const QByteArray &field) {
             const auto chargeRow = chargeGrid->model()->row(row);
             const int chargeIndex = value(chargeRow, "index").toInt();
             if (field == "part")
-                writeOffPlan.coverCharge(chargeIndex, value(chargeRow, "part").toDouble());
+                paymentMatch.setCoveredAmount(chargeIndex, value(chargeRow, "part").toDouble());
             else
-                writeOffPlan.coverCharge(chargeIndex, value(chargeRow, "used").toString() == u"T"
-                                                          ? writeOffPlan.charges[chargeIndex].openAmount()
-                                                          : Money(0));
+                paymentMatch.setCoveredAmount(chargeIndex, value(chargeRow, "used").toString() == u"T"
+                                                               ? paymentMatch.charges[chargeIndex].openAmount()
+                                                               : Money(0));
             updateGrids();
         });
         Row totalsRow{paymentsTotalLabel,
@@ -83,15 +83,16 @@ public:
                       noPaymentWarningLabel,
                       stretch,
                       createPushButton("ar_write_off_oldest", this, [this] {
-                          writeOffPlan.coverOldestCharges();
+                          paymentMatch.coverOldestCharges();
                           updateGrids();
                       })};
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
-        Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendWriteOff(written); })}
+        Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendPaymentMatch(written); })}
             .attachTo(content());
-        for (int payment = 0; payment < writeOffPlan.payments.size(); ++payment)
-            writeOffPlan.setPaymentUsed(payment, !selection.payments.isEmpty() || writeOffPlan.payments.size() == 1);
-        quitBtn = writeOffPlan.usedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid;
+        for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
+            paymentMatch.setPaymentSelected(payment,
+                                            !selection.payments.isEmpty() || paymentMatch.payments.size() == 1);
+        quitBtn = paymentMatch.selectedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid;
         coverSelectedCharges();
     }
 
@@ -120,7 +121,7 @@ private:
     void coverSelectedCharges()
     {
         if (wereChargesPreselected)
-            writeOffPlan.coverOldestCharges();
+            paymentMatch.coverOldestCharges();
         updateGrids();
     }
 
@@ -130,27 +131,27 @@ private:
             for (int row = 0; row < grid->model()->rowCount(); ++row) {
                 const auto &gridRow = grid->model()->row(row);
                 const int index = value(gridRow, "index").toInt();
-                const auto coveredAmount = grid == chargeGrid ? writeOffPlan.coveredAmount(index) : Money(0);
+                const auto coveredAmount = grid == chargeGrid ? paymentMatch.coveredAmount(index) : Money(0);
                 const QString isUsedFlag =
-                    coveredAmount > Money(0) || (grid == paymentGrid && writeOffPlan.isUsed(index)) ? "T" : "F";
+                    coveredAmount > Money(0) || (grid == paymentGrid && paymentMatch.isUsed(index)) ? "T" : "F";
                 const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
                 if (value(gridRow, "part").value<Money>() != amount)
                     grid->model()->setValue(row, "part", QVariant::fromValue(amount));
                 if (value(gridRow, "used").toString() != isUsedFlag)
                     grid->model()->setValue(row, "used", isUsedFlag);
             }
-        paymentsTotalLabel->setText(writeOffPlan.usedPaymentTotal().toString());
-        coveredTotalLabel->setText(writeOffPlan.coveredAmount().toString());
-        remainingPaymentLabel->setText(writeOffPlan.remainingPaymentAmount().toString());
-        noPaymentWarningLabel->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
+        paymentsTotalLabel->setText(paymentMatch.selectedPaymentTotal().toString());
+        coveredTotalLabel->setText(paymentMatch.coveredAmount().toString());
+        remainingPaymentLabel->setText(paymentMatch.remainingPaymentAmount().toString());
+        noPaymentWarningLabel->setVisible(paymentMatch.selectedPaymentTotal() == Money(0));
     }
 
-    void sendWriteOff(const CompletionHandler &written)
+    void sendPaymentMatch(const CompletionHandler &written)
     {
-        const auto pairs = writeOffPlan.paymentAssignments();
+        const auto pairs = paymentMatch.paymentAssignments();
         if (pairs.isEmpty())
             return void(TheAlert::show(Language::text(
-                writeOffPlan.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
+                paymentMatch.selectedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
         if (std::exchange(lastSentPaymentAssignments, pairs) != pairs)
@@ -160,7 +161,7 @@ private:
             close(false);
             written();
         };
-        const auto handleWriteOffError = [this, written](const Fault &fault) {
+        const auto handleMatchError = [this, written](const Fault &fault) {
             defaultButton()->setEnabled(true);
             written.failureCallback()(fault);
             if (fault.kind != Fault::Business)
@@ -168,10 +169,10 @@ private:
             close(false); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::postWriteOff(pairs, uniqueTimestamp, {this, handleWritten}, {this, handleWriteOffError});
+        ReceivableChanges::postPaymentMatch(pairs, uniqueTimestamp, {this, handleWritten}, {this, handleMatchError});
     }
 
-    WriteOff writeOffPlan;
+    PaymentMatch paymentMatch;
     const bool wereChargesPreselected;
     TextLabel *const paymentsTotalLabel, *const coveredTotalLabel, *const remainingPaymentLabel;
     QLabel *const noPaymentWarningLabel = new QLabel; // tells the user to select a payment first
@@ -182,23 +183,23 @@ private:
 
 } // namespace
 
-void openWriteOffWindow(const ShownReceivable &account, const CompletionHandler &done)
+void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHandler &done)
 {
     // If the user has selected only charges, offers all payments for them. If the user has selected only payments,
     // offers all charges.
-    const WriteOff selection(account.selectedEntries);
+    const PaymentMatch selection(account.selectedEntries);
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries)
         if (entry.isEntryAudited() &&
             (entry.openAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
             entries << entry;
-    if (!WriteOff(entries).payments.isEmpty())
-        return (new WriteOffWnd(entries, selection, done))->open();
+    if (!PaymentMatch(entries).payments.isEmpty())
+        return (new PaymentMatchWnd(entries, selection, done))->open();
     TheAlert::show(Language::text("ar_write_off_no_payment"));
     EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
 }
 
-void showWriteOffHistory(const QString &account, const Callback<> &changed)
+void showPaymentMatches(const QString &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("hexiao_history_lable");
     auto *list = new ListView(
@@ -218,7 +219,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                               example.closeId > 0 ? fetchChargePaymentPairs(example, show) : show(QVariantList());
                           },
                       .columns = chargePaymentPairColumns()});
-    pairList->bindToSelection(list, "a.close_id = ?", "closeId");
+    pairList->bindToOtherListSelection(list, "a.close_id = ?", "closeId");
     auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
@@ -234,12 +235,12 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                         const auto handleReversalError = [=](const Fault &fault) {
                             done.failureCallback()(fault);
                             if (fault.kind == Fault::Business)
-                                // A colleague may already have reversed this write-off, so the screen is updated.
+                                // A colleague may already have undone this match, so the screen is updated.
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                         };
-                        ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(),
-                                                           createUniqueTimestamp(), done.withReplyHandler(changed),
-                                                           {done, handleReversalError});
+                        ReceivableChanges::undoPaymentMatch(account, value(row, "closeId").toDouble(),
+                                                            createUniqueTimestamp(), done.withReplyHandler(changed),
+                                                            {done, handleReversalError});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairList->setMinimumWidth(Theme::size(630));

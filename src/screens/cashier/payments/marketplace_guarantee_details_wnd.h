@@ -3,4 +3,4 @@
 struct FMasterDto;
 
 // Shows the online marketplace's credit guarantee for a stay. The user can extend, settle or cancel it.
-void openMarketplaceGuaranteeWindow(const FMasterDto &stay);
+void openMarketplaceGuaranteeDetails(const FMasterDto &stay);

@@ -4,12 +4,12 @@
 
 // The part of the program's look that a style sheet can't define, such as distances, delays and the behaviour of
 // controls. Also draws checkboxes and radio buttons, so that they look the same in forms and grids.
-class ThemeStyle : public QProxyStyle
+class ThemeProxyStyle : public QProxyStyle
 {
 public:
     // `sheet` is the style sheet. It is set for each window instead of the QApplication. Otherwise, Qt would apply it
     // to all fields again each time they get a new parent.
-    explicit ThemeStyle(const QString &sheet);
+    explicit ThemeProxyStyle(const QString &sheet);
     void polish(QWidget *widget) override;
     void unpolish(QWidget *widget) override;
     using QProxyStyle::polish;

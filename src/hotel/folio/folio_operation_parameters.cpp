@@ -1,6 +1,6 @@
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 
-QString FolioRequestParameters::joinIds(const QList<Num> &ids)
+QString FolioOperationParameters::joinIds(const QList<Num> &ids)
 {
     QStringList texts;
     for (const auto id : ids)
@@ -8,7 +8,7 @@ QString FolioRequestParameters::joinIds(const QList<Num> &ids)
     return texts.join(u',');
 }
 
-QList<Num> FolioRequestParameters::parseIds(const QString &listed)
+QList<Num> FolioOperationParameters::parseIds(const QString &listed)
 {
     QList<Num> ids;
     for (const auto &text : listed.split(u',', Qt::SkipEmptyParts))
@@ -16,7 +16,7 @@ QList<Num> FolioRequestParameters::parseIds(const QString &listed)
     return ids;
 }
 
-AccountDto FolioRequestParameters::toDto() const
+AccountDto FolioOperationParameters::toAccountDto() const
 {
     AccountDto dto;
     dto.accnt = joinIds(accounts);
@@ -27,10 +27,10 @@ AccountDto FolioRequestParameters::toDto() const
     return dto;
 }
 
-FolioRequestParameters FolioRequestParameters::fromDto(const AccountDto &dto)
+FolioOperationParameters FolioOperationParameters::fromAccountDto(const AccountDto &dto)
 {
-    FolioRequestParameters request{parseIds(dto.accnt), parseIds(dto.partString), dto.closeId.toDouble(),
-                                   dto.account.value_or(Account())};
+    FolioOperationParameters request{parseIds(dto.accnt), parseIds(dto.partString), dto.closeId.toDouble(),
+                                     dto.account.value_or(Account())};
     request.splitAmount = request.lineToSplit.balance;
     return request;
 }

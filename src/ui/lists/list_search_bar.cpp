@@ -1,4 +1,4 @@
-#include "ui/lists/list_search.h"
+#include "ui/lists/list_search_bar.h"
 
 #include "base/date_utils.h"
 #include "ui/forms/layout.h"
@@ -14,14 +14,14 @@ namespace {
 
 constexpr int maxFieldsInLine = 6;
 
-bool isLocalFilter(const SearchField &search) { return search.conditionTemplate.isEmpty(); }
+bool isLocalFilter(const SearchFieldDefinition &search) { return search.conditionTemplate.isEmpty(); }
 
-QByteArray formFieldName(const SearchField &search)
+QByteArray formFieldName(const SearchFieldDefinition &search)
 {
     return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionTemplate.toUtf8();
 }
 
-QList<FormField> toFormFields(const QList<SearchField> &searches)
+QList<FormField> toFormFields(const QList<SearchFieldDefinition> &searches)
 {
     QList<FormField> fields;
     for (const auto &search : searches)
@@ -30,7 +30,7 @@ QList<FormField> toFormFields(const QList<SearchField> &searches)
 }
 
 // Hides the advanced fields unless the "More" button is checked. Hidden fields add no conditions to the query.
-QList<SearchField> bindAdvancedFieldsToButton(const QPushButton *more, QList<SearchField> searches)
+QList<SearchFieldDefinition> bindAdvancedFieldsToButton(const QPushButton *more, QList<SearchFieldDefinition> searches)
 {
     for (auto &search : searches)
         if (search.isAdvanced)
@@ -40,9 +40,10 @@ QList<SearchField> bindAdvancedFieldsToButton(const QPushButton *more, QList<Sea
 
 } // namespace
 
-ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
+ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWidget *parent)
     : OCContainer(parent)
-    , advancedFieldsButton(std::ranges::any_of(allFields, &SearchField::isAdvanced) ? new QPushButton : nullptr)
+    , advancedFieldsButton(std::ranges::any_of(allFields, &SearchFieldDefinition::isAdvanced) ? new QPushButton
+                                                                                              : nullptr)
     , searchFields(bindAdvancedFieldsToButton(advancedFieldsButton, allFields))
     , fields(new FieldTable(this, toFormFields(searchFields)))
 {
@@ -59,7 +60,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         if (lineEdit)
             lineEdit->installEventFilter(this);
         if (lineEdit && !isLocalFilter(search))
-            connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
+            connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearchBar::searchRequested);
         if (lineEdit && (isLocalFilter(search) || search.searchesOnEdit)) {
             // Searches or filters when the user pauses, and not after each letter.
             auto *typingTimer = new QTimer(this);
@@ -67,12 +68,13 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
             typingTimer->setInterval(isLocalFilter(search) ? 200 : 1000);
             connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
             connect(typingTimer, &QTimer::timeout, this,
-                    isLocalFilter(search) ? &ListSearch::filterChanged : &ListSearch::typingPaused);
+                    isLocalFilter(search) ? &ListSearchBar::filterChanged : &ListSearchBar::typingPaused);
         }
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
-        const auto search = std::find_if(this->searchFields.begin(), this->searchFields.end(),
-                                         [&](const SearchField &search) { return formFieldName(search) == name; });
+        const auto search =
+            std::find_if(this->searchFields.begin(), this->searchFields.end(),
+                         [&](const SearchFieldDefinition &search) { return formFieldName(search) == name; });
         if (isLocalFilter(*search))
             Q_EMIT filterChanged();
         else if (search->searchesOnEdit)
@@ -98,7 +100,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         }
         Row{noMargin,
             {fields->formForDialog(hasPairs ? 2 : 3), 1},
-            Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthMeasures.verticalGap))}}
+            Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
             .attachTo(this);
     }
     if (hasSearchButton)
@@ -108,12 +110,13 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     // If a new business day begins while the list is open, it is searched again for the new date.
     bizDate = DateUtils::bizDate.addNotifier([this] {
         const LookupScope background(this);
-        if (openFlag() && updateUneditedDefaults([](const SearchField &search) { return search.searchesOnEdit; }))
+        if (openFlag() &&
+            updateUneditedDefaults([](const SearchFieldDefinition &search) { return search.searchesOnEdit; }))
             Q_EMIT typingPaused();
     });
 }
 
-QLayout *ListSearch::createSearchRow(QPushButton *button)
+QLayout *ListSearchBar::createSearchRow(QPushButton *button)
 {
     Row row{noMargin};
     bool isLineFull = false;
@@ -145,24 +148,24 @@ QLayout *ListSearch::createSearchRow(QPushButton *button)
 
 // When the screen is opened again, the search field gets the focus. Its previous text is selected, so that typing
 // replaces it.
-bool ListSearch::eventFilter(QObject *field, QEvent *event)
+bool ListSearchBar::eventFilter(QObject *field, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason)
         static_cast<QLineEdit *>(field)->selectAll();
     return OCContainer::eventFilter(field, event);
 }
 
-void ListSearch::opened()
+void ListSearchBar::opened()
 {
     fields->updateVisibility();
     const auto oldQuery = query();
-    if (updateUneditedDefaults([](const SearchField &) { return true; }))
+    if (updateUneditedDefaults([](const SearchFieldDefinition &) { return true; }))
         Q_EMIT initialValuesChanged(oldQuery);
 }
 
 // Updates initial values that the user hasn't edited, such as the business date. Returns whether any of them has
 // changed.
-bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isIncluded)
+bool ListSearchBar::updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded)
 {
     bool isChanged = false;
     for (int i = 0; i < searchFields.size(); ++i)
@@ -176,7 +179,7 @@ bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchFie
     return isChanged;
 }
 
-void ListSearch::reset(bool resetsFilters)
+void ListSearchBar::reset(bool resetsFilters)
 {
     for (int i = 0; i < searchFields.size(); ++i)
         if (resetsFilters || !isLocalFilter(searchFields[i]))
@@ -186,7 +189,7 @@ void ListSearch::reset(bool resetsFilters)
     fields->clearErrors();
 }
 
-QVariantList ListSearch::filterRows(QVariantList rows) const
+QVariantList ListSearchBar::filterRows(QVariantList rows) const
 {
     for (const auto &search : searchFields)
         if (search.matches)

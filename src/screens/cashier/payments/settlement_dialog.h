@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/folio/folio_request_parameters.h"
+#include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/stay/stay.h"
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/dialog.h"
@@ -14,7 +14,7 @@ class QCheckBox;
 
 // The window that settles a bill: for one room, for linked rooms or for selected folio lines. The user can combine
 // several payments. As soon as nothing is due, the bill is settled automatically.
-class SettlementPanel : public AbstractWnd
+class SettlementDialog : public AbstractWnd
 {
     Q_OBJECT
 
@@ -36,7 +36,7 @@ public:
     };
     // `paid` is called after each payment. `settled` receives the accounts that check out. It is also called if the
     // server's reply was lost, so that the outcome is unknown.
-    SettlementPanel(const Bill &bill, const Callback<QList<Num>> &settled, const Callback<QList<Num>> &paid);
+    SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settled, const Callback<QList<Num>> &paid);
 
     // Asks the user the questions that the server returns for a check-out of these rooms. If `notice` is set, it is
     // displayed too, and Enter doesn't confirm the dialog.
@@ -45,7 +45,7 @@ public:
 
 private:
     void handleCloseRequest() override;
-    FolioRequestParameters createFolioRequest() const;
+    FolioOperationParameters createFolioRequest() const;
     FMasterDto payer() const;
     QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;

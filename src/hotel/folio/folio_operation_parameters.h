@@ -13,7 +13,7 @@
 //     revocationCheckOut       accounts, closeId           reverses a settlement and its check-outs
 //     splitAccount             lineToSplit, splitAmount    moves a part of a line's amount to a new line
 // Each account also stands for the other guests in the same room: they are settled and checked out together.
-struct FolioRequestParameters
+struct FolioOperationParameters
 {
     QList<Num> accounts{}; // payments are posted to the first one
     QList<Num> lineIds{};
@@ -21,8 +21,8 @@ struct FolioRequestParameters
     Account lineToSplit{}; // the line to split, as it was shown to the user
     Money splitAmount = 0;
 
-    AccountDto toDto() const;
-    static FolioRequestParameters fromDto(const AccountDto &dto);
+    AccountDto toAccountDto() const;
+    static FolioOperationParameters fromAccountDto(const AccountDto &dto);
 
     static QString joinIds(const QList<Num> &ids); // "10001,10002"
     static QList<Num> parseIds(const QString &listed);

@@ -1,10 +1,10 @@
-#include "hotel/system/sync_status.h"
+#include "hotel/system/price_sync_status.h"
 
-#include "moc_sync_status.cpp"
+#include "moc_price_sync_status.cpp"
 
 RECORDS(ProgressBar)
 
-void SyncStatus::parseReply(const QString &answer)
+void PriceSyncStatus::parseReply(const QString &answer)
 {
     if (answer.isNull())
         return setUnknown();

@@ -4,7 +4,7 @@
 #include "local/codes/fields.h"
 
 // The progress of a synchronisation that the server is running. It is parsed from replies such as "0.5,id,text".
-class SyncStatus
+class PriceSyncStatus
 {
 public:
     // ProgressUnchanged: the progress is still the same as in the last reply. Stalled: it hasn't changed for several

@@ -1,4 +1,4 @@
-#include "hotel/workstation/zip_file.h"
+#include "hotel/workstation/zip_archive_reader.h"
 
 #include "remote/compress.h"
 
@@ -18,31 +18,34 @@ Number readLittleEndian(const QByteArray &archive, qsizetype offset)
 
 } // namespace
 
-ZipFile::ZipFile(const QByteArray &archive)
+ZipArchiveReader::ZipArchiveReader(const QByteArray &archive)
     : archiveBytes(archive)
 {
     const auto end = archive.lastIndexOf("PK\5\6");
     if (end < 0 || end + endRecordSize > archive.size())
         return;
-    qsizetype offset = readLittleEndian<quint32>(archive, end + 16);
+    qsizetype directoryEntryOffset = readLittleEndian<quint32>(archive, end + 16);
     for (int remainingEntryCount = readLittleEndian<quint16>(archive, end + 10); remainingEntryCount > 0;
          --remainingEntryCount) {
-        if (offset + directoryEntrySize > end || readLittleEndian<quint32>(archive, offset) != 0x02014B50) {
+        if (directoryEntryOffset + directoryEntrySize > end ||
+            readLittleEndian<quint32>(archive, directoryEntryOffset) != 0x02014B50) {
             entries.clear();
             return;
         }
-        const int nameSize = readLittleEndian<quint16>(archive, offset + 28);
-        entries.append(
-            {QString::fromUtf8(archive.mid(offset + directoryEntrySize, nameSize)),
-             readLittleEndian<quint16>(archive, offset + 10), readLittleEndian<quint32>(archive, offset + 16),
-             readLittleEndian<quint32>(archive, offset + 20), readLittleEndian<quint32>(archive, offset + 24),
-             readLittleEndian<quint32>(archive, offset + 42)});
-        offset += directoryEntrySize + nameSize + readLittleEndian<quint16>(archive, offset + 30) +
-                  readLittleEndian<quint16>(archive, offset + 32);
+        const int fileNameLength = readLittleEndian<quint16>(archive, directoryEntryOffset + 28);
+        entries.append({QString::fromUtf8(archive.mid(directoryEntryOffset + directoryEntrySize, fileNameLength)),
+                        readLittleEndian<quint16>(archive, directoryEntryOffset + 10),
+                        readLittleEndian<quint32>(archive, directoryEntryOffset + 16),
+                        readLittleEndian<quint32>(archive, directoryEntryOffset + 20),
+                        readLittleEndian<quint32>(archive, directoryEntryOffset + 24),
+                        readLittleEndian<quint32>(archive, directoryEntryOffset + 42)});
+        directoryEntryOffset += directoryEntrySize + fileNameLength +
+                                readLittleEndian<quint16>(archive, directoryEntryOffset + 30) +
+                                readLittleEndian<quint16>(archive, directoryEntryOffset + 32);
     }
 }
 
-QStringList ZipFile::names() const
+QStringList ZipArchiveReader::names() const
 {
     QStringList names;
     for (const auto &entry : entries)
@@ -50,7 +53,7 @@ QStringList ZipFile::names() const
     return names;
 }
 
-std::optional<QByteArray> ZipFile::content(const QString &name) const
+std::optional<QByteArray> ZipArchiveReader::content(const QString &name) const
 {
     const auto entry =
         std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) { return entry.name == name; });

@@ -1,4 +1,4 @@
-#include "hotel/receivable/write_off.h"
+#include "hotel/receivable/payment_match.h"
 
 // Returns the open charges or payments, the oldest first.
 static QList<ArAccount> filterOpenEntries(QList<ArAccount> entries, bool isCharge)
@@ -10,23 +10,23 @@ static QList<ArAccount> filterOpenEntries(QList<ArAccount> entries, bool isCharg
     return entries;
 }
 
-WriteOff::WriteOff(const QList<ArAccount> &entries)
+PaymentMatch::PaymentMatch(const QList<ArAccount> &entries)
     : charges(filterOpenEntries(entries, true))
     , payments(filterOpenEntries(entries, false))
-    , usedPaymentFlags(payments.size())
+    , selectedPaymentFlags(payments.size())
     , coveredAmounts(charges.size(), 0)
 {}
 
-void WriteOff::setPaymentUsed(int payment, bool isUsed)
+void PaymentMatch::setPaymentSelected(int payment, bool isUsed)
 {
-    if (std::exchange(usedPaymentFlags[payment], isUsed) == isUsed)
+    if (std::exchange(selectedPaymentFlags[payment], isUsed) == isUsed)
         return;
-    usedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
+    selectedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
     for (int charge = int(charges.size()) - 1; remainingPaymentAmount() < Money(0); --charge)
-        coverCharge(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentAmount()));
+        setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentAmount()));
 }
 
-void WriteOff::coverCharge(int charge, Money amount)
+void PaymentMatch::setCoveredAmount(int charge, Money amount)
 {
     coveredSum -= std::exchange(coveredAmounts[charge], 0);
     coveredAmounts[charge] =
@@ -34,15 +34,15 @@ void WriteOff::coverCharge(int charge, Money amount)
     coveredSum += coveredAmounts[charge];
 }
 
-void WriteOff::coverOldestCharges()
+void PaymentMatch::coverOldestCharges()
 {
     for (int charge = 0; charge < charges.size(); ++charge)
-        coverCharge(charge, 0);
+        setCoveredAmount(charge, 0);
     for (int charge = 0; charge < charges.size() && remainingPaymentAmount() > Money(0); ++charge)
-        coverCharge(charge, charges[charge].openAmount());
+        setCoveredAmount(charge, charges[charge].openAmount());
 }
 
-QList<ArApplyDetailDto> WriteOff::paymentAssignments() const
+QList<ArApplyDetailDto> PaymentMatch::paymentAssignments() const
 {
     QList<ArApplyDetailDto> pairs;
     int payment = 0;
@@ -50,7 +50,7 @@ QList<ArApplyDetailDto> WriteOff::paymentAssignments() const
     for (int charge = 0; charge < charges.size(); ++charge)
         for (auto uncoveredAmount = coveredAmounts[charge]; uncoveredAmount > Money(0);) {
             while (remainingPayment == Money(0)) {
-                while (!usedPaymentFlags[payment])
+                while (!selectedPaymentFlags[payment])
                     ++payment;
                 remainingPayment = -payments[payment++].openAmount();
             }

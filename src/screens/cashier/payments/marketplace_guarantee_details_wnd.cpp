@@ -1,4 +1,4 @@
-#include "screens/cashier/payments/marketplace_guarantee_wnd.h"
+#include "screens/cashier/payments/marketplace_guarantee_details_wnd.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -53,7 +53,7 @@ void openCreditGuaranteeExtensionForm(const FMasterDto &stay, const OfflineCredi
                                             })}}});
 }
 
-void openCreditCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
+void openCreditGuaranteeCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = createGuaranteeChangeRequest<OfflineCreditCancel>(stay, order);
     request.outId = order.outOrderId;
@@ -62,10 +62,10 @@ void openCreditCancellationForm(const FMasterDto &stay, const OfflineCreditMainD
         {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
 }
 
-class MarketplaceGuaranteeWnd : public AbstractWnd
+class MarketplaceGuaranteeDetailsWnd : public AbstractWnd
 {
 public:
-    MarketplaceGuaranteeWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
+    MarketplaceGuaranteeDetailsWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
         : AbstractWnd("offline_stay_credit")
     {
         const auto text = [](const QString &text) { return new QLabel(text); };
@@ -86,7 +86,7 @@ public:
                     lineBreak, "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), lineBreak,
                     "credit_other_fee", text(Money(order.otherFee.orZero()).toString())},
                Row{button("credit_extend", openCreditGuaranteeExtensionForm),
-                   button("credit_cancel", openCreditCancellationForm), stretch, closeBtn}}
+                   button("credit_cancel", openCreditGuaranteeCancellationForm), stretch, closeBtn}}
             .attachTo(content());
         quitBtn = closeBtn;
     }
@@ -94,13 +94,13 @@ public:
 
 } // namespace
 
-void openMarketplaceGuaranteeWindow(const FMasterDto &stay)
+void openMarketplaceGuaranteeDetails(const FMasterDto &stay)
 {
     OfflineCreditFacadeService::findMain(
         {}, stay.masterBase.id,
         {UserManager::sessionContext(), [stay](const std::optional<OfflineCreditMainDto> &order) {
              if (order)
-                 (new MarketplaceGuaranteeWnd(stay, *order))->open();
+                 (new MarketplaceGuaranteeDetailsWnd(stay, *order))->open();
              else
                  TheAlert::show(Language::text("credit_none"));
          }});

@@ -7,15 +7,15 @@
 
 // The search fields above a list. A few fields are placed in a single line. More fields are placed in a form with
 // several lines and a reset button.
-class ListSearch : public OCContainer
+class ListSearchBar : public OCContainer
 {
     Q_OBJECT
 
     QPushButton *const advancedFieldsButton; // shows the advanced fields; null if there are none
-    const QList<SearchField> searchFields;
+    const QList<SearchFieldDefinition> searchFields;
 
 public:
-    explicit ListSearch(const QList<SearchField> &allFields, QWidget *parent = nullptr);
+    explicit ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWidget *parent = nullptr);
     void opened() override;
 
     ListQuery query() const { return createSearchQuery(searchFields); }
@@ -43,7 +43,7 @@ protected:
 
 private:
     QLayout *createSearchRow(QPushButton *button);
-    bool updateUneditedDefaults(const std::function<bool(const SearchField &search)> &isIncluded);
+    bool updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded);
 
     QVariantList initialValues;
     QPropertyNotifier bizDate;

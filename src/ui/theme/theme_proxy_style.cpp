@@ -1,4 +1,4 @@
-#include "ui/theme/theme_style.h"
+#include "ui/theme/theme_proxy_style.h"
 
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -51,7 +51,7 @@ private:
 
 } // namespace
 
-ThemeStyle::ThemeStyle(const QString &sheet)
+ThemeProxyStyle::ThemeProxyStyle(const QString &sheet)
     : QProxyStyle("Fusion")
     , sheet(sheet)
 {}
@@ -100,7 +100,7 @@ static bool changesValueOnWheel(const QWidget *widget)
     return qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget);
 }
 
-void ThemeStyle::polish(QWidget *widget)
+void ThemeProxyStyle::polish(QWidget *widget)
 {
     QProxyStyle::polish(widget);
     // Only windows get the style sheet. A widget that has no parent yet may become part of a form later. So it gets the
@@ -133,13 +133,13 @@ void ThemeStyle::polish(QWidget *widget)
     }
 }
 
-void ThemeStyle::applyStyleSheetToWindow(QWidget *window)
+void ThemeProxyStyle::applyStyleSheetToWindow(QWidget *window)
 {
     if (!window->parentWidget() && window->styleSheet() != sheet)
         window->setStyleSheet(sheet);
 }
 
-void ThemeStyle::unpolish(QWidget *widget)
+void ThemeProxyStyle::unpolish(QWidget *widget)
 {
     if (changesValueOnWheel(widget))
         widget->removeEventFilter(this);
@@ -150,7 +150,7 @@ void ThemeStyle::unpolish(QWidget *widget)
     QProxyStyle::unpolish(widget);
 }
 
-bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
+bool ThemeProxyStyle::eventFilter(QObject *object, QEvent *event)
 {
     auto *field = qobject_cast<QLineEdit *>(object);
     if (event->type() == QEvent::WinIdChange)
@@ -178,8 +178,8 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
     return false;
 }
 
-void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
-                               const QWidget *widget) const
+void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
+                                    const QWidget *widget) const
 {
     const bool isRadioButton = element == PE_IndicatorRadioButton;
     if (!isRadioButton && element != PE_IndicatorCheckBox && element != PE_IndicatorItemViewItemCheck)
@@ -222,7 +222,7 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opt
     painter->restore();
 }
 
-int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
+int ThemeProxyStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
 {
     switch (metric) {
     case PM_LayoutHorizontalSpacing:
@@ -254,13 +254,13 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
     }
 }
 
-QIcon ThemeStyle::standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
+QIcon ThemeProxyStyle::standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
 {
     return picture == SP_LineEditClearButton ? icon("close") : QProxyStyle::standardIcon(picture, option, widget);
 }
 
-int ThemeStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
-                          QStyleHintReturn *data) const
+int ThemeProxyStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                               QStyleHintReturn *data) const
 {
     switch (hint) {
     case SH_ComboBox_Popup: // 0: the list of a combo box opens below the field and doesn't cover it
