@@ -16,7 +16,7 @@ int main(int argc, char **argv)
     report.pageCount = 10;
     for (int page = 0; page < report.pageCount; ++page)
         for (int i = 0; i < 250; ++i) {
-            PageItem item;
+            ReportPageItem item;
             item.x = 45 + i % 5 * 100;
             item.y = 40 + i / 5 * 15;
             item.width = 95;

@@ -105,7 +105,7 @@ int main(int argc, char **argv)
         return FakeHttpServer::response(amf::packReply(amf::parsePacket(body), packed));
     };
     Service::session_invalid = false;
-    Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
+    Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
     RemoteConn::setEndpoint(server.url(QStringLiteral("amf")));
 
     printf("synchronisation of 20,000 rows       %7.1f ms\n", measureMilliseconds(downloadCodeTables));

@@ -46,7 +46,7 @@ int main(int argc, char **argv)
                     QList<CodeRatecodeDetail> read;
                     amf::Reader(answer).read(QMetaType::fromType<QList<CodeRatecodeDetail>>(), &read);
                     sheet.load(read);
-                    priceModel.setPriceData(sheet);
+                    priceModel.setShownPriceSheet(sheet);
                     table.show();
                     table.repaint();
                 }));

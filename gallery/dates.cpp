@@ -29,7 +29,7 @@ QWidget *createDatesPage()
     QVariantList rates;
     for (int i = 0; i < 5; ++i)
         rates.append(QVariantMap{{"date", DateUtils::formatDate(today.addDays(i))}, {"rate", 488.0 + 20 * i}});
-    rate->setReadOnlyListRecords(rates);
+    rate->setRowsOfReadOnlyList(rates);
 
     const auto isLetter = [](QChar character) { return character.isLetter(); };
     auto *plate = new EditMaskInput(QList<MaskCharacterRule>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +

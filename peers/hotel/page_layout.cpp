@@ -73,7 +73,7 @@ void PageLayout::reserveHeight(double height)
 void PageLayout::addText(double x, double textWidth, const QString &text, double size, bool bold, const QString &align,
                          double height)
 {
-    PageItem item;
+    ReportPageItem item;
     item.x = x;
     item.y = nextY;
     item.width = textWidth;
@@ -88,8 +88,8 @@ void PageLayout::addText(double x, double textWidth, const QString &text, double
 void PageLayout::addHorizontalLine(double spaceAbove)
 {
     nextY += spaceAbove;
-    PageItem item;
-    item.kind = PageItem::Line;
+    ReportPageItem item;
+    item.kind = ReportPageItem::Line;
     item.x = leftMargin;
     item.y = nextY;
     item.width = contentWidth;
@@ -202,11 +202,11 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
     addText(leftMargin, 150, "客人签名 Guest's signature", 9, false, "left", 60);
     addText(leftMargin + 150, 230, {}, 10, false, "left", 60);
     auto &signatureField = report.pages.last().last();
-    signatureField.hyperlinkAnchor = SignAnchor::GUEST_SIGN;
+    signatureField.hyperlinkAnchor = SignaturePosition::GUEST_SIGN;
     signatureField.parameters = parameters;
     if (!picture.isEmpty()) {
         auto pictureItem = signatureField;
-        pictureItem.kind = PageItem::Picture;
+        pictureItem.kind = ReportPageItem::Picture;
         pictureItem.hyperlinkAnchor.clear();
         pictureItem.parameters.clear();
         pictureItem.content = QString::fromLatin1(picture.toBase64());
@@ -220,7 +220,7 @@ LoadedReportPages PageLayout::finishWithPageNumbers()
 {
     nextY = 800;
     for (auto page = report.pages.begin(); page != report.pages.end(); ++page) {
-        PageItem number;
+        ReportPageItem number;
         number.x = leftMargin;
         number.y = nextY;
         number.width = contentWidth;
@@ -247,11 +247,11 @@ QByteArray toPdf(const LoadedReportPages &report)
         for (const auto &item : page) {
             const auto formatNumber = [](double value) { return QByteArray::number(value, 'f', 1); };
             const auto distanceFromBottom = report.pageHeight - item.y;
-            if (item.kind == PageItem::Line)
+            if (item.kind == ReportPageItem::Line)
                 content += formatNumber(item.x) + ' ' + formatNumber(distanceFromBottom) + ' ' +
                            formatNumber(item.width) + " 0.6 re f\n";
             double y = distanceFromBottom - item.size - 2;
-            if (item.kind == PageItem::Text)
+            if (item.kind == ReportPageItem::Text)
                 for (const auto &text : item.content.split('\n', Qt::SkipEmptyParts)) {
                     QByteArray glyphs;
                     for (const auto letter : text)

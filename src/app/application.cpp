@@ -64,7 +64,7 @@ QString ApplicationWindow::initializeServices()
     auto error = LoadConfig::load();
     FullScreenMask::start();
     ExceptUtil::startHandlingRemoteFaults();
-    DeskDevices::installInvalidCommandHandler();
+    DeskDevices::startReportingInvalidCommands();
     PoliceReporting::start();
     UnansweredRequests::start();
     LanguageUtil::initLocale();

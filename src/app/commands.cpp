@@ -19,7 +19,7 @@ static QString marketingPageUrl()
 
 static void openPosInvoiceWindow() { mainWindowHooks.openInvoiceRequestForm({"POS", "0", {}}); }
 
-const QList<Command> &commands()
+const QList<Command> &screenOpeningCommands()
 {
     using enum Command::MenuPosition;
     static const QList<Command> table{
@@ -60,12 +60,12 @@ const QList<Command> &commands()
         {MoreMenu, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
         {MoreMenu, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
         {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
-        {.menuPosition = MoreMenuForAllUsers,
+        {.containingMenu = MoreMenuForAllUsers,
          .target = QLatin1String(),
          .caption = "net_marketing",
          .icon = "online",
          .webPageUrl = marketingPageUrl},
-        {.menuPosition = MoreMenu,
+        {.containingMenu = MoreMenu,
          .target = CLIENT_MKT_HOTEL,
          .caption = "simple_m_active",
          .icon = "star",
@@ -75,14 +75,14 @@ const QList<Command> &commands()
         {MoreMenu, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
         {MoreMenu, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
         {MoreMenu, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
-        {.menuPosition = MoreMenuForAllUsers,
+        {.containingMenu = MoreMenuForAllUsers,
          .target = QLatin1String(),
          .caption = "outlet_invoice",
          .icon = "bill",
          .openWindow = openPosInvoiceWindow},
         {MoreMenu, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {MoreMenu, BUDGET_ENTER, "budget", "chart"},
-        {.menuPosition = MoreMenu,
+        {.containingMenu = MoreMenu,
          .target = CLIENT_DOORCARD_MAKE,
          .caption = "menu_special_cards",
          .icon = "card",
@@ -98,8 +98,8 @@ const QList<Command> &commands()
 
 bool Command::isVisible() const
 {
-    return menuPosition != NotInMenu &&
-           (menuPosition != MoreMenu || UserManager::checkAuth("mivo!boss", true) == "1") &&
+    return containingMenu != NotInMenu &&
+           (containingMenu != MoreMenu || UserManager::checkAuth("mivo!boss", true) == "1") &&
            (!isHiddenWithoutPermission || UserManager::checkAuth(permission, true) == "1") &&
            (!requiredHotelOption || isOptionOn("house", requiredHotelOption));
 }
@@ -136,7 +136,7 @@ bool Command::run(const QVariant &data) const
 
 bool openScreenIfPermitted(QLatin1String screen, const QVariant &data)
 {
-    for (const auto &command : commands())
+    for (const auto &command : screenOpeningCommands())
         if (command.target.screen == screen)
             return command.run(data);
     Views::openClient(screen, data);

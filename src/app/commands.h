@@ -22,7 +22,7 @@ struct Command
         QVariant data;
     };
 
-    MenuPosition menuPosition;
+    MenuPosition containingMenu;
     ScreenTarget target;
     const char *caption = nullptr;
     const char *icon = nullptr;
@@ -48,4 +48,4 @@ struct Command
 bool openScreenIfPermitted(QLatin1String screen, const QVariant &data = {});
 
 // All commands in the order of the menu.
-const QList<Command> &commands();
+const QList<Command> &screenOpeningCommands();

@@ -95,7 +95,7 @@ DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::Reply
 
 } // namespace
 
-void installInvalidCommandHandler()
+void startReportingInvalidCommands()
 {
     EventLocator::listen(IntSocketUtil::INVALID_COMMAND_EVENT, qApp, showDeviceError);
 }

@@ -29,14 +29,14 @@ void confirmNightAuditInterruption(const Callback<> &go)
 // Lets the screen ask about unsaved data, and then calls `leave`. First waits for requests that the last edit has
 // triggered, because they would be lost at the logout. If the edit has opened a question or an error message, the user
 // has to answer that first and stays logged in.
-void confirmLeaveAfterPendingCalls(HistroyClient *screen, const Callback<> &leave)
+void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave)
 {
     if (Popup::isCoveredByModalPopup(screen))
         return;
     if (Service::num() == 0)
         return screen->requestLeave(leave);
     QObject::connect(
-        Service::dispatcher(), &Service::windowUnblocked, screen, [=] { confirmLeaveAfterPendingCalls(screen, leave); },
+        Service::dispatcher(), &Service::windowUnblocked, screen, [=] { waitForCallsThenConfirmLeave(screen, leave); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
@@ -51,11 +51,11 @@ void confirmScreenLeave(const Callback<> &leave)
         return go();
     // If a popup covers the screen, it has already asked the user.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
-    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : confirmLeaveAfterPendingCalls(screen, go); }});
+    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : waitForCallsThenConfirmLeave(screen, go); }});
 }
 
 // Returns whether the tray contains unsaved work.
-bool storeAndCheckUnsavedWork()
+bool storeAndCheckForUnsavedWork()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
         runCatchingErrors([&] { area->currentClient()->saveRecordToTray(); });
@@ -87,7 +87,7 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
 {
     if (refuseLogoutWhileWritingCard())
         return;
-    if (!storeAndCheckUnsavedWork())
+    if (!storeAndCheckForUnsavedWork())
         return finishLogout(hotelCode);
     // If the user presses Esc instead of a button, nothing happens, and they stay logged in.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
@@ -114,7 +114,7 @@ static void confirmAndExit()
     if (question || refuseLogoutWhileWritingCard())
         return;
     auto text = Language::text("system_not_check_out_program");
-    if (storeAndCheckUnsavedWork())
+    if (storeAndCheckForUnsavedWork())
         text += u'\n' + Language::text("tray_kept");
     const auto exitProgram = [] {
         WorkStationStatusFacadeService::exitWorkStation();

@@ -14,7 +14,7 @@
 
 namespace {
 
-bool wasReportFailureShown = false; // whether the user has been informed that reports can't be sent at the moment
+bool wasPoliceReportFailureShown = false; // whether the user has been informed that reports can't be sent at the moment
 
 QString pendingReportsText(qsizetype count)
 {
@@ -35,14 +35,14 @@ QString policeReportNoticeKey(const PoliceReport &report) { return "device " + r
 
 const char *const policeReportSendTaskCategory = "police/server";
 
-PendingTask policeReportSendTask(const QString &eventCode, Num stay)
+PendingTask pendingPoliceReportTask(const QString &eventCode, Num stay)
 {
     return {policeReportSendTaskCategory, eventCode + stay.toString()};
 }
 
 void sendPoliceReportToServer(const QString &eventCode, Num stay)
 {
-    const auto task = policeReportSendTask(eventCode, stay);
+    const auto task = pendingPoliceReportTask(eventCode, stay);
     const auto done = [=] {
         task.markDone();
         sendPoliceReportToServer(eventCode, stay); // sends another report if the guest was changed again meanwhile
@@ -57,7 +57,7 @@ void sendPoliceReportToServer(const QString &eventCode, Num stay)
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
-        if (fault.kind != Fault::NoSession && !std::exchange(wasReportFailureShown, true))
+        if (fault.kind != Fault::NoSession && !std::exchange(wasPoliceReportFailureShown, true))
             showPoliceReportNotice(
                 "waiting",
                 (reason + pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size())).trimmed());
@@ -70,7 +70,7 @@ void sendPoliceReportToServer(const QString &eventCode, Num stay)
         InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(), {},
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
-                                                                         wasReportFailureShown = false;
+                                                                         wasPoliceReportFailureShown = false;
                                                                          removePoliceReportNotice("waiting");
                                                                          done();
                                                                      }},
@@ -103,7 +103,7 @@ void PoliceReporting::start()
     // reports remain stored, and are sent after the next login at their hotel.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
-        wasReportFailureShown = false;
+        wasPoliceReportFailureShown = false;
         MasterUtil::resumePoliceReports();
         for (const auto &task : PendingTask::all(policeReportSendTaskCategory)) {
             const auto data = task.data();
@@ -114,6 +114,6 @@ void PoliceReporting::start()
 
 std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stay)
 {
-    policeReportSendTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
+    pendingPoliceReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
     return [=] { sendPoliceReportToServer(eventCode, stay); };
 }

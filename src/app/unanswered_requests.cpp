@@ -173,7 +173,7 @@ void UnansweredRequests::start()
 {
     PendingRequest::onUnanswered = checkRequestOutcomeLater;
     PendingRequest::onRowWithoutCreator = [](const PendingRequest &request) {
-        NoticeBar::showNotice("unnamed " + request.subject, request.rowWithoutCreatorWarning(), {},
+        NoticeBar::showNotice("unnamed " + request.subject, request.warningAboutRowWithoutCreator(), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {

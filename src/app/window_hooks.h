@@ -19,13 +19,13 @@ struct AccountToInvoice
 struct MainWindowHooks
 {
     // Opens a panel next to a button of the top bar.
-    using OpenPanelAt = std::function<void(QWidget *button)>;
+    using OpenPanelNextToButton = std::function<void(QWidget *button)>;
     struct LatestVersion
     {
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelAt openUnfinishedRecords, dayUse, openPhoneActionsPanel, openUserInfo, openPasswordChange;
+    OpenPanelNextToButton openUnfinishedRecords, dayUse, openPhoneActionsPanel, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;
     std::function<QWidget *()>

@@ -7,14 +7,14 @@ void AutoFill::apply(const QByteArray &source, const Values &values)
     for (const auto &[name, value] : values)
         for (const auto &field : fields)
             if (field.name == name)
-                applySourceValue(field, source, value);
+                applyValueSuggestedBySource(field, source, value);
 }
 
 void AutoFill::revertFieldsFilledBy(const QByteArray &source)
 {
     for (const auto &field : fields)
         if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySourceFieldName.contains(source))
-            applySourceValue(field, source, {});
+            applyValueSuggestedBySource(field, source, {});
 }
 
 void AutoFill::useCurrentValuesForRevert(const QList<QByteArray> &names)
@@ -25,7 +25,7 @@ void AutoFill::useCurrentValuesForRevert(const QList<QByteArray> &names)
         fieldStates.remove(name);
 }
 
-void AutoFill::applySourceValue(const Field &field, const QByteArray &source, const QVariant &value)
+void AutoFill::applyValueSuggestedBySource(const Field &field, const QByteArray &source, const QVariant &value)
 {
     const auto current = readFormField(field.name);
     if (const auto found = fieldStates.constFind(field.name);

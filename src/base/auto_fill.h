@@ -30,7 +30,7 @@ public:
 
     void apply(const QByteArray &source, const Values &values);
     // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
-    static QVariant codeOrNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
+    static QVariant emptyCodeToNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
     void revertFieldsFilledBy(const QByteArray &source);
     // Makes the current values of the named fields their original ones, to which revertFieldsFilledBy() returns. By
     // default, this applies to all fields.
@@ -42,7 +42,7 @@ private:
         QVariant valueBeforeAutoFill, displayedValue;
         QHash<QByteArray, QVariant> valuesBySourceFieldName;
     };
-    void applySourceValue(const Field &field, const QByteArray &source, const QVariant &value);
+    void applyValueSuggestedBySource(const Field &field, const QByteArray &source, const QVariant &value);
 
     const QList<Field> fields;
     const std::function<QVariant(const QByteArray &)> readFormField;

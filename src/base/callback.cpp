@@ -27,7 +27,7 @@ void setUncaughtErrorHandler(std::function<void(const QString &)> handler)
 }
 
 template <class F>
-static void catchErrors(const F &handler)
+static void invokeCatchingErrors(const F &handler)
 {
     try {
         handler();
@@ -38,7 +38,7 @@ static void catchErrors(const F &handler)
     }
 }
 
-void runCatchingErrors(const std::function<void()> &handler) { catchErrors(handler); }
+void runCatchingErrors(const std::function<void()> &handler) { invokeCatchingErrors(handler); }
 
 void CallbackBase::call(const void *const *arguments) const
 {
@@ -49,5 +49,5 @@ void CallbackBase::call(const void *const *arguments) const
     std::optional<UserActionScope> scope;
     if (originUserAction.isNewerThan(UserActionId::current()))
         scope.emplace(originUserAction);
-    catchErrors([&] { keptFunction->call(arguments); });
+    invokeCatchingErrors([&] { keptFunction->call(arguments); });
 }

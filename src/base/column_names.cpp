@@ -16,7 +16,7 @@ QString columnToFieldName(const QString &column)
     return name;
 }
 
-QVariantMap renameColumnsToFieldNames(const QVariant &row)
+QVariantMap convertRowKeysToFieldNames(const QVariant &row)
 {
     QVariantMap fields;
     const auto columns = toMap(row);

@@ -6,18 +6,18 @@
 
 namespace {
 
-struct Listener
+struct EventListener
 {
     QPointer<const QObject> owner;
     std::function<void(const void *payload)> handler;
 };
 
 // Returns the listeners of an event, after removing those whose owners have been destroyed.
-QList<Listener> &listenersOfEvent(const char *type)
+QList<EventListener> &listenersOfEvent(const char *type)
 {
-    static QHash<QByteArray, QList<Listener>> listenersByEvent;
+    static QHash<QByteArray, QList<EventListener>> listenersByEvent;
     auto &eventListeners = listenersByEvent[type];
-    eventListeners.removeIf([](const Listener &listener) { return !listener.owner; });
+    eventListeners.removeIf([](const EventListener &listener) { return !listener.owner; });
     return eventListeners;
 }
 
@@ -31,7 +31,7 @@ void EventLocator::addHandler(const char *type, bool isBroadcast, const QObject 
 
 void EventLocator::removeHandlers(const char *type, const QObject *owner)
 {
-    listenersOfEvent(type).removeIf([owner](const Listener &listener) { return listener.owner == owner; });
+    listenersOfEvent(type).removeIf([owner](const EventListener &listener) { return listener.owner == owner; });
 }
 
 void EventLocator::callHandlers(const char *type, const void *payload)

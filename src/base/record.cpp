@@ -58,7 +58,7 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
 }
 
 void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, RecordListAccess list,
-                              OptionalAccess part)
+                              OptionalRecordAccess part)
 {
     registerValueConverters();
     auto &registeredTypes = recordTypeRegistry();
@@ -71,7 +71,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     entry->type = type;
     entry->recordListMetaType = listType;
     entry->list = list;
-    entry->optionalAccess = part;
+    entry->optionalRecordAccess = part;
     entry->metaObject = &meta;
     const auto package = entry->qtClassInfoValue("package");
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
@@ -166,7 +166,7 @@ QVariant RecordField::value(const void *row) const
     const ScopedMetaTypeValue part(type);
     readRawValue(row, part.data);
     const auto *partType = nestedRecordType();
-    const auto *partRecord = partType->optionalAccess.get(part.data);
+    const auto *partRecord = partType->optionalRecordAccess.get(part.data);
     return partRecord ? QVariant(partType->type, partRecord) : QVariant();
 }
 
@@ -224,7 +224,7 @@ bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value
     const auto converted = toRecord(*record, value);
     const bool isPart = RecordField::kindOf(type) == RecordField::OptionalRecord;
     return converted.isValid() &&
-           assign(record->type, isPart ? record->optionalAccess.emplace(target) : target, converted.constData());
+           assign(record->type, isPart ? record->optionalRecordAccess.emplace(target) : target, converted.constData());
 }
 
 bool areRecordsEqual(const RecordType &type, const void *a, const void *b)

@@ -112,12 +112,12 @@ public:
         void *(*resize)(void *list, qsizetype size) = nullptr; // returns the address of the first row
     } list;
     // The same for a PART, the std::optional that may contain a record of this type.
-    struct OptionalAccess
+    struct OptionalRecordAccess
     {
         QMetaType type;
         const void *(*get)(const void *part) = nullptr; // returns nullptr if the part is missing
         void *(*emplace)(void *part) = nullptr;
-    } optionalAccess;
+    } optionalRecordAccess;
 
     const RecordField *field(QByteArrayView name) const;
     // Returns the value of a Q_CLASSINFO entry, which may be inherited, or an empty text if there is none.
@@ -166,7 +166,7 @@ public:
 
 private:
     static void registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, RecordListAccess list,
-                             OptionalAccess part);
+                             OptionalRecordAccess part);
     QHash<QByteArray, qsizetype> fieldIndexByName;
 };
 
@@ -193,7 +193,7 @@ struct MetaTypeOf<QList<T>>
 template <IsRecord T>
 struct MetaTypeOf<std::optional<T>>
 {
-    static QMetaType get() { return RecordType::of<T>().optionalAccess.type; }
+    static QMetaType get() { return RecordType::of<T>().optionalRecordAccess.type; }
 };
 
 // Allows QList to move records by copying their memory. This reduces the generated code.

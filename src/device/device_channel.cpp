@@ -12,7 +12,7 @@ using namespace std::chrono;
 
 // The open channels of all devices, the newest last. Messages that a device sends on its own go to its newest
 // channel.
-static QList<DeviceChannel *> openChannels;
+static QList<DeviceChannel *> openDeviceChannels;
 
 // All devices share a gateway that accepts one command per second.
 static steady_clock::time_point lastDeviceCommandTime, nextSendTime;
@@ -42,7 +42,7 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
     , errorHandler(std::move(failed))
     , directDeviceAddress(fixedAddress)
 {
-    openChannels += this;
+    openDeviceChannels += this;
     sendTimer.setSingleShot(true);
     sendTimer.setTimerType(Qt::PreciseTimer);
     connectTimeoutTimer.setSingleShot(true);
@@ -54,11 +54,11 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
 
 DeviceChannel::~DeviceChannel()
 {
-    openChannels.removeOne(this);
+    openDeviceChannels.removeOne(this);
     disconnectFromGateway();
 }
 
-void DeviceChannel::stopReceivingUnsolicitedReplies() { openChannels.removeOne(this); }
+void DeviceChannel::stopReceivingUnsolicitedReplies() { openDeviceChannels.removeOne(this); }
 
 void DeviceChannel::disconnectFromGateway()
 {
@@ -177,8 +177,8 @@ void DeviceChannel::readReplies()
         auto *receiver = this;
         if (pendingReplyCount > 0)
             --pendingReplyCount;
-        else if (openChannels.contains(this))
-            for (auto *other : std::as_const(openChannels))
+        else if (openDeviceChannels.contains(this))
+            for (auto *other : std::as_const(openDeviceChannels))
                 if (other->channel == channel)
                     receiver = other;
         // Copies the handler, because it may destroy its object.

@@ -22,12 +22,12 @@ constexpr QLatin1String resourceListFileName{"resource.xml"};
 
 QString downloadsFolder() { return storageFolder() + "/assets/" + downloadsFolderName + '/'; }
 
-std::optional<ResourceUtil::ResourceList> parseResourceList(const QByteArray &text)
+std::optional<ResourceUtil::ResourceFileList> parseResourceFileList(const QByteArray &text)
 {
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement())
         return {};
-    ResourceUtil::ResourceList listing;
+    ResourceUtil::ResourceFileList listing;
     const auto attributes = xml.attributes();
     listing.version = attributes.value("version").toString();
     listing.description = attributes.value("description").toString();
@@ -50,7 +50,7 @@ std::optional<ResourceUtil::ResourceList> parseResourceList(const QByteArray &te
     return xml.hasError() ? std::nullopt : std::optional(listing);
 }
 
-QByteArray resourceListToXml(const ResourceUtil::ResourceList &listing)
+QByteArray resourceListToXml(const ResourceUtil::ResourceFileList &listing)
 {
     QByteArray text;
     QXmlStreamWriter xml(&text);
@@ -81,7 +81,7 @@ bool save(const QString &path, const QByteArray &content)
 
 } // namespace
 
-const ResourceUtil::ResourceFile *ResourceUtil::ResourceList::find(const QString &name) const
+const ResourceUtil::ResourceFile *ResourceUtil::ResourceFileList::find(const QString &name) const
 {
     const auto found =
         std::find_if(files.begin(), files.end(), [&](const ResourceFile &file) { return file.name == name; });
@@ -98,7 +98,7 @@ ResourceUtil::ResourceUtil()
 {
     QFile file(downloadsFolder() + resourceListFileName);
     if (file.open(QFile::ReadOnly))
-        localList = parseResourceList(file.readAll());
+        localList = parseResourceFileList(file.readAll());
 }
 
 QString ResourceUtil::downloadedFilePath(const QString &name) const
@@ -134,7 +134,7 @@ void ResourceUtil::check()
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
     Http::get(QUrl(remoteResourceXmlUrl),
               {this, latestRequest([this](const Http::Response &answer) {
-                   const auto listing = answer ? parseResourceList(answer.body) : std::nullopt;
+                   const auto listing = answer ? parseResourceFileList(answer.body) : std::nullopt;
                    if (!listing) {
                        qCInfo(log) << "Checking Fault";
                        Q_EMIT updateCheckFailed();

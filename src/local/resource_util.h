@@ -29,7 +29,7 @@ public:
     {
         QString name, version, dirname, url;
     };
-    struct ResourceList
+    struct ResourceFileList
     {
         QString version, description;
         bool force = false;
@@ -47,7 +47,7 @@ private:
     QString fileUrl(const ResourceFile &entry) const;
     bool areFilesForCurrentHotel() const;
 
-    std::optional<ResourceList> localList;
-    ResourceList remoteList;
+    std::optional<ResourceFileList> localList;
+    ResourceFileList remoteList;
     StaleReplyFilter latestRequest;
 };

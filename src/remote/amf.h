@@ -19,7 +19,7 @@ struct CppTypeInfo
     QMetaType type;
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
-    const RecordType::OptionalAccess *optionalAccess = nullptr;
+    const RecordType::OptionalRecordAccess *optionalAccess = nullptr;
     bool isVariant = false;
     bool sendsNullAsEmptyText = false; // a null text is sent as an empty one, because that is the field's default
 };

@@ -39,7 +39,7 @@ CppTypeInfo::CppTypeInfo(const QMetaType &type)
     if (kind == RecordField::Nested || kind == RecordField::OptionalRecord || kind == RecordField::List)
         record = RecordType::of(type);
     if (kind == RecordField::OptionalRecord)
-        optionalAccess = &record->optionalAccess;
+        optionalAccess = &record->optionalRecordAccess;
 }
 
 void Writer::write(const QVariant &value) { writeVariant(value); }

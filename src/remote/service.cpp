@@ -283,9 +283,9 @@ QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
     headers.insert(RemoteConn::LANGUAGE_HEADER, Language::locale());
     if (ServiceAnalysis::isDebuger())
         headers.insert(QStringLiteral("flex.messaging.request.debug"), QStringLiteral("Y"));
-    headers.insert(
-        QStringLiteral("userDtoBytes"),
-        SimpleBytesCompress::compressUtf8(Service::getUserHeaderValue ? Service::getUserHeaderValue() : QString()));
+    headers.insert(QStringLiteral("userDtoBytes"),
+                   SimpleBytesCompress::compressUtf8(
+                       Service::userHeaderValueProvider ? Service::userHeaderValueProvider() : QString()));
     return headers;
 }
 
@@ -307,13 +307,13 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
 
 bool Service::session_invalid = true;
 QDateTime Service::lockTime;
-std::function<QString()> Service::getUserHeaderValue;
-std::function<HotelIds()> Service::getLoggedInHotelIds;
+std::function<QString()> Service::userHeaderValueProvider;
+std::function<HotelIds()> Service::hotelIdsProvider;
 
 HotelIds::HotelIds()
 {
-    if (Service::getLoggedInHotelIds)
-        *this = Service::getLoggedInHotelIds();
+    if (Service::hotelIdsProvider)
+        *this = Service::hotelIdsProvider();
 }
 
 Service *Service::dispatcher()
@@ -399,7 +399,7 @@ void Service::send(RemoteCall call)
     startCall(pending);
 }
 
-void Service::handleSessionEnded()
+void Service::handleLogout()
 {
     session_invalid = true;
     isSessionLost = false;

@@ -123,7 +123,7 @@ public:
     // While this is true, only calls with the option WithoutSession or FireAndForget are sent.
     static bool session_invalid;
     // Must be called after a logout. Calls that wait for the next session fail.
-    static void handleSessionEnded();
+    static void handleLogout();
     // Must be called when the session is lost. Until the user has entered the password again, calls that only read data
     // are queued, so that no screen stays empty. All other calls fail.
     static void handleSessionLost();
@@ -149,8 +149,8 @@ public:
 
     // These functions are set by the login session (hotel/staff/session.cpp). They return the user's data for the
     // header "userDtoBytes", and the ids of the hotel.
-    static std::function<QString()> getUserHeaderValue;
-    static std::function<HotelIds()> getLoggedInHotelIds;
+    static std::function<QString()> userHeaderValueProvider;
+    static std::function<HotelIds()> hotelIdsProvider;
 
 Q_SIGNALS:
     // Emitted for every fault, before the caller's failure callback. `showAlert` is true if there is no such callback,

@@ -29,7 +29,7 @@ TotalCallStatistics &statistics()
     return statistics;
 }
 
-OperationVO &countOperation(const QString &endpoint, const RemotingMessage &call)
+OperationVO &countCallOrReply(const QString &endpoint, const RemotingMessage &call)
 {
     auto &entry = statistics().operations[endpoint + u'?' + call.destination + u'#' + call.operation];
     entry.endpoint = endpoint;
@@ -76,7 +76,7 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
                 const QString &fault)
 {
     statistics().response += size;
-    auto &operation = countOperation(endpoint, call);
+    auto &operation = countCallOrReply(endpoint, call);
     operation.response += size;
     Num elapsed;
     if (const auto started = statistics().requestTimers.take(call.messageId); started.isValid()) {
@@ -102,7 +102,7 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
     if (!isDebuger())
         return;
     statistics().request += size;
-    auto &operation = countOperation(endpoint, call);
+    auto &operation = countCallOrReply(endpoint, call);
     operation.request += size;
     statistics().requestTimers[call.messageId].start();
     qCDebug(log).noquote().nospace() << "发送  请求:" << operation.request << " messageId:" << call.messageId

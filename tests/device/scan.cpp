@@ -30,7 +30,7 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
-        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
+        Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
         for (const auto &[list, code, name] : {std::tuple("race", "HA", "汉族"),
                                                {"race", "HU", "回族"},
                                                {"idcode", "01", "身份证"},

@@ -7,9 +7,9 @@ class BillsTest : public QObject
 {
     Q_OBJECT
 
-    static QString createPagesXml(const QVariantMap &parameters, const QString &anchor = SignAnchor::GUEST_SIGN)
+    static QString createPagesXml(const QVariantMap &parameters, const QString &anchor = SignaturePosition::GUEST_SIGN)
     {
-        PageItem signatureItem;
+        ReportPageItem signatureItem;
         signatureItem.hyperlinkAnchor = anchor;
         signatureItem.parameters = parameters;
         signatureItem.content = "<b> & ]]> \n签名";
@@ -36,33 +36,33 @@ private Q_SLOTS:
     {
         auto report = *LoadedReportPages::fromXml(createPagesXml({}));
         using Range = LoadedReportPages::PageRange;
-        QCOMPARE(report.missingPageAndNeighbours(2), std::nullopt);
-        QCOMPARE(report.missingPageAndNeighbours(4), std::nullopt);
-        QVERIFY(report.missingPageAndNeighbours(0) == Range({0, 1}));
+        QCOMPARE(report.pageRangeToLoad(2), std::nullopt);
+        QCOMPARE(report.pageRangeToLoad(4), std::nullopt);
+        QVERIFY(report.pageRangeToLoad(0) == Range({0, 1}));
         LoadedReportPages first;
         first.pageCount = 4;
         first.pages = {{0, {}}};
         report.addPages(first);
-        QVERIFY(report.missingPageAndNeighbours(1) == Range({0, 2})); // the pages before and after are already loaded
+        QVERIFY(report.pageRangeToLoad(1) == Range({0, 2})); // the pages before and after are already loaded
     }
 
     void missingSignatureAnchorIsReported_data()
     {
         QTest::addColumn<QString>("missing");
-        for (const auto *name : SignAnchor::requiredParameters)
+        for (const auto *name : SignaturePosition::requiredParameters)
             QTest::addRow("%s", name) << name;
     }
     void missingSignatureAnchorIsReported()
     {
         QFETCH(QString, missing);
         QVariantMap all;
-        for (const auto *name : SignAnchor::requiredParameters)
+        for (const auto *name : SignaturePosition::requiredParameters)
             all[name] = "20";
-        QCOMPARE(SignAnchor::fromXml(createPagesXml(all)).error, QString());
-        QCOMPARE(SignAnchor::fromXml(createPagesXml(all)).extraFlagIndex(), 20);
-        QVERIFY(SignAnchor::fromXml(createPagesXml(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
+        QCOMPARE(SignaturePosition::fromXml(createPagesXml(all)).error, QString());
+        QCOMPARE(SignaturePosition::fromXml(createPagesXml(all)).extraFlagIndex(), 20);
+        QVERIFY(SignaturePosition::fromXml(createPagesXml(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
         all[missing] = "";
-        QVERIFY(SignAnchor::fromXml(createPagesXml(all)).error.endsWith(missing));
+        QVERIFY(SignaturePosition::fromXml(createPagesXml(all)).error.endsWith(missing));
     }
 
     void correctedBillRecomputesSums()

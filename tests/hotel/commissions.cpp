@@ -85,9 +85,9 @@ private Q_SLOTS:
     void paidRecordCannotChangeStatus()
     {
         for (const auto *status : {"I", "A", "X", "O"})
-            QVERIFY2(!CommissionStateCommand::isAllowed("O", status), status);
-        QVERIFY(!CommissionStateCommand::isAllowed("I", "O")); // not audited yet
-        QVERIFY(!CommissionStateCommand::isAllowed("X", "A"));
+            QVERIFY2(!CommissionStateCommand::isStateChangeAllowed("O", status), status);
+        QVERIFY(!CommissionStateCommand::isStateChangeAllowed("I", "O")); // not audited yet
+        QVERIFY(!CommissionStateCommand::isStateChangeAllowed("X", "A"));
     }
 };
 

@@ -80,7 +80,7 @@ private Q_SLOTS:
         setValidityAndCardType(cards, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
-        turnOtherCardsIntoCopies(cards, 1, {}, timeInMay(1, 16));
+        turnOtherCardsOfRoomIntoCopies(cards, 1, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardSettings singleRowRules;

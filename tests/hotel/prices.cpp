@@ -169,16 +169,16 @@ private Q_SLOTS:
             const auto answer = QString(progress) + ",17,rates,of today";
             QList<PriceSyncStatus::Phase> phases;
             for (int i = 0; i < 4; ++i) {
-                status.parseReply(answer);
+                status.updateFromReply(answer);
                 phases += status.phase;
             }
             QCOMPARE(phases, QList({PriceSyncStatus::Running, PriceSyncStatus::ProgressUnchanged,
                                     PriceSyncStatus::ProgressUnchanged, finalPhase}));
             QCOMPARE(status.text, "rates");
-            status.setUnknown();
-            status.parseReply(answer);
+            status.setPhaseUnknown();
+            status.updateFromReply(answer);
             QCOMPARE(status.phase, finalPhase);
-            status.parseReply("0.5,18,prices");
+            status.updateFromReply("0.5,18,prices");
             QCOMPARE(status.phase, PriceSyncStatus::Running);
         }
     }

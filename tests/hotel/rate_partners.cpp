@@ -21,7 +21,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::getLoggedInHotelIds = [] { return HotelIds(2, 9); };
+        Service::hotelIdsProvider = [] { return HotelIds(2, 9); };
     }
 
     void companySearchBuildsCondition_data()

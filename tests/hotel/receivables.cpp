@@ -45,7 +45,7 @@ private Q_SLOTS:
         paymentMatch.coverOldestCharges();
         QCOMPARE(describePaymentAssignments(paymentMatch), "1<4:500 2<4:200");
         paymentMatch.setPaymentSelected(1, true);
-        QCOMPARE(paymentMatch.remainingPaymentAmount(), Money(40));
+        QCOMPARE(paymentMatch.remainingPaymentTotal(), Money(40));
         paymentMatch.setCoveredAmount(2, 500);
         QCOMPARE(describePaymentAssignments(paymentMatch), "1<4:500 2<4:200 3<5:40");
         paymentMatch.setCoveredAmount(0, 0);
@@ -53,16 +53,16 @@ private Q_SLOTS:
         QCOMPARE(paymentMatch.coveredAmount(1), Money(400)); // 1000 was entered, but only 400 of this charge is open
         paymentMatch.setPaymentSelected(0, false);
         QCOMPARE(describePaymentAssignments(paymentMatch), "2<5:40");
-        QCOMPARE(paymentMatch.remainingPaymentAmount(), Money(0));
+        QCOMPARE(paymentMatch.remainingPaymentTotal(), Money(0));
     }
 
     void partialPaymentLeavesRestOpen()
     {
         for (const double amount : {500., -500.}) {
             auto item = createEntry(1, amount);
-            item.matchEntryPart(amount / 2);
+            item.subtractFromOpenAmount(amount / 2);
             QCOMPARE(item.openAmount(), Money(amount / 2));
-            item.matchEntryPart(-amount / 2);
+            item.subtractFromOpenAmount(-amount / 2);
             QCOMPARE(item.openAmount(), Money(amount));
         }
     }
@@ -74,7 +74,7 @@ private Q_SLOTS:
         view.account.sta = "I";
         view.account.balance = "0.00";
         QVERIFY(!view.canCloseAccount()); // the entries haven't arrived from the server yet
-        view.isLoaded = true;
+        view.areEntriesLoaded = true;
         for (const auto &[balance, mayClose] : {std::pair("0.00", true), {"", true}, {"0.01", false}, {"?", false}}) {
             view.account.balance = balance;
             QVERIFY2(view.canCloseAccount() == mayClose, balance);
@@ -111,7 +111,7 @@ private Q_SLOTS:
         QFETCH(QVariantMap, filter);
         QFETCH(QString, found);
         QStringList numbers;
-        for (const auto &match : toRecord<EntryFilter>(filter).filterEntries(
+        for (const auto &match : toRecord<ReceivableEntryFilter>(filter).filterEntries(
                  {createEntry(1, 500, "Li"), createEntry(2, 38), createEntry(3, 500, "Li"), createEntry(4, -700)}))
             numbers << match.number;
         QCOMPARE(numbers.join(' '), found);

@@ -87,15 +87,15 @@ private Q_SLOTS:
                                 {"descriptShortEn", i == 2 ? "Suite" : ""},
                                 {"rmno", QString::number(i == 3 ? 0 : i)}};
         Language::setLocale("zh_TW");
-        QCOMPARE(RoomChart::createRoomCountBars(rows, 8, "其他")[1].name, "房2");
+        QCOMPARE(RoomChart::createRoomCountBarsByType(rows, 8, "其他")[1].name, "房2");
         Language::setLocale("en_US");
-        const auto bars = RoomChart::createRoomCountBars(rows, 8, "Other");
+        const auto bars = RoomChart::createRoomCountBarsByType(rows, 8, "Other");
         QCOMPARE(bars.size(), 9);
         QCOMPARE(bars[1].name, "Suite");
         QCOMPARE(bars[2].lengthRelativeToLongest, 0.0);
         QCOMPARE(bars[7].lengthRelativeToLongest, 1.0);
         QCOMPARE(bars[8].count, 9 + 10 + 11);
-        QCOMPARE(RoomChart::createRoomCountBars(rows.first(9), 8, "Other").size(), 8);
+        QCOMPARE(RoomChart::createRoomCountBarsByType(rows.first(9), 8, "Other").size(), 8);
         QCOMPARE(RoomChart::createPieChartSlices(
                      rows, 9, [](const QString &code) { return code; }, "Other")
                      .last()

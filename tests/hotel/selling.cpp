@@ -92,8 +92,8 @@ private Q_SLOTS:
                                         {"endDatetime", QDate(2026, end, 1).startOfDay()}});
         };
         QStringList found;
-        const auto tree = buildActivityTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
-                                             createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
+        const auto tree = buildPromotionTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
+                                              createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
         QCOMPARE(value(tree[0], "beginDatetime").toDate().month(), 2);
         QCOMPARE(value(tree[0], "endDatetime").toDate().month(), 5);
         for (const auto &row : tree) {
@@ -149,11 +149,11 @@ private Q_SLOTS:
             texts << day.price + day.priceColor;
         QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
 
-        const auto rules = buildWeekdayAvailabilityRecords(product, {}, {}, false, {{"1", 4}, {"3", 0}});
+        const auto rules = weekdayAvailabilityRecordsToSave(product, {}, {}, false, {{"1", 4}, {"3", 0}});
         QCOMPARE(rules.size(), 2);
         QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
         QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
-        const auto closed = buildWeekdayAvailabilityRecords(product, {}, {}, true, {{"0", "T"}});
+        const auto closed = weekdayAvailabilityRecordsToSave(product, {}, {}, true, {{"0", "T"}});
         QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
     }
 

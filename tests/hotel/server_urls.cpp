@@ -117,7 +117,7 @@ private Q_SLOTS:
     void groupServerAddressIsParsed()
     {
         QFETCH(QString, answer);
-        QTEST(AppUrl::parseGroupUrl(answer), "url");
+        QTEST(AppUrl::groupUrlFromReply(answer), "url");
     }
 
     void registrationCodesAreParsed()

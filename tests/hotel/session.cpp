@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(UserManager::getToken().isNull());
         QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
         QCOMPARE(UserManager::checkAuth(""), "0");
-        QCOMPARE(Service::getUserHeaderValue(), "");
+        QCOMPARE(Service::userHeaderValueProvider(), "");
         QVERIFY(Service::session_invalid);
         UserManager::setLoginType(LoginConstant::LOGIN_TYPE_GROUP);
         QCOMPARE(UserManager::getHotelId(), Num(0));
@@ -66,13 +66,13 @@ private Q_SLOTS:
         QCOMPARE(HotelIds().group, Num(7));
         QCOMPARE(HotelIds().hotel, Num(8));
         QVERIFY(!Service::session_invalid);
-        QVERIFY(Service::getUserHeaderValue().contains("cashier:\"3\""));
-        QVERIFY(!Service::getUserHeaderValue().contains("secret"));
+        QVERIFY(Service::userHeaderValueProvider().contains("cashier:\"3\""));
+        QVERIFY(!Service::userHeaderValueProvider().contains("secret"));
 
         const QPointer<QObject> login = UserManager::sessionContext();
         UserManager::clearUserManager();
         QVERIFY(!login);
-        QVERIFY(Service::getUserHeaderValue().isEmpty() && Service::session_invalid);
+        QVERIFY(Service::userHeaderValueProvider().isEmpty() && Service::session_invalid);
         QCOMPARE(HotelIds().hotel, Num(1));
         QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
     }

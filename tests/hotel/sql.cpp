@@ -35,7 +35,7 @@ private Q_SLOTS:
 
     void hotelIdsAreInserted()
     {
-        Service::getLoggedInHotelIds = [] { return HotelIds(2, 12); };
+        Service::hotelIdsProvider = [] { return HotelIds(2, 12); };
         QCOMPARE(fromatSql("a = #HOTEL_GROUP_ID# AND b IN (0,#HOTEL_ID#)"), "a = 2 AND b IN (0,12)");
     }
 };

@@ -171,9 +171,10 @@ private Q_SLOTS:
 
     void hotelTextsAreParsed()
     {
-        QCOMPARE(HotelResourceUtil::parseReply("noupdate\n")->size(), 0);
-        QVERIFY(!HotelResourceUtil::parseReply("<t><zh_CN.xml>"));
-        const auto texts = HotelResourceUtil::parseReply("<t><Chinese.xml><save>存</save></Chinese.xml></t>");
+        QCOMPARE(HotelResourceUtil::parseInterfaceTextsFromReply("noupdate\n")->size(), 0);
+        QVERIFY(!HotelResourceUtil::parseInterfaceTextsFromReply("<t><zh_CN.xml>"));
+        const auto texts =
+            HotelResourceUtil::parseInterfaceTextsFromReply("<t><Chinese.xml><save>存</save></Chinese.xml></t>");
         QCOMPARE(texts->value("zh_CN.xml"), HotelResourceUtil::KeyTextPairs({{"save", "存"}}));
     }
 };

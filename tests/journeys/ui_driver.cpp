@@ -29,7 +29,7 @@ QStringList visibleTextsOf(const QWidget *widget)
         return {area->toPlainText()};
     if (const auto *list = qobject_cast<const QComboBox *>(widget))
         return {list->currentText()};
-    if (widget->inherits("PageBox"))
+    if (widget->inherits("ReportPageWidget"))
         return widget->accessibleDescription().split('\n');
     QStringList texts;
     if (const auto *header = qobject_cast<const QHeaderView *>(widget)) {

@@ -56,7 +56,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
+        Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
     }
     void init()
     {

@@ -65,7 +65,7 @@ private Q_SLOTS:
     {
         setStorageFolder(temporaryFolder.path());
         Service::session_invalid = false;
-        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
+        Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         server.createReply = [this](const QByteArray &, const QByteArray &body) {
             const auto call = amf::parsePacket(body, QVariant::fromValue(RemotingMessage()));

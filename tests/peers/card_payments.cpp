@@ -701,7 +701,7 @@ private Q_SLOTS:
                  "a settled payment can't be posted again");
         entry.enteredTerminalData.creditNo = "1";
         QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(40)), entry));
-        entry = {CardPaymentEntryMethod::Manual, {}, "0815"};
+        entry = {CardPaymentEntryMethod::EnterAlreadyChargedPayment, {}, "0815"};
         entry.enteredTerminalData.referNo = "700099";
         QVERIFY(payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)), entry));
         QCOMPARE(lastPayment.st->signId, "S0815");

@@ -838,7 +838,7 @@ private Q_SLOTS:
         QTRY_VERIFY(fault);
         payCash(70);
         QTRY_VERIFY(fault);
-        QVERIFY(PendingRequest::isAboutEarlierRequest(*fault) && PendingRequest::isSafeToResend(*fault) &&
+        QVERIFY(PendingRequest::isFaultAboutEarlierRequest(*fault) && PendingRequest::isSafeToResend(*fault) &&
                 fault->faultString.contains("100.00"));
         QCOMPARE(postedAmounts(), "");
         // The reply is lost again, but the payment is posted.
@@ -979,7 +979,7 @@ private Q_SLOTS:
                 FolioChanges::ensureNoPendingAccountChanges({unaffectedGuest, account}, approve, failed);
                 QTRY_VERIFY(fault);
             }
-            QVERIFY(approvedCount == 1 && PendingRequest::isAboutEarlierRequest(*fault) &&
+            QVERIFY(approvedCount == 1 && PendingRequest::isFaultAboutEarlierRequest(*fault) &&
                     fault->resendEarlierRequestAndRetry);
             // Of the selected lines, only the minibar charge is blocked by the pending transfer.
             int approvedLines = 0;
@@ -1059,7 +1059,7 @@ private Q_SLOTS:
                         "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
         const auto page = LoadedReportPages::fromXml(bill.result.toString())->pages[0];
         const auto amountDue =
-            std::ranges::find_if(page, [](const PageItem &item) { return item.content.contains(u"Amount due"); });
+            std::ranges::find_if(page, [](const ReportPageItem &item) { return item.content.contains(u"Amount due"); });
         QVERIFY2(amountDue != page.end() && (amountDue + 1)->content == u"8.00",
                  "settled lines must be neither due nor credited");
         otherCheckOut.closeId = checkOut({otherGuest});

@@ -611,7 +611,7 @@ private Q_SLOTS:
         QFile file(path);
         QVERIFY(file.open(QFile::ReadWrite));
         QVERIFY2(!file.readAll().contains("204,"), "the emergency lists must be encrypted");
-        LoadConfig::emergencyListDecryptionKey[0] = 'x';
+        LoadConfig::emergencyGuestListDecryptionKey[0] = 'x';
         QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
         LoadConfig::load();
         file.resize(file.size() / 32 * 16);

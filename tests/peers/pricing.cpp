@@ -309,7 +309,7 @@ private Q_SLOTS:
         QSignalSpy rejectedPrices(pricing.get(), &Pricing::rateSelectionRejected);
         base.realRate = 1;
         QVERIFY(pricing->requiresPriceReason());
-        QSignalSpy pricesWithoutReason(pricing.get(), &Pricing::priceNotAllowed);
+        QSignalSpy pricesWithoutReason(pricing.get(), &Pricing::enteredPriceRejected);
         pricing->checkPricePermission({}); // the user hasn't selected a reason yet
         QTRY_COMPARE(pricesWithoutReason.size(), 1);
         QCOMPARE(base.realRate, Money(1));

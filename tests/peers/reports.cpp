@@ -39,7 +39,7 @@ class ReportsTest : public QObject
             for (const auto &item : page) {
                 if (item.content.simplified().startsWith(begin))
                     y = item.y;
-                if (item.kind == PageItem::Text && item.y == y && !item.content.isEmpty())
+                if (item.kind == ReportPageItem::Text && item.y == y && !item.content.isEmpty())
                     texts << item.content;
             }
         }

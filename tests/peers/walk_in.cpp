@@ -529,11 +529,11 @@ private Q_SLOTS:
         payment.entryStartedAt = QDateTime::currentDateTime();
         failNextCalls("saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
-            QVERIFY2(
-                waitForReply<bool>([&](auto done, auto failed) {
-                    Deposits::saveHoldOnServer(Deposits::toHold(stay, payment), {this, [=] { done(true); }}, failed);
-                }),
-                fault ? qPrintable(fault->faultString) : "");
+            QVERIFY2(waitForReply<bool>([&](auto done, auto failed) {
+                         Deposits::saveHoldOnServer(Deposits::toHoldRecord(stay, payment), {this, [=] { done(true); }},
+                                                    failed);
+                     }),
+                     fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(waitForReply<QString>([&](auto done, auto failed) {
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),

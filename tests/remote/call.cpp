@@ -80,7 +80,7 @@ private Q_SLOTS:
         LoadConfig::requestTimeout = 30;
         RemoteConn::setEndpoint(server.url("messagebroker/amf"));
         Service::session_invalid = false;
-        Service::getUserHeaderValue = [] { return QStringLiteral("{user:7}"); };
+        Service::userHeaderValueProvider = [] { return QStringLiteral("{user:7}"); };
         Service::clearChannelSet();
     }
 
@@ -387,7 +387,7 @@ private Q_SLOTS:
 
         Service::handleSessionLost();
         requestBeds("before logout");
-        Service::handleSessionEnded();
+        Service::handleLogout();
         QTRY_COMPARE(failedCalls.size(), 3);
         disconnect(suspendOnLostSession);
     }

@@ -17,10 +17,10 @@ private Q_SLOTS:
         for (const auto &screen : allScreenDefinitions())
             known << screen.key;
         QCOMPARE(QSet<QString>(known.begin(), known.end()).size(), known.size());
-        for (const auto &command : commands()) {
+        for (const auto &command : screenOpeningCommands()) {
             const QString name = command.target.screen;
             QVERIFY2(command.webPageUrl || command.openWindow || known.contains(name), qPrintable(name));
-            if (command.menuPosition != Command::NotInMenu) {
+            if (command.containingMenu != Command::NotInMenu) {
                 QVERIFY2(Language::hasText(command.caption), qPrintable(name));
                 QVERIFY2(iconNames().contains(command.icon), qPrintable(name));
             }

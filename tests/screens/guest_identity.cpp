@@ -645,7 +645,7 @@ private Q_SLOTS:
     void documentDuringRefusedSaveGoesToNextRoom()
     {
         openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", ""),
-                 {.isSaving = [] { return true; }, .addsGuestPerScan = true});
+                 {.isSaveRunning = [] { return true; }, .addsGuestPerScan = true});
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         auto inputPause = TypeAhead::pauseInput(form.get());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));

@@ -26,7 +26,7 @@ private Q_SLOTS:
         Language::setLocale("en_US");
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::GROUP_AND_HOTEL_IDS + '_', "2,9");
         // The test changes the hotel's shift times instead of the clock.
-        Service::getLoggedInHotelIds = [] { return HotelIds(2, 9); };
+        Service::hotelIdsProvider = [] { return HotelIds(2, 9); };
         const auto setShiftHours = [](const char *hours) { setHotelOption("system", "cashierTime", hours); };
         setShiftHours("0|24");
         LoginForm form;

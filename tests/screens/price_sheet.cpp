@@ -15,7 +15,7 @@ class PriceSheetTest : public QObject
     QString price(int day, int rmtype) const { return priceModel.index(day, rmtype).data().toString(); }
     int changedPriceCount() const
     {
-        const auto &sheet = priceModel.priceData();
+        const auto &sheet = priceModel.shownPriceSheet();
         int count = 0;
         for (int day = 0; day < sheet.days(); ++day)
             for (int rmtype = 0; rmtype < sheet.rmtypes().size(); ++rmtype)
@@ -52,7 +52,7 @@ private Q_SLOTS:
             prices[i].rate1 = 300;
         }
         sheet.load(prices);
-        priceModel.setPriceData(sheet);
+        priceModel.setShownPriceSheet(sheet);
         table.setCurrentIndex(priceModel.index(0, 0));
         table.setFocus();
     }

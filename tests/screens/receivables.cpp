@@ -54,7 +54,7 @@ private Q_SLOTS:
         ShownReceivable view;
         view.account.id = "801";
         view.account.sta = sta;
-        view.isLoaded = true;
+        view.areEntriesLoaded = true;
         view.onlyOpenEntries = openOnly;
         for (const auto tag : auditTags) {
             ArAccount entry;

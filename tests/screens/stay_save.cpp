@@ -563,7 +563,7 @@ private Q_SLOTS:
             bool isCheckDone = false;
             check.checkDuplicateIdNo(*stay);
             check.runWhenChecked({this, [&] { isCheckDone = true; }});
-            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.hasRejectedDuplicateIdNo(*stay);
+            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.violatesUniqueIdNoRule(*stay);
         };
         stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
         QVERIFY(isRefused());

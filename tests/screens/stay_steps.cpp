@@ -100,7 +100,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
+        Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
         setHotelOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);

@@ -183,8 +183,8 @@ private Q_SLOTS:
         }
         // A click may move the focus to the next field. Arrow keys must not, as they pass other buttons on the way.
         bar->setSelectedIndex(0);
-        QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::choiceConfirmed);
-        connect(bar, &ButtonBar::choiceConfirmed, after, [after] { after->setFocus(); });
+        QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::selectionFinished);
+        connect(bar, &ButtonBar::selectionFinished, after, [after] { after->setFocus(); });
         bar->button(0)->setFocus();
         QTest::keyClick(bar->button(0), Qt::Key_Right);
         QTest::keyClick(bar->button(1), Qt::Key_Right);

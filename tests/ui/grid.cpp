@@ -159,7 +159,7 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
         // The selected reservation b was replaced by the stay in its room. That row is selected instead.
-        grid.isReplacementForSelectedRow = [](const QVariant &row, const QVariant &before) {
+        grid.replacesSelectedRowAfterReload = [](const QVariant &row, const QVariant &before) {
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
         grid.selectRow(0);

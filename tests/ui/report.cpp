@@ -62,7 +62,7 @@ private Q_SLOTS:
     {
         LoadedReportPages report;
         report.pageCount = 3;
-        PageItem text;
+        ReportPageItem text;
         text.width = text.height = 100;
         text.content = "Lakeside";
         report.pages = {{0, {text}}, {1, {text}}, {2, {text}}};
@@ -92,7 +92,7 @@ private Q_SLOTS:
     {
         LoadedReportPages first;
         first.pageCount = 2;
-        PageItem text;
+        ReportPageItem text;
         text.content = "first";
         first.pages = {{0, {text}}};
         LoadedReportPages second = first;

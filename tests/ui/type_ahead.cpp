@@ -463,7 +463,7 @@ private Q_SLOTS:
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
-        DoubleClickFilter::recordButtonRowChange(&order);
+        DoubleClickFilter::recordButtonTargetRowChange(&order);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }

@@ -593,13 +593,13 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         nights.setFocus();
         departure.openDropDown();
-        QVERIFY(departure.lightDateInput->isDropDownOpen());
+        QVERIFY(departure.calendarOnlyDateInput->isDropDownOpen());
         pressKeys("2");
         QCOMPARE(nights.text(), "2");
         pressKeys("T");
-        QVERIFY(departure.lightDateInput->isDropDownOpen()); // opened by its own field
+        QVERIFY(departure.calendarOnlyDateInput->isDropDownOpen()); // opened by its own field
         departure.closeDropDown();
-        QVERIFY(!departure.lightDateInput->isDropDownOpen());
+        QVERIFY(!departure.calendarOnlyDateInput->isDropDownOpen());
     }
 
     void calendarDoesNotCoverNextField()

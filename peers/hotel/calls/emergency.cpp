@@ -61,7 +61,7 @@ QByteArray createZipArchive(const QList<std::pair<QByteArray, QByteArray>> &file
 
 QByteArray createEmergencyArchive(HotelDatabase &store)
 {
-    if (LoadConfig::emergencyListDecryptionKey.isEmpty())
+    if (LoadConfig::emergencyGuestListDecryptionKey.isEmpty())
         LoadConfig::load();
     QList<std::pair<QByteArray, QByteArray>> files;
     for (const auto &list : emergencyListDefinitions) {
@@ -81,8 +81,8 @@ QByteArray createEmergencyArchive(HotelDatabase &store)
     QByteArray encrypted(plain.size(), 0);
     int size = 0;
     EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr,
-                       toUnsignedChars(LoadConfig::emergencyListDecryptionKey),
-                       toUnsignedChars(LoadConfig::emergencyListDecryptionVector));
+                       toUnsignedChars(LoadConfig::emergencyGuestListDecryptionKey),
+                       toUnsignedChars(LoadConfig::emergencyGuestListDecryptionVector));
     EVP_CIPHER_CTX_set_padding(context.get(), 0);
     EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(encrypted.data()), &size, toUnsignedChars(plain),
                       int(plain.size()));

@@ -57,7 +57,7 @@ QVariantList queryListRows(StayActionFunction &call, const QString &sql, int fir
         return rows;
     QVariantList records;
     for (const auto &row : rows)
-        records << renameColumnsToFieldNames(row);
+        records << convertRowKeysToFieldNames(row);
     return records;
 }
 

@@ -110,7 +110,7 @@ void MainView::closed()
 
 void MainView::addShortcuts()
 {
-    for (const auto &command : commands())
+    for (const auto &command : screenOpeningCommands())
         if (!command.shortcut.isEmpty())
             bindShortcut(this, command.shortcut, [command] { command.run(); });
     bindShortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(optionValue("system", "vq_web_url")); });

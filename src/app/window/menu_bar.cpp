@@ -28,10 +28,10 @@ MivoMenuBar::MivoMenuBar()
         button->setMaximumWidth(Theme::size(maxMenuButtonWidth));
         barLayout->addWidget(button, 100);
     };
-    for (const auto &command : commands()) {
-        if (command.menuPosition == Command::NotInMenu)
+    for (const auto &command : screenOpeningCommands()) {
+        if (command.containingMenu == Command::NotInMenu)
             continue;
-        const bool isInBar = command.menuPosition == Command::MenuBar;
+        const bool isInBar = command.containingMenu == Command::MenuBar;
         auto *button = createOpenScreenButton(
             command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted), command.shortcut);
         if (isInBar)
@@ -64,7 +64,7 @@ void MivoMenuBar::hideUnavailableCommands()
         const bool isShown = command->isVisible() && command->isTargetAvailable();
         button->setVisible(isShown);
         isAnyVisible |= isShown;
-        if (command->menuPosition != Command::MenuBar && isShown) {
+        if (command->containingMenu != Command::MenuBar && isShown) {
             moreMenuLayout->addWidget(button, count / moreMenuColumns, count % moreMenuColumns);
             ++count;
         }

@@ -183,7 +183,7 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
         QPointer<QWidget> focusTarget = Control::tableOfCellEditor(field);
         if (!focusTarget)
             focusTarget = field;
-        const auto selection = TextSelection::of(focusTarget);
+        const auto selection = SavedTextSelection::of(focusTarget);
         const QPointer code = qobject_cast<SuggestDataInput *>(field->parentWidget());
         const auto enteredCode = code ? code->text() : QString();
         field->clearFocus();
@@ -191,7 +191,7 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
             focusTarget->setFocus(Qt::PopupFocusReason);
             // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
             // next key press overwrites it.
-            (code && code->text() != enteredCode ? TextSelection::ofWholeText(focusTarget) : selection)
+            (code && code->text() != enteredCode ? SavedTextSelection::ofWholeText(focusTarget) : selection)
                 .restore(focusTarget);
         }
     }

@@ -84,7 +84,7 @@ bool NoticeBar::hasNotice(const QString &name)
                                     [&](const Notice &notice) { return notice.name == name; });
 }
 
-QList<NoticeBar::Notice> NoticeBar::removeAndReturnNotices(const QString &name)
+QList<NoticeBar::Notice> NoticeBar::takeNoticesById(const QString &name)
 {
     QList<Notice> found;
     const auto extract = [&](const Notice &notice) {

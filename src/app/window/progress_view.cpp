@@ -89,7 +89,7 @@ private:
         , ok(new QPushButton)
         , cancel(createPushButton("cancelLabel", this, [this] { runButtonCallback(&ProgressView::cancel); }))
     {
-        allowImmediateClicks(this);
+        allowClicksToBypassQueue(this);
         setStyleClass(this, "card");
         setStyleClass(title, "title");
         text->setWordWrap(true);

@@ -36,8 +36,8 @@ QString auditWarningHours() { return SysOptionUtil::getSysOptionByCatalogItem("s
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(61, [this] { showDueAlarms(); })
-    , reportErrorAndVersionCheckTask(1800, [this] { checkReportErrorsAndVersion(); })
-    , auditOptionCheckTask(1, [this] { tickOverdueAuditWarningIfEnabled(); })
+    , auditReportAndVersionCheckTask(1800, [this] { checkAuditReportsAndVersion(); })
+    , overdueAuditWarningTickTask(1, [this] { tickOverdueAuditWarningIfEnabled(); })
     , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
@@ -95,8 +95,8 @@ void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &se
 void Reminders::start()
 {
     alarmTask.start();
-    reportErrorAndVersionCheckTask.start();
-    auditOptionCheckTask.start();
+    auditReportAndVersionCheckTask.start();
+    overdueAuditWarningTickTask.start();
     businessDateFetchTask.start();
     businessDayChangeConnection = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
 }
@@ -104,8 +104,8 @@ void Reminders::start()
 void Reminders::stop()
 {
     alarmTask.stop();
-    reportErrorAndVersionCheckTask.stop();
-    auditOptionCheckTask.stop();
+    auditReportAndVersionCheckTask.stop();
+    overdueAuditWarningTickTask.stop();
     businessDateFetchTask.stop();
     businessDayChangeConnection = {};
     shownAlarmTimes.clear();
@@ -161,7 +161,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     QApplication::beep();
 }
 
-void Reminders::checkReportErrorsAndVersion()
+void Reminders::checkAuditReportsAndVersion()
 {
     // Runs in the background, so that the user can continue typing.
     const IgnoreFailuresScope background;

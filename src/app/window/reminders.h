@@ -36,7 +36,7 @@ private:
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
     void showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
-    void checkReportErrorsAndVersion();
+    void checkAuditReportsAndVersion();
     // Called every second. Runs overdueAuditWarningTask only if the hotel has turned on the warning.
     void tickOverdueAuditWarningIfEnabled();
     void warnIfAuditOverdue();
@@ -44,7 +44,7 @@ private:
     void openReportRebuild(bool letsUserChoose);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
-    PeriodicTask alarmTask, reportErrorAndVersionCheckTask, auditOptionCheckTask, overdueAuditWarningTask,
+    PeriodicTask alarmTask, auditReportAndVersionCheckTask, overdueAuditWarningTickTask, overdueAuditWarningTask,
         businessDateFetchTask;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> reportRebuildPopup;

@@ -17,7 +17,7 @@ UserMenu::UserMenu(QWidget *button)
 {
     arrowStyle = "top";
     showTopCloseButton(false);
-    const auto makeEntry = [this](const char *key, const MainWindowHooks::OpenPanelAt &open) {
+    const auto makeEntry = [this](const char *key, const MainWindowHooks::OpenPanelNextToButton &open) {
         auto *entry = createMenuItemButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();

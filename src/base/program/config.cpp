@@ -9,7 +9,7 @@ namespace LoadConfig {
 
 QString varoContext, varoPlatformContext, varoFileService;
 QString varoPlatformURL, varoPlatformURLNew, platformURL, makerURL, weatherURL;
-QByteArray emergencyListDecryptionKey, emergencyListDecryptionVector;
+QByteArray emergencyGuestListDecryptionKey, emergencyGuestListDecryptionVector;
 int requestTimeout = 30;
 double defaultMinSpeed = 5;
 QProperty<bool> isTrain;
@@ -64,8 +64,8 @@ QString load(const QString &file)
     platformURL = urlWithSlash("platformURL");
     makerURL = urlWithSlash("makerURL");
     weatherURL = textOf("weatherURL");
-    emergencyListDecryptionKey = QByteArray::fromHex(textOf("emergencyKey").toLatin1());
-    emergencyListDecryptionVector = QByteArray::fromHex(textOf("emergencyVector").toLatin1());
+    emergencyGuestListDecryptionKey = QByteArray::fromHex(textOf("emergencyKey").toLatin1());
+    emergencyGuestListDecryptionVector = QByteArray::fromHex(textOf("emergencyVector").toLatin1());
     varoPlatformURLNew = urlWithSlash("varoPlatformURLNew");
     const auto speed = textOf("minSpeed");
     defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());

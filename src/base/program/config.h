@@ -18,7 +18,7 @@ extern QString weatherURL; // weather forecast for the hotel's town
 
 // The server provides encrypted lists of guests and rooms for emergencies. These are their AES key and initialization
 // vector. If they are empty, the lists are disabled.
-extern QByteArray emergencyListDecryptionKey, emergencyListDecryptionVector;
+extern QByteArray emergencyGuestListDecryptionKey, emergencyGuestListDecryptionVector;
 
 extern int requestTimeout;      // seconds
 extern double defaultMinSpeed;  // KB/s; slower connections to the server aren't selected automatically

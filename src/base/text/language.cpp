@@ -13,7 +13,7 @@
 
 namespace {
 
-const QString basicTextKeyPrefix = "basic:";
+const QString startupTextKeyPrefix = "basic:";
 QString currentLocale;
 
 // The texts of one kind of locale file. Each language is loaded when its first text is needed.
@@ -67,7 +67,7 @@ MultilingualTextTable &mainTextTable()
     return table;
 }
 
-MultilingualTextTable &basicTextTable()
+MultilingualTextTable &startupTextTable()
 {
     static MultilingualTextTable table([](const QString &locale) { return QString(locale + "_local.xml"); });
     return table;
@@ -75,11 +75,11 @@ MultilingualTextTable &basicTextTable()
 
 MultilingualTextTable &textTableOfKey(const QString &key)
 {
-    return key.startsWith(basicTextKeyPrefix) ? basicTextTable() : mainTextTable();
+    return key.startsWith(startupTextKeyPrefix) ? startupTextTable() : mainTextTable();
 }
-QString removeBasicPrefix(const QString &key)
+QString removeStartupKeyPrefix(const QString &key)
 {
-    return key.startsWith(basicTextKeyPrefix) ? key.mid(basicTextKeyPrefix.size()) : key;
+    return key.startsWith(startupTextKeyPrefix) ? key.mid(startupTextKeyPrefix.size()) : key;
 }
 
 // Many functions accept either a text or its key. Returns false if the argument can only be a text, such as
@@ -89,7 +89,7 @@ bool canBeTextKey(const QString &key)
     const auto isPartOfKey = [](QChar letter) {
         return letter == u'_' || (letter.unicode() < 128 && letter.isLetterOrNumber());
     };
-    const auto name = removeBasicPrefix(key);
+    const auto name = removeStartupKeyPrefix(key);
     return !name.isEmpty() && !name[0].isDigit() && std::all_of(name.begin(), name.end(), isPartOfKey);
 }
 
@@ -98,7 +98,7 @@ bool canBeTextKey(const QString &key)
 void logMissingText(const QString &key)
 {
     static QSet<QString> reportedKeys;
-    const auto first = removeBasicPrefix(key)[0];
+    const auto first = removeStartupKeyPrefix(key)[0];
     if (first < u'a' || first > u'z' || reportedKeys.contains(key))
         return;
     reportedKeys.insert(key);
@@ -116,13 +116,13 @@ QString Language::text(const QString &key)
     }
     if (!canBeTextKey(key))
         return key;
-    const QString text = textTableOfKey(key).text(removeBasicPrefix(key));
+    const QString text = textTableOfKey(key).text(removeStartupKeyPrefix(key));
     if (text.isNull())
         logMissingText(key);
     return text.isNull() ? key : text;
 }
 
-bool Language::hasText(const QString &key) { return !textTableOfKey(key).text(removeBasicPrefix(key)).isNull(); }
+bool Language::hasText(const QString &key) { return !textTableOfKey(key).text(removeStartupKeyPrefix(key)).isNull(); }
 
 QVariantList Language::itemsOfListText(const QString &key)
 {
@@ -133,7 +133,7 @@ QStringList Language::textInAllLanguages(const QString &key)
 {
     QStringList translatedTexts;
     for (const Locale &locale : LocaleFiles::locales())
-        translatedTexts << textTableOfKey(key).text(removeBasicPrefix(key), locale.code);
+        translatedTexts << textTableOfKey(key).text(removeStartupKeyPrefix(key), locale.code);
     translatedTexts.removeDuplicates();
     return translatedTexts;
 }
@@ -153,7 +153,7 @@ void Language::setLocale(const QString &code)
 {
     currentLocale = code;
     mainTextTable().clear();
-    basicTextTable().clear();
+    startupTextTable().clear();
     QLocale::setDefault(QLocale(locale())); // month and day names of calendars
     static QTranslator qtTranslator;        // menus of text fields, file dialogs
     QCoreApplication::removeTranslator(&qtTranslator);
@@ -168,10 +168,10 @@ Language *Language::instance()
     return &language;
 }
 
-QString BasicLanguage::text(const QString &key) { return Language::text(basicTextKeyPrefix + key); }
+QString BasicLanguage::text(const QString &key) { return Language::text(startupTextKeyPrefix + key); }
 QVariantList BasicLanguage::itemsOfListText(const QString &key)
 {
-    return Language::itemsOfListText(basicTextKeyPrefix + key);
+    return Language::itemsOfListText(startupTextKeyPrefix + key);
 }
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }

@@ -313,18 +313,18 @@ QString ChineseNumberLowerToUpper::conver(double amount)
     return digits.endsWith(u'0') ? text + u'整' : text;
 }
 
-static const QRegularExpression &maskedDigitsPattern()
+static const QRegularExpression &sensitiveDigitsPattern()
 {
     static const QRegularExpression pattern(QStringLiteral("\\d{8,}(?=\\d{4})"));
     return pattern;
 }
 
-QString maskCardAndIdNumbers(QString text) { return text.replace(maskedDigitsPattern(), QStringLiteral("****")); }
+QString maskCardAndIdNumbers(QString text) { return text.replace(sensitiveDigitsPattern(), QStringLiteral("****")); }
 
 QString restoreMaskedNumbers(QString edited, const QString &original)
 {
     qsizetype from = 0;
-    for (auto number = maskedDigitsPattern().globalMatch(original); number.hasNext();) {
+    for (auto number = sensitiveDigitsPattern().globalMatch(original); number.hasNext();) {
         const auto originalDigits = number.next();
         const auto maskedNumber = "****" + original.mid(originalDigits.capturedEnd(), 4);
         const auto position = edited.indexOf(maskedNumber, from);

@@ -10,7 +10,7 @@
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 
-const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
+const QString SignaturePosition::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
@@ -21,18 +21,18 @@ void passSignatureErrorToCallback(const SignatureResultCallback &stored, const c
     stored(Language::text(textKey), Language::text("alert_error"));
 }
 
-const PageItem *findSignaturePlaceholder(const LoadedReportPages &report)
+const ReportPageItem *findSignaturePlaceholder(const LoadedReportPages &report)
 {
     for (const auto &page : report.pages)
         for (const auto &item : page)
-            if (item.hyperlinkAnchor == SignAnchor::GUEST_SIGN)
+            if (item.hyperlinkAnchor == SignaturePosition::GUEST_SIGN)
                 return &item;
     return nullptr;
 }
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
 // other.
-void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureResultCallback &stored)
+void saveSignatureRecord(Num picture, const SignaturePosition &anchor, const SignatureResultCallback &stored)
 {
     auto bill = createRecordWithHotelIds<MasterBill>();
     bill.accnt = anchor["serviceId"];
@@ -48,7 +48,7 @@ void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureR
                                               }});
 }
 
-void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const SignatureResultCallback &stored)
+void linkSignatureWithGuest(Num picture, const SignaturePosition &anchor, const SignatureResultCallback &stored)
 {
     const Callback<Fault> fault{UserManager::sessionContext(),
                                 [stored](const Fault &) { passSignatureErrorToCallback(stored); }};
@@ -67,9 +67,9 @@ void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const Signatu
 
 } // namespace
 
-SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
+SignaturePosition SignaturePosition::fromXml(const QString &xml, const QString &serviceName)
 {
-    SignAnchor anchor;
+    SignaturePosition anchor;
     const auto anchorWithError = [&anchor](const QString &name) {
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
@@ -88,13 +88,14 @@ SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
     return anchor;
 }
 
-bool SignAnchor::hasSignatureAnchor(const QString &xml)
+bool SignaturePosition::hasSignatureAnchor(const QString &xml)
 {
     const auto report = LoadedReportPages::fromXml(xml);
     return report && findSignaturePlaceholder(*report);
 }
 
-void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Callback<QString, QString> &stored)
+void storeSignature(const QByteArray &picture, const SignaturePosition &anchor,
+                    const Callback<QString, QString> &stored)
 {
     UploadFile file;
     file.serviceId = anchor["serviceId"].toDouble();

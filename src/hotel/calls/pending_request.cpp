@@ -68,7 +68,7 @@ std::optional<PendingRequest> PendingRequest::find(const QString &subject)
 
 static const QLatin1String archivedSubjectTimeSeparator(" aside ");
 
-std::optional<PendingRequest> PendingRequest::findEarlier() const
+std::optional<PendingRequest> PendingRequest::findEarlierForSameSubject() const
 {
     const auto last = find(subject);
     if (last && !last->isProcessed())
@@ -386,7 +386,7 @@ Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) co
     return fault;
 }
 
-QString PendingRequest::rowWithoutCreatorWarning() const
+QString PendingRequest::warningAboutRowWithoutCreator() const
 {
     return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, sentAtText(*this));
 }
@@ -411,7 +411,7 @@ Callback<Fault> PendingRequest::createFaultHandlerWithEarlierResend(const Callba
 Callback<Fault> PendingRequest::createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
-                if (isAboutEarlierRequest(fault) && !isDuplicateOfEarlierRequest(fault))
+                if (isFaultAboutEarlierRequest(fault) && !isDuplicateOfEarlierRequest(fault))
                     fault.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_unsent"), unsent);
                 reportFault(fault);
             }};

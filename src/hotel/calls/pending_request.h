@@ -56,7 +56,7 @@ struct PendingRequest : Record
     static std::optional<PendingRequest> find(const QString &subject);
     // Returns the last stored request for the same subject. If the server has already processed that one, an archived
     // request with the same content takes precedence.
-    std::optional<PendingRequest> findEarlier() const;
+    std::optional<PendingRequest> findEarlierForSameSubject() const;
     // Returns the requests that the fault is about.
     static QList<PendingRequest> find(const Fault &fault);
     static QStringList subjectsOfFault(const Fault &fault)
@@ -118,7 +118,7 @@ struct PendingRequest : Record
     bool mayUserHaveCreatedRow(const QVariant &row) const;
     static QString creatorOfRow(const QVariant &row);
     // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
-    QString rowWithoutCreatorWarning() const;
+    QString warningAboutRowWithoutCreator() const;
     // Called when such a record was found.
     static inline std::function<void(const PendingRequest &sent)> onRowWithoutCreator;
 
@@ -133,7 +133,10 @@ struct PendingRequest : Record
     // have the same content, `next` may be a duplicate.
     Fault createBlockedRequestFault(const PendingRequest &next) const;
     // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
-    static bool isAboutEarlierRequest(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
+    static bool isFaultAboutEarlierRequest(const Fault &fault)
+    {
+        return fault.extendedData.value("isEarlier").toBool();
+    }
     // Whether the request that has failed has the same content as the earlier one.
     static bool isDuplicateOfEarlierRequest(const Fault &fault)
     {

@@ -63,6 +63,6 @@ QList<const LostRequestHandler *> &LostRequestHandler::all()
 const LostRequestHandler *LostRequestHandler::find(const PendingRequest &lost)
 {
     const auto kind = std::ranges::find_if(
-        all(), [&](const LostRequestHandler *kind) { return lost.subject.startsWith(kind->subjectPrefix); });
+        all(), [&](const LostRequestHandler *kind) { return lost.subject.startsWith(kind->handledSubjectPrefix); });
     return kind == all().end() ? nullptr : *kind;
 }

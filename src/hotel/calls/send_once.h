@@ -86,7 +86,7 @@ public:
                                           request.markDone();
                                       }};
         const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
-        const auto earlier = request.findEarlier();
+        const auto earlier = request.findEarlierForSameSubject();
         switch (decideSending(request, earlier, bool(claim), bool(updateExistingRecord))) {
         case SendDecision::Send:
             return sendWithoutChecking(finish, failed);
@@ -389,7 +389,7 @@ struct LostRequestHandler
     enum AccountType { NoAccount, Guest, Receivable };
     template <class Answer>
     LostRequestHandler(const char *subject, AccountType type, const SendOnce<Answer> &once)
-        : subjectPrefix(QLatin1String(subject))
+        : handledSubjectPrefix(QLatin1String(subject))
         , accountType(type)
         , fetchIsProcessed([once](const auto &...arguments) { once.fetchIsProcessed(arguments...); })
         , resend([once](const auto &...arguments) { once.resendWithoutChecking(arguments...); })
@@ -402,7 +402,7 @@ struct LostRequestHandler
     // Returns nullptr if no prefix matches the request's subject.
     static const LostRequestHandler *find(const PendingRequest &lost);
 
-    const QLatin1String subjectPrefix;
+    const QLatin1String handledSubjectPrefix;
     const AccountType accountType;
     const std::function<void(const PendingRequest &lost, const Callback<bool> &answer, const Callback<Fault> &failed)>
         fetchIsProcessed;

@@ -30,7 +30,7 @@ QList<CardPayment> pendingPayments()
     return toRecords<CardPayment>(SealedStore::loadValuesOfOwner(pendingPaymentStorePath()));
 }
 
-bool isPaymentLocked(const CardPayment &payment)
+bool isPaymentBeingProcessed(const CardPayment &payment)
 {
     return SealedStore::isValueLocked(pendingPaymentStorePath(), payment.st->creditNo);
 }
@@ -190,7 +190,7 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         // The payment will be posted together with its sale, or by another process.
         const bool isPostedElsewhere =
             interprocessLocksOfSalePayments.contains(open.st->creditNo) ||
-            (!activeTerminal && open.isSale && (isPaymentLocked(open) || ArticleSale::hasSaleAwaitingReply()));
+            (!activeTerminal && open.isSale && (isPaymentBeingProcessed(open) || ArticleSale::hasSaleAwaitingReply()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
         if (activeTerminal)
@@ -265,7 +265,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
         currentSalePaymentNumbers.insert(trace);
-    if (entry.mode != CardPaymentEntryMethod::Manual)
+    if (entry.mode != CardPaymentEntryMethod::EnterAlreadyChargedPayment)
         return runTerminalOperation(payment, entry.mode == CardPaymentEntryMethod::QueryStatus, caller);
     auto enteredResult = entry.enteredTerminalData;
     enteredResult.creditNo = trace;

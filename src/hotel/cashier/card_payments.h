@@ -24,7 +24,7 @@ struct CardPaymentError
 // its data.
 struct CardPaymentEntryMethod
 {
-    enum Mode { ChargeAtTerminal, QueryStatus, Manual } mode = ChargeAtTerminal;
+    enum Mode { ChargeAtTerminal, QueryStatus, EnterAlreadyChargedPayment } mode = ChargeAtTerminal;
     PosSt enteredTerminalData{};
     // Number of the slip that the guest has signed.
     QString slipNumber{};

@@ -157,8 +157,9 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
         return false;
     auto pricePerNight = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
-        pricePerNight = std::max(pricePerNight, block.realRate.toDouble() *
-                                                    std::max(1, block.rmnum + countAssignedRoomsOfBlock(stay, block)));
+        pricePerNight =
+            std::max(pricePerNight, block.realRate.toDouble() *
+                                        std::max(1, block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block)));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // The lowest usual deposit is a tenth of the price for a night, for example for the key. The highest one covers the
     // whole stay and ten more nights, for example for meals and drinks. Guests who stay for free need no deposit.
@@ -201,7 +202,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const PaymentInput &paymen
     return line;
 }
 
-Accredit Deposits::toHold(const FMasterDto &stay, const PaymentInput &payment)
+Accredit Deposits::toHoldRecord(const FMasterDto &stay, const PaymentInput &payment)
 {
     auto held = createRecordWithHotelIds<Accredit>();
     held.accnt = stay.masterBase.id;
@@ -250,7 +251,7 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     sendPaymentOnce(posted, sendPaymentOnce.request.createNotSentNoteFaultHandler(failed));
 }
 
-static bool areAllLinesSelected(const QList<Num> &chosen, const QString &settled)
+static bool areAllLinesOfPaymentSelected(const QList<Num> &chosen, const QString &settled)
 {
     const auto lines = FolioOperationParameters::parseIds(settled);
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
@@ -260,7 +261,8 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
-        if (!areAllLinesSelected(chosen, sent.settled) || (sent.isDone && !sent.wasFoundOnServer()) || sent.isClaimed())
+        if (!areAllLinesOfPaymentSelected(chosen, sent.settled) || (sent.isDone && !sent.wasFoundOnServer()) ||
+            sent.isClaimed())
             continue;
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())

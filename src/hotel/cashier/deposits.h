@@ -34,7 +34,7 @@ bool isUnusualAmount(const FMasterDto &stay, Money amount);
 bool isUnusualAmount(Money due, Money amount);
 
 Account toFolioLine(const FMasterDto &stay, const PaymentInput &payment);
-Accredit toHold(const FMasterDto &stay, const PaymentInput &payment);
+Accredit toHoldRecord(const FMasterDto &stay, const PaymentInput &payment);
 
 // Posts a payment or a charge to the account in `line`, and passes the id of the new account line. `phoneCode` is the
 // payment code that was scanned from the guest's phone: the server uses it to collect the payment. `settled` are the

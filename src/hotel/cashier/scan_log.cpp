@@ -52,7 +52,7 @@ QString ScanLog::periodError(const QDate &from, const QDate &to)
                                                          : QString();
 }
 
-QString ScanLog::channelText(const QVariant &row)
+QString ScanLog::paymentChannelText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{
         {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
@@ -87,7 +87,7 @@ QString ScanLog::accountTypeText(const QVariant &row)
     return localizedTextForCode(textKeys, fieldText(row, "accntType"));
 }
 
-QString ScanLog::permissionToPostMissingPayment(const QVariant &row)
+QString ScanLog::permissionToPostMissingPhonePayment(const QVariant &row)
 {
     static const QHash<QString, QString> rights{{"NOT_IN_PMS", "act!scanpay!inaccountcheck"},
                                                 {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},
@@ -105,7 +105,8 @@ QString ScanLog::postingResultText(const QVariant &row, const QVariantList &list
     return Language::text(isStillListed ? "scan_log_still_there" : successTextKey);
 }
 
-void ScanLog::postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed)
+void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QString> &answered,
+                                      const Callback<Fault> &failed)
 {
     const auto kind = fieldText(row, "logType");
     const bool isGuestAccount = fieldText(row, "accntType") == u"FO";

@@ -14,17 +14,17 @@ namespace ScanLog {
 QString periodError(const QDate &from, const QDate &to);
 
 // Return the texts that are shown for the codes in a row; empty for unknown codes.
-QString channelText(const QVariant &row);
+QString paymentChannelText(const QVariant &row);
 QString statusText(const QVariant &row);
 QString transactionTypeText(const QVariant &row);
 QString accountTypeText(const QVariant &row);
 
 // Returns the permission that the user needs to repair the row; empty if it can't be repaired.
-QString permissionToPostMissingPayment(const QVariant &row);
+QString permissionToPostMissingPhonePayment(const QVariant &row);
 // Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
 // call postingResultText().
-void postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
-// Returns a message about the result of postMissingPayment(). `listed` is the log after the repair: if it still
+void postMissingPhonePayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
+// Returns a message about the result of postMissingPhonePayment(). `listed` is the log after the repair: if it still
 // contains the row, the payment wasn't posted.
 QString postingResultText(const QVariant &row, const QVariantList &listed);
 

@@ -22,7 +22,7 @@ const QList<CommissionStateCommand> &CommissionStateCommand::all()
     return transitions;
 }
 
-bool CommissionStateCommand::isAllowed(const QString &from, const QString &to)
+bool CommissionStateCommand::isStateChangeAllowed(const QString &from, const QString &to)
 {
     return (from == New && to == New) || std::ranges::any_of(all(), [&](const CommissionStateCommand &step) {
                return step.isAvailableInState(from) && step.newState == to;
@@ -119,7 +119,7 @@ void CommissionRule::fetchOtherCommissionsForRateSteps(const CodeCmsDetail &rule
 {
     const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
-    if (!hasLevels || rule.inhseMode == CountNightsAndScaleWithPrice || !(record.belongId > 0))
+    if (!hasLevels || rule.inhseMode == CountNightsWithRateByPrice || !(record.belongId > 0))
         return found({});
     auto *login = UserManager::sessionContext();
     const auto keepOthers = [=](const Container &page) {
@@ -148,8 +148,8 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
 {
     const auto count = countNightsOrStays(rule, record);
     auto price = record.realRate;
-    auto countOrPrice = rule.inhseMode == CountNightsAndScaleWithPrice ? price.toDouble() : count;
-    if (rule.inhseMode != CountNightsAndScaleWithPrice)
+    auto countOrPrice = rule.inhseMode == CountNightsWithRateByPrice ? price.toDouble() : count;
+    if (rule.inhseMode != CountNightsWithRateByPrice)
         for (const auto &other : earlier)
             countOrPrice += countNightsOrStays(rule, other);
 

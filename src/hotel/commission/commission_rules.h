@@ -23,7 +23,7 @@ struct CommissionStateCommand
     static const QList<CommissionStateCommand> &all();
     // Whether a record may change from one state to the other. A new record may also be saved without a change of its
     // state.
-    static bool isAllowed(const QString &from, const QString &to);
+    static bool isStateChangeAllowed(const QString &from, const QString &to);
 
     bool isAvailableInState(const QString &sta) const
     {
@@ -36,9 +36,9 @@ struct CommissionStateCommand
 
 namespace CommissionRule {
 // How a rule counts a stay: CountNights counts its nights, and CountStays counts it once. Their rates can increase with
-// the number of nights or stays that the company has had in the period of the code. CountNightsAndScaleWithPrice also
+// the number of nights or stays that the company has had in the period of the code. CountNightsWithRateByPrice also
 // counts nights, but its rates depend on the room price.
-inline constexpr QLatin1String CountNights{"0"}, CountStays{"1"}, CountNightsAndScaleWithPrice{"2"};
+inline constexpr QLatin1String CountNights{"0"}, CountStays{"1"}, CountNightsWithRateByPrice{"2"};
 // How the commission for a night or a stay is calculated: as a percentage of the room price, as a fixed amount, or as
 // the difference between the room price and a base price.
 inline constexpr QLatin1String PercentageOfRoomPrice{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};

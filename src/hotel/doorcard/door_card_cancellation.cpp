@@ -195,7 +195,7 @@ void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
         }
         encoder.sendCommand(createEncoderCommand("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
-                handleCancellationWithoutGateway(reply, card.rmno, token);
+                handleCancelledCardWithoutGateway(reply, card.rmno, token);
             else if (!reply.errorText.isEmpty())
                 showMessage(reply.errorText, "logout_card_failed");
         });
@@ -225,8 +225,8 @@ void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
     });
 }
 
-void DoorCardManager::handleCancellationWithoutGateway(const EncoderReply &reply, const QString &room,
-                                                       const OperationLock &token)
+void DoorCardManager::handleCancelledCardWithoutGateway(const EncoderReply &reply, const QString &room,
+                                                        const OperationLock &token)
 {
     const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };

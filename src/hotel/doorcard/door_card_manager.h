@@ -136,7 +136,7 @@ private:
     void fetchCardHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
                          const std::function<void()> &unknown);
     void cancelCardWithoutGateway(const OperationLock &token);
-    void handleCancellationWithoutGateway(const EncoderReply &reply, const QString &room, const OperationLock &token);
+    void handleCancelledCardWithoutGateway(const EncoderReply &reply, const QString &room, const OperationLock &token);
 
     std::weak_ptr<void> activeOperationLock;
 };

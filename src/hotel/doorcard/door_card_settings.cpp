@@ -100,8 +100,8 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
     }
 }
 
-void turnOtherCardsIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
-                              const QDateTime &now)
+void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
+                                    const QDateTime &now)
 {
     if (cards[row].cardType)
         for (auto &card : cards)

@@ -36,8 +36,8 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
                             const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
 // cards become copies.
-void turnOtherCardsIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
-                              const QDateTime &now);
+void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
+                                    const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
 void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,

@@ -55,9 +55,9 @@ Http::RunningRequest send(const QUrl &url, const QString &name, const QByteArray
                           httpOptions(transfer));
 }
 
-Http::RunningRequest uploadOrReplaceFile(const QString &operation, const QString &path, const UploadFile &file,
-                                         const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
-                                         bool needExtName)
+Http::RunningRequest sendLocalFile(const QString &operation, const QString &path, const UploadFile &file,
+                                   const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
+                                   bool needExtName)
 {
     QFile localFile(path);
     if (!localFile.open(QIODevice::ReadOnly)) {
@@ -105,14 +105,14 @@ Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFi
                                              const TransferOptions<Num> &transfer, const std::optional<HotelIds> &hotel,
                                              bool needExtName)
 {
-    return uploadOrReplaceFile("upload", path, file, transfer, hotel, needExtName);
+    return sendLocalFile("upload", path, file, transfer, hotel, needExtName);
 }
 
 Http::RunningRequest updateUploadFileForSingle(const QString &path, const UploadFile &file,
                                                const TransferOptions<Num> &transfer,
                                                const std::optional<HotelIds> &hotel, bool needExtName)
 {
-    return uploadOrReplaceFile("update", path, file, transfer, hotel, needExtName);
+    return sendLocalFile("update", path, file, transfer, hotel, needExtName);
 }
 
 Http::RunningRequest downloadFileContent(const QString &fileId, const TransferOptions<QByteArray> &transfer)

@@ -14,28 +14,28 @@ struct Criterion
     bool isNumber = false;
 };
 
-constexpr Criterion lineCriteria[] = {{"hotelGroupId", "@hotel_group_id = ?", true},
-                                      {"hotelId", "@hotel_id = ?", true},
-                                      {"rmno", "@rmno = ?"},
-                                      {"accnt", "@accnt = ?", true},
-                                      {"grpAccnt", "@grp_accnt = ?", true},
-                                      {"taCode", "@ta_code = ?"},
-                                      {"taNo", "@ta_no = ?"},
-                                      {"closeId", "@close_id = ?", true},
-                                      {"createUser", "@create_user = ?"},
-                                      {"cashier", "@cashier = ?", true},
-                                      {"dateBegin", "@biz_date >= ?"},
-                                      {"dateEnd", "@biz_date <= ?"},
-                                      {"chargeBegin", "@charge >= ?", true},
-                                      {"chargeEnd", "@charge <= ?", true},
-                                      {"payBegin", "@pay >= ?", true},
-                                      {"payEnd", "@pay <= ?", true},
-                                      {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
+constexpr Criterion supportedFolioLineCriteria[] = {{"hotelGroupId", "@hotel_group_id = ?", true},
+                                                    {"hotelId", "@hotel_id = ?", true},
+                                                    {"rmno", "@rmno = ?"},
+                                                    {"accnt", "@accnt = ?", true},
+                                                    {"grpAccnt", "@grp_accnt = ?", true},
+                                                    {"taCode", "@ta_code = ?"},
+                                                    {"taNo", "@ta_no = ?"},
+                                                    {"closeId", "@close_id = ?", true},
+                                                    {"createUser", "@create_user = ?"},
+                                                    {"cashier", "@cashier = ?", true},
+                                                    {"dateBegin", "@biz_date >= ?"},
+                                                    {"dateEnd", "@biz_date <= ?"},
+                                                    {"chargeBegin", "@charge >= ?", true},
+                                                    {"chargeEnd", "@charge <= ?", true},
+                                                    {"payBegin", "@pay >= ?", true},
+                                                    {"payEnd", "@pay <= ?", true},
+                                                    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
 
-constexpr Criterion outletBillCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
-                                            {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
-                                            {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
-                                            {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
+constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
+                                                     {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
+                                                     {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
+                                                     {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
 QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria,
@@ -72,7 +72,7 @@ QString FolioQuery::folioLinesSqlCondition(const QVariantMap &criteria, const QS
     const HotelIds hotel;
     auto criteriaOfHotel = criteria;
     criteriaOfHotel.insert({{"hotelGroupId", hotel.group.toDouble()}, {"hotelId", hotel.hotel.toDouble()}});
-    return buildSqlCondition(lineCriteria, criteriaOfHotel, table);
+    return buildSqlCondition(supportedFolioLineCriteria, criteriaOfHotel, table);
 }
 
 QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
@@ -88,5 +88,5 @@ QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
 
 QString FolioQuery::outletBillsSqlCondition(const QVariantMap &criteria)
 {
-    return buildSqlCondition(outletBillCriteria, criteria, "pm");
+    return buildSqlCondition(supportedOutletBillCriteria, criteria, "pm");
 }

@@ -20,7 +20,7 @@ bool ShownFolio::canSettleInProgram() const
 }
 
 // Whether the guest is in the hotel, or has left with an open account.
-static bool isCheckOutPending(const FMasterDto &guest)
+static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)
 {
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::LEFT_ACCOUNT_OPEN;
 }
@@ -30,7 +30,8 @@ bool ShownFolio::hasAnythingToSettle(bool linked) const
     const auto &sharers = stay.masterLiveList;
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
     const bool hasOpenAmount = onlyOpenLines ? !isEmpty : roomBalance() != Money(0);
-    return hasOpenAmount || isCheckOutPending(stay) || std::any_of(sharers.begin(), sharers.end(), isCheckOutPending) ||
+    return hasOpenAmount || isInHouseOrLeftWithOpenAccount(stay) ||
+           std::any_of(sharers.begin(), sharers.end(), isInHouseOrLeftWithOpenAccount) ||
            roomsToSettle(linked).size() > 1;
 }
 
@@ -104,7 +105,7 @@ QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool linked) const
         return !stay.isWholeReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
     };
     for (const auto &other : stay.masterLinkList)
-        if (linked && isCheckOutPending(other) && isInSameGroup(other))
+        if (linked && isInHouseOrLeftWithOpenAccount(other) && isInSameGroup(other))
             rooms.append(stayToRoomAccount(other));
     return rooms;
 }

@@ -12,15 +12,15 @@ bool isUnnamed(const MasterGuest &guest)
 static bool isKnownByNameOnly(const DocumentOwnerCandidate &guest)
 {
     const bool isNameFromBooking =
-        guest.nameSource <= FactSource::Booking && (guest.currentData.idNo.isEmpty() || guest.hasOtherRooms);
+        guest.nameSource <= FactSource::Booking && (guest.dataInForm.idNo.isEmpty() || guest.hasOtherRooms);
     return guest.idNoSource <= FactSource::Booking && (isNameFromBooking || guest.isNameBeingTyped);
 }
 
 bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
 {
-    const auto &person = guest.currentData;
+    const auto &person = guest.dataInForm;
     const bool isDocumentMissing =
-        (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
+        (guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
     return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.hasUserRefusedReplacement) ||
            (isDocumentMissing && !guest.hasTypedMobile) || (guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom) ||
            (guest.isScanTarget && person.name.isEmpty());
@@ -30,29 +30,29 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
                                   int shownIndex)
 {
     using Guest = const DocumentOwnerCandidate &;
-    const auto hasSameName = [&](Guest guest) { return isSameGuest(guest.currentData, holder); };
+    const auto hasSameName = [&](Guest guest) { return isSameGuest(guest.dataInForm, holder); };
     const auto hasSameNameAndBirthday = [&](Guest guest) {
-        return hasSameName(guest) && holder.birth.isValid() && guest.currentData.birth.isValid();
+        return hasSameName(guest) && holder.birth.isValid() && guest.dataInForm.birth.isValid();
     };
     const auto hasTypo = [&](Guest guest) {
-        const auto &name = guest.currentData.name;
-        return guest.currentData.idNo.isEmpty() &&
+        const auto &name = guest.dataInForm.name;
+        return guest.dataInForm.idNo.isEmpty() &&
                (MasterUtil::differsByOneTypo(name, holder.name) ||
                 (!holder.name2.isEmpty() && MasterUtil::differsByOneTypo(name, holder.name2)));
     };
     const auto hasSimilarName = [&](Guest guest) {
-        return (guest.currentData.idNo.isEmpty() && isPartialNameOf(guest.currentData, holder)) ||
+        return (guest.dataInForm.idNo.isEmpty() && isPartialNameOf(guest.dataInForm, holder)) ||
                (hasTypo(guest) &&
-                (holder.name.size() > 4 || guest.requiresIdNo || isGuestReplaceableWithoutAsking(guest)));
+                (holder.name.size() > 4 || guest.requiresIdNoForCheckIn || isGuestReplaceableWithoutAsking(guest)));
     };
     // Similar names for which the user has to decide. In a short name, one different character may mean another person.
     // "Zhou Min" may be 周敏 if the document has no Latin name.
     const auto mayHaveSameName = [&](Guest guest) {
         const bool isOnlyNamedInLatin =
-            hasLatinLetters(guest.currentData.name) && !hasLatinLetters(holder.name + holder.name2);
-        return hasTypo(guest) || (guest.currentData.idNo.isEmpty() && isOnlyNamedInLatin);
+            hasLatinLetters(guest.dataInForm.name) && !hasLatinLetters(holder.name + holder.name2);
+        return hasTypo(guest) || (guest.dataInForm.idNo.isEmpty() && isOnlyNamedInLatin);
     };
-    const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.currentData); };
+    const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.dataInForm); };
     // Whether a rule only checks the guest that the form shows, or all guests, beginning with the shown one.
     enum Scope { ShownGuest, AnyGuest };
     const struct
@@ -62,7 +62,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         Action action;
     } rules[] = {
         {AnyGuest, [](Guest guest) { return guest.isIdNoSwappedWithOtherGuest; }, AssignToGuest},
-        {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.currentData.idNo == holder.idNo; },
+        {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.dataInForm.idNo == holder.idNo; },
          AssignToGuest},
         // The guest's first document, or a newer one that the user has scanned for this guest.
         {AnyGuest, [&](Guest guest) { return hasSameName(guest) && (!guest.isDocumentScanned || guest.isScanTarget); },

@@ -5,13 +5,13 @@
 // A guest in the form, with the facts by which DocumentOwner finds the owner of a document.
 struct DocumentOwnerCandidate
 {
-    MasterGuest currentData{}; // current data, including the user's edits
-    MasterGuest savedData{};   // data on the server; empty for a new guest
+    MasterGuest dataInForm{}; // current data, including the user's edits
+    MasterGuest savedData{};  // data on the server; empty for a new guest
     FactSource nameSource = FactSource::FormDefault;
     FactSource idNoSource = FactSource::FormDefault;
-    bool isDocumentScanned = false; // the guest's document was scanned in this form since the last save
-    bool requiresIdNo = false;      // the guest can't check in without an ID number; false for guests in house
-    bool isIdNoMissing = false;     // the ID number is required, but empty
+    bool isDocumentScanned = false;      // the guest's document was scanned in this form since the last save
+    bool requiresIdNoForCheckIn = false; // the guest can't check in without an ID number; false for guests in house
+    bool isRequiredIdNoMissing = false;  // the ID number is required, but empty
     bool hasTypedMobile = false; // the user entered a mobile number, which a guest who replaces this one would inherit
     bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;

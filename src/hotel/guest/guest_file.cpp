@@ -67,7 +67,7 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
     fillEmptyFieldGroups(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
 }
 
-GuestInfoDto GuestFile::toProfile(const GuestFile &loaded) const
+GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
 {
     GuestInfoDto profile = *this;
     if (street != loaded.street)

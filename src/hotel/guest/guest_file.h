@@ -16,7 +16,7 @@ struct GuestFile : GuestInfoDto
     {}
     // Returns the profile to save. `loaded` is the profile before the user's edits. Values that don't apply to the
     // guest's category are removed. The time of birth is kept, because forms only show the date.
-    GuestInfoDto toProfile(const GuestFile &loaded) const;
+    GuestInfoDto profileToSave(const GuestFile &loaded) const;
     // Fills empty fields from another profile of the same guest. If one of the two is blacklisted, so is the result.
     void fillEmptyFieldsFrom(const GuestFile &other);
 };

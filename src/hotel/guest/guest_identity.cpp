@@ -225,8 +225,8 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     // All values are filtered before the first one is stored, because the filter compares the old ones.
     newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
     for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
-        MasterUtil::setGuestFieldByName(converted, field, newValue); // converts the value to the field's type
-        facts[field] = {MasterUtil::guestFieldByName(converted, field), next.source};
+        MasterUtil::setGuestFieldValue(converted, field, newValue); // converts the value to the field's type
+        facts[field] = {MasterUtil::guestFieldValue(converted, field), next.source};
     }
     if (value(NameField) != oldName &&
         isEmpty(newValues.value(LatinNameField))) // the Latin form belonged to the old name
@@ -290,7 +290,7 @@ GuestIdentity::Fact GuestIdentity::findFact(const QByteArray &field) const
     for (const auto *facts : {&tentativeFacts, &knownFacts})
         if (const auto found = facts->find(field); found != facts->end())
             return found->second;
-    return {MasterUtil::guestFieldByName(emptyStay, field)};
+    return {MasterUtil::guestFieldValue(emptyStay, field)};
 }
 
 bool GuestIdentity::isNameFrom(FactSource source) const
@@ -314,7 +314,7 @@ MasterGuest GuestIdentity::toMasterGuest(const FactsByField &facts)
 {
     FMasterDto guest;
     for (const auto &[field, fact] : facts)
-        MasterUtil::setGuestFieldByName(guest, field, fact.value);
+        MasterUtil::setGuestFieldValue(guest, field, fact.value);
     return guest.masterGuest;
 }
 
@@ -334,7 +334,7 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
                                       : FactSource::Stay},
         formDefaults, enteredFacts{FactSource::UserInput};
     for (const auto &field : trackedFields()) {
-        const auto value = MasterUtil::guestFieldByName(guest, field);
+        const auto value = MasterUtil::guestFieldValue(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
         const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
                                    (isOnlyNameKnown && fieldsWithFormDefaults.contains(field));
@@ -355,9 +355,9 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
     const auto identity = currentIdentity();
     GuestFacts edits{source};
     for (const auto &field : trackedFields())
-        if (const auto value = MasterUtil::guestFieldByName(guest, field);
+        if (const auto value = MasterUtil::guestFieldValue(guest, field);
             field != NameField && field != IdNoField && value != identity.value(field)) {
-            const bool isLoaded = value == MasterUtil::guestFieldByName(loaded, field);
+            const bool isLoaded = value == MasterUtil::guestFieldValue(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
             // The loaded value had already been replaced by a later one. If the form has it again, the user must have
@@ -538,7 +538,7 @@ void GuestFactLog::restoreBookerContactData(const MasterGuest &booked)
     FMasterDto guest;
     guest.masterGuest = booked;
     for (const auto &field : contactFields)
-        if (const auto value = MasterUtil::guestFieldByName(guest, field); !isEmpty(value))
+        if (const auto value = MasterUtil::guestFieldValue(guest, field); !isEmpty(value))
             bookingFacts.values[field] = value;
     entries.insert(1, bookingFacts);
 }
@@ -577,9 +577,8 @@ void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdent
 {
     for (const auto &field : trackedFields())
         if (const auto oldValue = before.value(field), newValue = now.value(field);
-            field != MemberCardNoField && oldValue != newValue &&
-            MasterUtil::guestFieldByName(guest, field) == oldValue)
-            MasterUtil::setGuestFieldByName(guest, field, newValue);
+            field != MemberCardNoField && oldValue != newValue && MasterUtil::guestFieldValue(guest, field) == oldValue)
+            MasterUtil::setGuestFieldValue(guest, field, newValue);
 }
 
 bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
@@ -600,8 +599,8 @@ bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &for
                ? std::ranges::none_of(
                      QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} + contactFields,
                      [&](const QByteArray &field) {
-                         const auto currentValue = guestFieldByName(guest, field);
-                         return !isEmpty(currentValue) && currentValue == guestFieldByName(former, field);
+                         const auto currentValue = guestFieldValue(guest, field);
+                         return !isEmpty(currentValue) && currentValue == guestFieldValue(former, field);
                      })
                : identity.isReplaced;
 }
@@ -617,7 +616,7 @@ QByteArrayList MasterUtil::personalFields(const MasterBase &base)
 void MasterUtil::copyPersonalFields(FMasterDto &guest, const FMasterDto &from)
 {
     for (const auto &field : personalFields(guest.masterBase))
-        setGuestFieldByName(guest, field, guestFieldByName(from, field));
+        setGuestFieldValue(guest, field, guestFieldValue(from, field));
 }
 
 bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)

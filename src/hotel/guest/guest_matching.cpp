@@ -127,13 +127,13 @@ bool isFamilyNameOf(const QString &part, const QString &whole)
 
 } // namespace
 
-QVariant MasterUtil::guestFieldByName(const FMasterDto &guest, QByteArrayView name)
+QVariant MasterUtil::guestFieldValue(const FMasterDto &guest, QByteArrayView name)
 {
     const auto [field, record] = findGuestField(guest, name);
     return field->value(record);
 }
 
-void MasterUtil::setGuestFieldByName(FMasterDto &guest, QByteArrayView name, const QVariant &value)
+void MasterUtil::setGuestFieldValue(FMasterDto &guest, QByteArrayView name, const QVariant &value)
 {
     const auto [field, record] = findGuestField(guest, name);
     field->setValue(const_cast<void *>(record), value);

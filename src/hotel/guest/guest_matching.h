@@ -9,8 +9,8 @@ enum class GuestDataSource { Profile, IdNumber, Member, Card, SelectedRow };
 namespace MasterUtil {
 
 // `name` is a field of MasterGuest, or one of the stay with a prefix, such as "masterBase.memberNo".
-QVariant guestFieldByName(const FMasterDto &guest, QByteArrayView name);
-void setGuestFieldByName(FMasterDto &guest, QByteArrayView name, const QVariant &value);
+QVariant guestFieldValue(const FMasterDto &guest, QByteArrayView name);
+void setGuestFieldValue(FMasterDto &guest, QByteArrayView name, const QVariant &value);
 const QByteArrayList &guestFieldNames();
 // Returns the text key of the field's caption, or null if forms don't show the field.
 const char *fieldCaptionKey(QByteArrayView name);

@@ -10,7 +10,7 @@ RECORDS(CardAccountMaster, CardAccount, CardExchange, PointCalcDto)
 
 CardAccountMaster CardAccountMaster::fromListRow(const QVariant &row)
 {
-    auto account = toRecord<CardAccountMaster>(renameColumnsToFieldNames(row));
+    auto account = toRecord<CardAccountMaster>(convertRowKeysToFieldNames(row));
     account.id = value(row, "accnt").toDouble();
     return account;
 }

@@ -35,7 +35,7 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
     const auto requestData = toMap(request.what);
     const CardEntryQuery query{requestData["list"].toString(), requestData["condition"].toString(),
                                toMap(requestData["fields"])};
-    const auto returnMatches = [=](const QVariantList &rows) { entries(query.matchingRows(rows)); };
+    const auto returnMatches = [=](const QVariantList &rows) { entries(query.entriesWithExpectedValues(rows)); };
     auto *login = UserManager::sessionContext();
     const Callback<> listEntries{login, [=] {
                                      FCommonFacadeService::listBySyslistMeta({}, query.listCode, query.listCondition,
@@ -49,9 +49,9 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
         listEntries();
 }
 
-const LostRequestHandler lostMemberCardChangeRequestHandler("card ", LostRequestHandler::NoAccount,
-                                                            SendOnce<bool>{
-                                                                .fetchSimilarRecords = fetchSimilarCardEntries});
+const LostRequestHandler lostBalanceChangeRequestHandler("card ", LostRequestHandler::NoAccount,
+                                                         SendOnce<bool>{
+                                                             .fetchSimilarRecords = fetchSimilarCardEntries});
 
 void fetchCardAccountsByAccountName(const PendingRequest &request, const Callback<QVariantList> &accounts,
                                     const Callback<Fault> &failed)
@@ -93,7 +93,7 @@ CardEntryQuery CardEntryQuery::forPointsChange(const CardBase &card, Money by)
             {{"produce-apply", by.toDouble()}}};
 }
 
-QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
+QVariantList CardEntryQuery::entriesWithExpectedValues(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
         for (auto field = expectedValues.begin(); field != expectedValues.end(); ++field)
@@ -146,7 +146,8 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
             }};
 }
 
-void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks)
+void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card,
+                                                          const EarlierPhonePaymentCallbacks &callbacks)
 {
     const auto earlier = PendingRequest::find(cardRequestSubject(card, true));
     if (!earlier || earlier->isDone)

@@ -18,7 +18,7 @@ struct CardEntryQuery
     // in either of these two fields.
     static CardEntryQuery forAccount(const CardAccountMaster &account, std::optional<Money> by = {});
     static CardEntryQuery forPointsChange(const CardBase &card, Money by);
-    QVariantList matchingRows(const QVariantList &rows) const;
+    QVariantList entriesWithExpectedValues(const QVariantList &rows) const;
 };
 
 // A change of a card's money, prepaid uses, points or coupons. If its reply gets lost, the change must not be booked
@@ -39,12 +39,12 @@ struct CardBalanceChangeRequest
 
     // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
     // could make the guest pay twice. `paymentFound` is called only once for each payment.
-    struct PhonePaymentCallbacks
+    struct EarlierPhonePaymentCallbacks
     {
         Callback<> notPending, paymentFound;
         Callback<Fault> stillPending;
     };
-    static void resolveEarlierPhonePayment(const QString &card, const PhonePaymentCallbacks &callbacks);
+    static void resolveEarlierPhonePayment(const QString &card, const EarlierPhonePaymentCallbacks &callbacks);
 };
 
 // Opens an account on a card. A repeated call with the same `formOpenedAt` doesn't open a second account.

@@ -46,9 +46,9 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
     CardFacadeService::findCardBaseById(value(card, "id").toDouble(), found, failed);
 }
 
-static constexpr char memberSubjectPrefix[] = "member ";
+static constexpr char newMemberRequestSubjectPrefix[] = "member ";
 static const LostRequestHandler lostNewMemberRequestHandler(
-    memberSubjectPrefix, LostRequestHandler::NoAccount,
+    newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount,
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
 // Identifies the registration by the ID number, or else by name and mobile number. If only the name is known, the date
@@ -57,8 +57,8 @@ static const LostRequestHandler lostNewMemberRequestHandler(
 static QString memberRegistrationRequestSubject(const MasterGuest &person, const QDateTime &begun)
 {
     if (!person.idNo.isEmpty())
-        return memberSubjectPrefix + person.idNo;
-    const auto prefix = memberSubjectPrefix + person.name + ' ';
+        return newMemberRequestSubjectPrefix + person.idNo;
+    const auto prefix = newMemberRequestSubjectPrefix + person.name + ' ';
     if (!person.mobile.isEmpty())
         return prefix + person.mobile;
     const auto subjectOfDay = [&](const QDateTime &day) { return prefix + day.toString(u"yyyy-MM-dd"); };
@@ -76,7 +76,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     request.subject = memberRegistrationRequestSubject(person, request.begun);
     request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     request.what = QVariant::fromValue(person);
-    const auto earlier = request.findEarlier();
+    const auto earlier = request.findEarlierForSameSubject();
     const bool isReplyLost = earlier && !earlier->isDone;
     if (isReplyLost) // treats this as the same registration, even if the user has entered it again
         request.begun = earlier->begun;

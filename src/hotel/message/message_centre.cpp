@@ -12,7 +12,7 @@
 
 namespace {
 
-QVariantList currentHotelIds()
+QVariantList currentGroupAndHotelId()
 {
     const HotelIds hotel;
     return {hotel.group.toDouble(), hotel.hotel.toDouble()};
@@ -67,7 +67,7 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
                                             {login, [=](const Fault &) { done(calls); }});
 }
 
-void saveMessageTimeToLiveLocally(AsyncMessage message, Num timeToLive)
+void updateTimeToLiveOfStoredMessage(AsyncMessage message, Num timeToLive)
 {
     message.timeToLive = timeToLive;
     Database::getInstance().update(message);
@@ -141,7 +141,7 @@ void MessageCentre::addMessagesFromLocalDatabase()
     const auto user = UserManager::getUser();
     QVariantList pending, done;
     for (const auto &message : Database::getInstance().select<AsyncMessage>(
-             "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentHotelIds()))
+             "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentGroupAndHotelId()))
         if (user && AsyncMessageUtil::isAddressedToUser(message, user->code, user->deptCode))
             (message.timeToLive == 0 ? done : pending) << QVariant::fromValue(message);
     pendingRows = pending + pendingRows;
@@ -181,9 +181,9 @@ void MessageCentre::markMessagesAsDone(const QVariantList &rows)
             const auto message = row.value<AsyncMessage>();
             if (message.timeToLive == 0)
                 continue;
-            saveMessageTimeToLiveLocally(message, 0);
+            updateTimeToLiveOfStoredMessage(message, 0);
             AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
-                                                                                       saveMessageTimeToLiveLocally(
+                                                                                       updateTimeToLiveOfStoredMessage(
                                                                                            message, message.timeToLive);
                                                                                        failed(fault);
                                                                                    }});

@@ -17,7 +17,7 @@
 namespace {
 
 template <class F>
-RegisteredGuests::Guests filterGuests(RegisteredGuests::Guests guests, F isIncluded)
+RegisteredGuests::PoliceRecords filterGuests(RegisteredGuests::PoliceRecords guests, F isIncluded)
 {
     guests.removeIf([&](const PoliceGuestLog &guest) { return !isIncluded(guest); });
     return guests;
@@ -48,7 +48,7 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
-        registered.values[field] = MasterUtil::guestFieldByName(edited, field);
+        registered.values[field] = MasterUtil::guestFieldValue(edited, field);
     return GuestFactLog(reserved).currentIdentity().compareNewFacts(registered) == IdentityMatch::Different;
 }
 
@@ -68,9 +68,9 @@ void applyFormData(FMasterDto &stay, const FMasterDto &edited)
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto &name : policeRegistrationFields)
-        if (const auto formValue = MasterUtil::guestFieldByName(edited, name);
+        if (const auto formValue = MasterUtil::guestFieldValue(edited, name);
             !hasSameDocument || !valueToText(formValue).isEmpty())
-            MasterUtil::setGuestFieldByName(stay, name, formValue);
+            MasterUtil::setGuestFieldValue(stay, name, formValue);
     if (!hasSameDocument && !isLanguageSelected)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
@@ -78,7 +78,7 @@ void applyFormData(FMasterDto &stay, const FMasterDto &edited)
     stay.masterBase.isSend = "T";
 }
 
-QVariantMap policeRecordIds(const RegisteredGuests::Guests &guests)
+QVariantMap policeRecordIds(const RegisteredGuests::PoliceRecords &guests)
 {
     QStringList ids;
     for (const auto &guest : guests)
@@ -109,20 +109,21 @@ QVariantList RegisteredGuests::toPoliceGuestLogs(const QList<ScannedGuest> &regi
     return guests;
 }
 
-RegisteredGuests::Guests RegisteredGuests::filterByCheckInAndRoom(const Guests &all, bool isCheckedIn,
-                                                                  const QString &rmno)
+RegisteredGuests::PoliceRecords RegisteredGuests::filterByCheckInStatusAndRoom(const PoliceRecords &all,
+                                                                               bool isCheckedIn, const QString &rmno)
 {
     return filterGuests(all, [&](const PoliceGuestLog &guest) {
         return isDone(guest) == isCheckedIn && (isCheckedIn || rmno.isEmpty() || guest.rmno == rmno);
     });
 }
 
-RegisteredGuests::Guests RegisteredGuests::guestsRegisteredForRoom(const Guests &all, const QString &rmno)
+RegisteredGuests::PoliceRecords RegisteredGuests::guestsRegisteredForRoom(const PoliceRecords &all, const QString &rmno)
 {
     return filterGuests(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
 }
 
-RegisteredGuests::Guests RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest, const Guests &others)
+RegisteredGuests::PoliceRecords RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest,
+                                                                          const PoliceRecords &others)
 {
     if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || isDone(guest))
         return {};
@@ -173,13 +174,14 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
     return stay;
 }
 
-void RegisteredGuests::addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions)
+void RegisteredGuests::addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest,
+                                           const PoliceRecords &companions)
 {
     for (const auto &companion : companions) {
         stay.masterLiveList << StayDesk::createSharer(stay);
         applyPoliceRecord(stay.masterLiveList.last(), companion);
     }
-    stay.valueMap = policeRecordIds(Guests{guest} + companions);
+    stay.valueMap = policeRecordIds(PoliceRecords{guest} + companions);
 }
 
 const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog &guest,

@@ -12,24 +12,24 @@ struct MasterGuest;
 // and is told which records a check-in has completed.
 namespace RegisteredGuests {
 
-using Guests = QList<PoliceGuestLog>;
+using PoliceRecords = QList<PoliceGuestLog>;
 
 // Converts guests from the police system to the parameter of listMasterGuestByPolice(), which returns their records.
 QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 
 // If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
 // isn't empty, only returns those who are registered for this room.
-Guests filterByCheckInAndRoom(const Guests &all, bool isCheckedIn, const QString &rmno);
-Guests guestsRegisteredForRoom(const Guests &all, const QString &rmno);
+PoliceRecords filterByCheckInStatusAndRoom(const PoliceRecords &all, bool isCheckedIn, const QString &rmno);
+PoliceRecords guestsRegisteredForRoom(const PoliceRecords &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
-Guests findCompanionsToCheckIn(const PoliceGuestLog &guest, const Guests &others);
+PoliceRecords findCompanionsToCheckIn(const PoliceGuestLog &guest, const PoliceRecords &others);
 
 bool joinsOccupiedRoom(const PoliceGuestLog &guest);
 // Returns the key of a text that says why the guest can't be checked in, or null.
 const char *checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved);
 
 FMasterDto createWalkIn(const PoliceGuestLog &guest);
-void addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions);
+void addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const PoliceRecords &companions);
 // Adds the guest to a stay in house, and returns the guest's record there. `edited` has the data from the form,
 // including the user's edits. If the stay already has a guest with this document, or with the same name and no
 // document, that guest is updated instead.

@@ -149,14 +149,14 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     serverStay = received;
     if (selectedGuestType)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
-    lastAppliedCategoryFlag = rateKindOfCategory().categoryFlag;
+    lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
     lastPriceQuery = currentQuery();
     // All blocks of a reservation have the same company and card.
     if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
     if (currentBlockIndex < 0 || card.number != stay().masterBase.memberNo)
         card = {};
-    if (std::exchange(autoFillRecordId, stay().serialVersionUID) == stay().serialVersionUID)
+    if (std::exchange(autoFillTargetRecordId, stay().serialVersionUID) == stay().serialVersionUID)
         autoFill.useCurrentValuesForRevert({"packages", "dep"}); // the values were filled in for the previous block
     else {
         autoFill.useCurrentValuesForRevert();
@@ -182,7 +182,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     savedPriceWithoutReason.reset();
     if (!isNew() && (currentBlockIndex < 0 ? before.dscReason : source.dscReason).isEmpty())
         savedPriceWithoutReason = realRate;
-    lastAllowedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
+    lastAcceptedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
     const auto isCurrentOffer = [&](const auto &offer) {
         return offer.first == lastPriceQuery && offer.second.price == currentFields.negoRate;
@@ -215,18 +215,21 @@ bool Pricing::hasBlockAssignedRooms() const
     return currentBlockIndex >= 0 && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
 }
 
-bool Pricing::hasAssignedRooms(const RsvSrc &block) const { return countAssignedRoomsOfBlock(stay(), block) > 0; }
+bool Pricing::hasAssignedRooms(const RsvSrc &block) const
+{
+    return countBlockRoomsWithGuestOrNumber(stay(), block) > 0;
+}
 
 const RateKind &Pricing::payerRateKind() const
 {
     return selectedGuestType
                ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag)))
-               : rateKindOfCategory();
+               : rateKindOfCurrentCategory();
 }
 
 bool Pricing::isLongStayOrDayUse() const
 {
-    return isSoldByHour() || (currentBlockIndex < 0 && rateKindOfCategory().categoryFlag == '7');
+    return isSoldByHour() || (currentBlockIndex < 0 && rateKindOfCurrentCategory().categoryFlag == '7');
 }
 
 bool Pricing::setsReservationCodes() const { return !selectedGuestType || currentBlockIndex <= 0; }
@@ -270,10 +273,10 @@ void Pricing::handleEditedRateFields()
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
-    if (rateKindOfCategory().categoryFlag != lastAppliedCategoryFlag) {
+    if (rateKindOfCurrentCategory().categoryFlag != lastAppliedCategoryFlag) {
         resetForNewRateKind();
         // The guest has already shown a member card.
-        if (rateKindOfCategory().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
+        if (rateKindOfCurrentCategory().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return applySelectedCard(base.memberNo, true);
     }
     const auto previousQuery = std::exchange(lastPriceQuery, currentQuery());
@@ -292,7 +295,7 @@ void Pricing::handleEditedRateFields()
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
     if (selectedGuestType && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
-        selectSuitableHourRate(
+        selectFirstMatchingHourRate(
             [this](const RoomTypeHourDto &) { return priceRelevantFieldReferences().ratecode.isEmpty(); });
     fetchAndApplyPrice();
     Q_EMIT rateFieldsRecalculated();
@@ -301,7 +304,7 @@ void Pricing::handleEditedRateFields()
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
 void Pricing::resetForNewRateKind()
 {
-    const auto &rate = rateKindOfCategory(),
+    const auto &rate = rateKindOfCurrentCategory(),
                &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(lastAppliedCategoryFlag)));
     ++rateKindVersion;
     lastAppliedCategoryFlag = rate.categoryFlag;
@@ -319,7 +322,7 @@ void Pricing::resetForNewRateKind()
     clearCardUnlessMemberPays(rate);
     if (!isSavedSinglePageStay())
         applyRateKindDefaults(rate);
-    currentFields.realRate = lastAllowedPrice;
+    currentFields.realRate = lastAcceptedPrice;
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
     auto &blocks = stay().rsvSrcList;
@@ -347,12 +350,13 @@ void Pricing::applyRateKindDefaults(const RateKind &kind)
 {
     const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.categoryFlag)));
     const auto channel = optionValue("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.optionNameSuffix));
-    autoFill.apply("category", {{"market", AutoFill::codeOrNull(market)}, {"channel", AutoFill::codeOrNull(channel)}});
+    autoFill.apply("category",
+                   {{"market", AutoFill::emptyCodeToNull(market)}, {"channel", AutoFill::emptyCodeToNull(channel)}});
 }
 
 Pricing::RateTerms Pricing::currentRateTerms() const
 {
-    return {stay().masterBase, stay().companyDes, card, lastAllowedPrice};
+    return {stay().masterBase, stay().companyDes, card, lastAcceptedPrice};
 }
 
 void Pricing::restoreRateTerms(const RateTerms &before)
@@ -360,12 +364,12 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     copyRateTerms(stay().masterBase, before.base);
     stay().companyDes = before.companyDes;
     card = before.card;
-    lastAllowedPrice = before.lastAllowedPrice;
+    lastAcceptedPrice = before.lastAcceptedPrice;
     selectedCompany = {};
     ++rateKindVersion;
     if (selectedGuestType)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
-    lastAppliedCategoryFlag = rateKindOfCategory().categoryFlag;
+    lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
     lastPriceQuery = currentQuery();
     hasPriceQueryFailed = false;
 }
@@ -489,9 +493,9 @@ void Pricing::applySelectedCompany(const QVariant &profile)
                                                                              : QString());
     }
     const auto &rate = payerRateKind();
-    autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
+    autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
     if (currentBlockIndex < 0 || selectedGuestType || type == rate.profileType)
-        autoFill.apply("company", {{"src", AutoFill::codeOrNull(fieldText("src"))}});
+        autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
@@ -504,8 +508,8 @@ void Pricing::applySelectedCompany(const QVariant &profile)
         if (const auto code = fieldText("code1").section(u',', 0, 0);
             !code.isEmpty() || formRateSelectionMode != SelectRatecode)
             priceRelevantFieldReferences().ratecode = code;
-        autoFill.apply("company", {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
-                                   {"market", AutoFill::codeOrNull(validCompanyMarketCode(
+        autoFill.apply("company", {{"cmscode", AutoFill::emptyCodeToNull(fieldText("code3"))},
+                                   {"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(
                                                   profile, priceRelevantFieldReferences().ratecodeCategory))}});
         handleEditedRateFields();
     }
@@ -513,7 +517,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
 }
 
 // Selects the first hourly rate for the room type that `suits` accepts.
-void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
+void Pricing::selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
     const BackgroundCallScope backgroundScope(createFailureHandler());
     FRoomFacadeService::rateQueryHourRoom(
@@ -541,14 +545,14 @@ void Pricing::setRateCategory(const QString &category)
 {
     const auto currentFields = priceRelevantFieldReferences();
     currentFields.ratecodeCategory = category;
-    if (rateKindOfCategory().categoryFlag == lastAppliedCategoryFlag)
+    if (rateKindOfCurrentCategory().categoryFlag == lastAppliedCategoryFlag)
         return;
     const auto code = currentFields.ratecode;
     resetForNewRateKind();
     currentFields.ratecode = code;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo;
-        rateKindOfCategory().requiredPartner == RateKind::Member && !cardNo.isEmpty())
+        rateKindOfCurrentCategory().requiredPartner == RateKind::Member && !cardNo.isEmpty())
         applySelectedCard(cardNo, true);
 }
 
@@ -573,9 +577,9 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     if (const auto category = fieldText("category");
         selectedGuestType && !category.isEmpty() && !isLongStayOrDayUse()) {
         const auto previousCategory = std::exchange(priceRelevantFieldReferences().ratecodeCategory, category);
-        lastAppliedCategoryFlag = rateKindOfCategory().categoryFlag;
+        lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
-        if (rateKindOfCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
+        if (rateKindOfCurrentCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchAndApplyPrice();
     } else if (formRateSelectionMode == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
@@ -589,13 +593,13 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     }
     if (setsReservationCodes()) {
         base.ratecodeCategory = priceRelevantFieldReferences().ratecodeCategory;
-        autoFill.apply("ratecode", {{"market", AutoFill::codeOrNull(market)},
-                                    {"src", AutoFill::codeOrNull(fieldText("src"))},
-                                    {"cmscode", AutoFill::codeOrNull(fieldText("cms_code"))}});
+        autoFill.apply("ratecode", {{"market", AutoFill::emptyCodeToNull(market)},
+                                    {"src", AutoFill::emptyCodeToNull(fieldText("src"))},
+                                    {"cmscode", AutoFill::emptyCodeToNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
-        autoFill.apply("company", {{"market", AutoFill::codeOrNull(validCompanyMarketCode(
+        autoFill.apply("company", {{"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(
                                                   selectedCompany, priceRelevantFieldReferences().ratecodeCategory))},
-                                   {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
+                                   {"cmscode", AutoFill::emptyCodeToNull(value(selectedCompany, "code3").toString())}});
     }
     Q_EMIT rateFieldsRecalculated();
 }

@@ -49,7 +49,7 @@ public:
         StayPeriod stayPeriod() const { return {arr, dep}; }
     };
     PriceRelevantFieldReferences priceRelevantFieldReferences() const;
-    const RateKind &rateKindOfCategory() const
+    const RateKind &rateKindOfCurrentCategory() const
     {
         return RateKind::forCategoryCode(priceRelevantFieldReferences().ratecodeCategory);
     }
@@ -98,7 +98,7 @@ public:
     void setUserPrice(Money price);
     // Waits for pending replies, and then checks whether the user has the right to grant the price. If so, calls
     // `allowed`; otherwise restores the last allowed price. Without `allowed`, the price isn't changed, but
-    // priceNotAllowed() is emitted.
+    // enteredPriceRejected() is emitted.
     void checkPricePermission(const Callback<> &allowed);
     // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. The server
     // itself doesn't reject default codes that it no longer offers.
@@ -136,7 +136,7 @@ Q_SIGNALS:
     // The card allows several rate codes. The user selects one, which is passed to applySelectedRatecode().
     void ratecodeSelectionRequired(const QStringList &codes);
     void rateSelectionRejected(const QString &textKey);
-    void priceNotAllowed();
+    void enteredPriceRejected();
     void ratecodeNotOffered(const QString &ratecode);
     void higherMemberPriceFound(const VipGuestInfoDto &member, bool isSelf, Money price);
     void queryFailed(const Fault &fault);
@@ -182,7 +182,7 @@ private:
     bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
     bool isCustomPrice() const
     {
-        return rateKindOfCategory().priceUnit != RateKind::Free &&
+        return rateKindOfCurrentCategory().priceUnit != RateKind::Free &&
                priceRelevantFieldReferences().realRate != priceRelevantFieldReferences().negoRate;
     }
     // If only the date has changed, a price that was agreed with the guest is kept.
@@ -192,14 +192,14 @@ private:
     void fetchPriceOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateIfMemberPaysMore(Money price);
     void applyPriceOffer(const PriceOffer &offer);
-    void selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
+    void selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void applyPrice(Money price);
     void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
     void setRateCategory(const QString &category);
     void applyRateKindDefaults(const RateKind &kind);
     void setCardNumber(const QString &cardNo);
-    void clearCard();
+    void removeCardFromStay();
     // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);
     bool hasNegotiatedRate() const;
@@ -219,22 +219,22 @@ private:
     FMasterDto serverStay;            // the stay that resetForLoadedStay() has received
     PriceQuery lastPriceQuery;        // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
-    Money lastAllowedPrice;                       // last price that was allowed
+    Money lastAcceptedPrice;                      // last price that was allowed
     std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
     bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one
     QVariant selectedCompany;                     // selected row of the company search
     AppliedCard card;
     AutoFill autoFill;
-    Num autoFillRecordId;     // serialVersionUID of the record for autoFill
-    PriceOffer hourlyOffer;   // the server's offer for a day use
-    int defaultHourCount = 0; // duration that was filled in for a new day use
+    Num autoFillTargetRecordId; // serialVersionUID of the record for autoFill
+    PriceOffer hourlyOffer;     // the server's offer for a day use
+    int defaultHourCount = 0;   // duration that was filled in for a new day use
     bool hasPriceQueryFailed = false;
     struct RateTerms
     {
         MasterBase base;
         QString companyDes;
         AppliedCard card;
-        Money lastAllowedPrice;
+        Money lastAcceptedPrice;
     };
     RateTerms currentRateTerms() const;
     void restoreRateTerms(const RateTerms &before);

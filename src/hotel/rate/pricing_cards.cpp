@@ -27,7 +27,7 @@ void Pricing::setCardNumber(const QString &cardNo)
         autoFill.revertFieldsFilledBy("card");
 }
 
-void Pricing::clearCard()
+void Pricing::removeCardFromStay()
 {
     autoFill.revertFieldsFilledBy("card");
     stay().masterBase.setMemberCard("");
@@ -38,7 +38,7 @@ void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 {
     if (currentBlockIndex >= 0 && payer.requiredPartner != RateKind::Member &&
         !MasterUtil::isCrsOrder(stay().masterBase))
-        clearCard();
+        removeCardFromStay();
 }
 
 // Whether the rate was agreed with a group, a company or the booking centre.
@@ -131,7 +131,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
         autoFill.apply("card", {{"cutoffDate",
                                  benefits.reservationHeldUntil.isValid() ? benefits.reservationHeldUntil : QVariant()},
-                                {"packages", AutoFill::codeOrNull(benefits.packages.join(u','))}});
+                                {"packages", AutoFill::emptyCodeToNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
     if (currentBlockIndex >= 0 && !selectedGuestType && stay().isNew()) {
@@ -186,20 +186,20 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
 {
     const auto termsWithoutMember = currentRateTerms();
     const bool hasPrice =
-        rateKindOfCategory().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
+        rateKindOfCurrentCategory().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
     if (selectedGuestType && !hasNegotiatedRate()) {
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
         card.holderName = member.name;
-        autoFill.apply("card", {{"salesman", AutoFill::codeOrNull(member.salesman)}});
+        autoFill.apply("card", {{"salesman", AutoFill::emptyCodeToNull(member.salesman)}});
         Q_EMIT rateFieldsRecalculated();
     }
     if (isSoldByHour()) {
         const auto selectHourRate = [this, numberWhenSent = rateKindVersion](const QString &code) {
             if (numberWhenSent == rateKindVersion)
-                selectSuitableHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
+                selectFirstMatchingHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
             return selectHourRate(optionValue("ratecode", "DU-MVC"));
@@ -223,13 +223,13 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         card.holderName = member.name;
         return void(Q_EMIT rateFieldsRecalculated());
     }
-    if (base.rsvClass != StayClass::ORDINARY || rateKindOfCategory().categoryFlag == '7')
+    if (base.rsvClass != StayClass::ORDINARY || rateKindOfCurrentCategory().categoryFlag == '7')
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
     if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) &&
-        rateKindOfCategory().requiredPartner != RateKind::Member)
+        rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         termsBeforeCard = {lastPriceQuery, termsWithoutMember};
     priceRelevantFieldReferences().ratecodeCategory = category->code;
     resetForNewRateKind();
@@ -248,7 +248,7 @@ void Pricing::removeMember()
     ++rateKindVersion;
     if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
         return;
-    clearCard();
+    removeCardFromStay();
     if (selectedGuestType)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())

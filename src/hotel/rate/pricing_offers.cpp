@@ -34,7 +34,7 @@ QStringList Pricing::offeredRateCategories() const
     QStringList categories;
     if (!selectedGuestType && formRateSelectionMode == SelectRateCategory)
         categories.append(priceRelevantFieldReferences().ratecodeCategory);
-    QString flags(QLatin1Char(rateKindOfCategory().categoryFlag));
+    QString flags(QLatin1Char(rateKindOfCurrentCategory().categoryFlag));
     if (formRateSelectionMode == SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (selectedGuestType && !isLongStayOrDayUse())
@@ -53,7 +53,7 @@ QStringList Pricing::offeredRateCategories() const
 void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
     const auto currentFields = priceRelevantFieldReferences();
-    const auto &rate = isLongStayOrDayUse() ? rateKindOfCategory() : payerRateKind();
+    const auto &rate = isLongStayOrDayUse() ? rateKindOfCurrentCategory() : payerRateKind();
     const auto key = ratecodeListCacheKey();
     // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->queryKey != key)
@@ -149,7 +149,7 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         return;
     }
-    if (rateKindOfCategory().priceUnit == RateKind::Free)
+    if (rateKindOfCurrentCategory().priceUnit == RateKind::Free)
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
@@ -163,7 +163,7 @@ void Pricing::fetchAndApplyPrice()
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
     const auto isWanted = [this, wanted] {
-        return lastPriceQuery == wanted && rateKindOfCategory().priceUnit != RateKind::Free;
+        return lastPriceQuery == wanted && rateKindOfCurrentCategory().priceUnit != RateKind::Free;
     };
     const BackgroundCallScope backgroundScope(createFailureHandler([this, isWanted] {
         if (!isWanted())
@@ -211,7 +211,7 @@ void Pricing::fetchPriceOffer(const PriceQuery &wanted, const Callback<std::opti
 
 void Pricing::fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer)
 {
-    if (rateKindOfCategory().priceUnit == RateKind::Free)
+    if (rateKindOfCurrentCategory().priceUnit == RateKind::Free)
         return answer(0);
     auto wanted = currentQuery();
     wanted.rmtype = rmtype;
@@ -259,11 +259,11 @@ QString Pricing::dayUseDurationError(const StayPeriod &days) const
 void Pricing::applyPrice(Money price)
 {
     const auto currentFields = priceRelevantFieldReferences();
-    if (currentFields.realRate == lastAllowedPrice && !keepsAgreedPrice)
+    if (currentFields.realRate == lastAcceptedPrice && !keepsAgreedPrice)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
     if (!keepsAgreedPrice)
-        lastAllowedPrice = price;
+        lastAcceptedPrice = price;
     if (!requiresPriceReason())
         currentFields.dscReason = "";
     Q_EMIT rateFieldsRecalculated();
@@ -275,7 +275,7 @@ void Pricing::setUserPrice(Money price)
     currentFields.realRate = price;
     // The allowed price may belong to the previous selection.
     if (pendingReplyCount > 0)
-        lastAllowedPrice = Money();
+        lastAcceptedPrice = Money();
     if (!requiresPriceReason())
         currentFields.dscReason = "";
 }
@@ -300,7 +300,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
             currentFields.oldRate = currentFields.negoRate.toDouble();
     }
     const auto enteredPrice = currentFields.realRate;
-    if (rateKindOfCategory().priceUnit == RateKind::Free || enteredPrice == lastAllowedPrice ||
+    if (rateKindOfCurrentCategory().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice ||
         !enteredPrice.hasValue())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
@@ -315,16 +315,16 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
              if (numberWhenSent != stayLoadCount || priceRelevantFieldReferences().realRate != enteredPrice)
                  return;
              if (isAllowed) {
-                 lastAllowedPrice = enteredPrice;
+                 lastAcceptedPrice = enteredPrice;
                  if (!requiresPriceReason())
                      priceRelevantFieldReferences().dscReason = "";
                  Q_EMIT rateFieldsRecalculated();
                  return allowed();
              }
              if (!allowed)
-                 return void(Q_EMIT priceNotAllowed());
+                 return void(Q_EMIT enteredPriceRejected());
              priceRelevantFieldReferences().realRate =
-                 lastAllowedPrice.hasValue() ? lastAllowedPrice : priceRelevantFieldReferences().negoRate;
+                 lastAcceptedPrice.hasValue() ? lastAcceptedPrice : priceRelevantFieldReferences().negoRate;
              if (!requiresPriceReason())
                  priceRelevantFieldReferences().dscReason = "";
              Q_EMIT rateFieldsRecalculated();

@@ -22,15 +22,15 @@ void PaymentMatch::setPaymentSelected(int payment, bool isUsed)
     if (std::exchange(selectedPaymentFlags[payment], isUsed) == isUsed)
         return;
     selectedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
-    for (int charge = int(charges.size()) - 1; remainingPaymentAmount() < Money(0); --charge)
-        setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentAmount()));
+    for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge)
+        setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentTotal()));
 }
 
 void PaymentMatch::setCoveredAmount(int charge, Money amount)
 {
     coveredSum -= std::exchange(coveredAmounts[charge], 0);
     coveredAmounts[charge] =
-        std::max(Money(0), std::min({amount, charges[charge].openAmount(), remainingPaymentAmount()}));
+        std::max(Money(0), std::min({amount, charges[charge].openAmount(), remainingPaymentTotal()}));
     coveredSum += coveredAmounts[charge];
 }
 
@@ -38,7 +38,7 @@ void PaymentMatch::coverOldestCharges()
 {
     for (int charge = 0; charge < charges.size(); ++charge)
         setCoveredAmount(charge, 0);
-    for (int charge = 0; charge < charges.size() && remainingPaymentAmount() > Money(0); ++charge)
+    for (int charge = 0; charge < charges.size() && remainingPaymentTotal() > Money(0); ++charge)
         setCoveredAmount(charge, charges[charge].openAmount());
 }
 

@@ -23,7 +23,7 @@ public:
 
     Money selectedPaymentTotal() const { return selectedPaymentSum; }
     Money coveredAmount() const { return coveredSum; }
-    Money remainingPaymentAmount() const { return selectedPaymentTotal() - coveredAmount(); }
+    Money remainingPaymentTotal() const { return selectedPaymentTotal() - coveredAmount(); }
     // Returns the result: for each charge, the payments that were assigned to it. The oldest payments are used first.
     QList<ArApplyDetailDto> paymentAssignments() const;
 

@@ -10,7 +10,7 @@ Money ArAccount::chargedAmount() const { return amount(charge) + amount(charge0)
 Money ArAccount::paidAmount() const { return amount(pay) + amount(pay0); }
 Money ArAccount::openAmount() const { return chargedAmount() - paidAmount() - amount(charge9) + amount(pay9); }
 
-void ArAccount::matchEntryPart(Money part)
+void ArAccount::subtractFromOpenAmount(Money part)
 {
     if (paidAmount() != Money(0))
         pay9 = (amount(pay9) - part).toString();

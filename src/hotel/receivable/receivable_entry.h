@@ -31,7 +31,7 @@ struct ArAccount : OperationInfo
     Money openAmount() const;
     // Subtracts a part of openAmount(), because a payment was assigned to it. If `part` has the opposite sign, undoes
     // that.
-    void matchEntryPart(Money part);
+    void subtractFromOpenAmount(Money part);
 };
 
 // A line of the guest's bill that an entry consists of.

@@ -84,15 +84,17 @@ inline constexpr Remote<QVariantList(QString account)> findArApplyByAccount{dest
 inline constexpr Remote<QVariantList(ArApplyDetailDto like)> listArApplyDetail{destination, "listArApplyDetail"};
 
 // Requests for payments that customers make with their phone.
-inline constexpr auto phonePaymentDestination = "arAccountPmsFacade";
-inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{phonePaymentDestination, "getLastScan", Writes};
-inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{phonePaymentDestination,
+inline constexpr auto phonePaymentServiceDestination = "arAccountPmsFacade";
+inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{phonePaymentServiceDestination, "getLastScan",
+                                                                     Writes};
+inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{phonePaymentServiceDestination,
                                                                              "scanPayRefundCheck"};
 inline constexpr Remote<Num(ArAccount, QString phoneCode, Num, Num, QString channel, QString, QString, QString,
                             QString)>
-    saveScanAccountForAr{phonePaymentDestination, "saveScanAccountForAr"};
-inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{phonePaymentDestination, "saveReturnScanPay"};
-inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{phonePaymentDestination, "getRemainFee"};
+    saveScanAccountForAr{phonePaymentServiceDestination, "saveScanAccountForAr"};
+inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{phonePaymentServiceDestination,
+                                                                        "saveReturnScanPay"};
+inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{phonePaymentServiceDestination, "getRemainFee"};
 } // namespace ArAccountFacade
 
 // Operations on whole accounts.

@@ -4,16 +4,16 @@
 
 #include "moc_shown_receivable.cpp"
 
-RECORDS(EntryFilter)
+RECORDS(ReceivableEntryFilter)
 
 ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
 {
     ReceivableTotals sum;
     for (const auto &entry : entries) {
         sum.charge += entry.chargedAmount();
-        sum.chargeWrittenOff += entry.charge9.toDouble();
+        sum.matchedChargeAmount += entry.charge9.toDouble();
         sum.pay += entry.paidAmount();
-        sum.payWrittenOff += entry.pay9.toDouble();
+        sum.matchedPaymentAmount += entry.pay9.toDouble();
         sum.openAmount += entry.openAmount();
     }
     return sum;
@@ -43,7 +43,7 @@ bool ShownReceivable::canCloseAccount() const
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
     const bool isSettled = account.balance.isEmpty() || (isNumber && balance == Money(0));
-    return isActive() && isSettled && isLoaded && entries.isEmpty();
+    return isActive() && isSettled && areEntriesLoaded && entries.isEmpty();
 }
 
 QList<ArAccount> ShownReceivable::selectedUnauditedEntries() const
@@ -62,7 +62,7 @@ QDate ShownReceivable::oldestDebtDate() const
     return first;
 }
 
-QList<ArAccount> EntryFilter::filterEntries(const QList<ArAccount> &entries) const
+QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &entries) const
 {
     if (!dateBegin.isValid() || !dateEnd.isValid())
         return {};

@@ -5,7 +5,7 @@
 
 struct ReceivableTotals
 {
-    Money charge = 0, chargeWrittenOff = 0, pay = 0, payWrittenOff = 0, openAmount = 0;
+    Money charge = 0, matchedChargeAmount = 0, pay = 0, matchedPaymentAmount = 0, openAmount = 0;
 
     static ReceivableTotals sumOfEntries(const QList<ArAccount> &entries);
 };
@@ -16,8 +16,8 @@ struct ShownReceivable
     ArAccountDto account;
     QList<ArAccount> entries; // all open entries, even if the screen shows a filtered list
     QList<ArAccount> selectedEntries;
-    bool onlyOpenEntries = true; // the screen shows only open entries, which some operations require
-    bool isLoaded = false;       // the entries were fetched from the server
+    bool onlyOpenEntries = true;   // the screen shows only open entries, which some operations require
+    bool areEntriesLoaded = false; // the entries were fetched from the server
 
     bool isActive() const { return !account.isNew() && !account.isClosed(); }
     // Return the key of an error text if the operation isn't possible, otherwise an empty string.
@@ -33,7 +33,7 @@ struct ShownReceivable
 
 // The user's search criteria for entries. The first and the last day are included. A criterion that isn't set matches
 // all entries.
-struct EntryFilter : Record
+struct ReceivableEntryFilter : Record
 {
     Q_GADGET
     FIELD(QString, dateType, "bizDateT") // "creDateT" for the day of creation, "genDateT" for the day of posting

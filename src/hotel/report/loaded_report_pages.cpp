@@ -5,19 +5,19 @@
 
 #include "moc_loaded_report_pages.cpp"
 
-RECORDS(PageItem)
+RECORDS(ReportPageItem)
 
 namespace {
 
-// The names of the XML elements, in the order of PageItem::Kind.
+// The names of the XML elements, in the order of ReportPageItem::Kind.
 constexpr QLatin1String itemElementNames[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
 constexpr const char *landscapeOrientation = "Landscape";
 
-PageItem readItem(QXmlStreamReader &xml, int kind)
+ReportPageItem readItem(QXmlStreamReader &xml, int kind)
 {
-    PageItem item;
-    item.kind = PageItem::Kind(kind);
-    for (const auto &field : RecordType::of<PageItem>().fields)
+    ReportPageItem item;
+    item.kind = ReportPageItem::Kind(kind);
+    for (const auto &field : RecordType::of<ReportPageItem>().fields)
         if (const auto attribute = QLatin1String(field.name); xml.attributes().hasAttribute(attribute))
             field.setValue(&item, xml.attributes().value(attribute).toString());
     while (xml.readNextStartElement()) {
@@ -32,11 +32,11 @@ PageItem readItem(QXmlStreamReader &xml, int kind)
     return item;
 }
 
-void writeItem(QXmlStreamWriter &xml, const PageItem &item)
+void writeItemAsXml(QXmlStreamWriter &xml, const ReportPageItem &item)
 {
-    static const PageItem defaults;
+    static const ReportPageItem defaults;
     xml.writeStartElement(itemElementNames[item.kind]);
-    for (const auto &field : RecordType::of<PageItem>().fields)
+    for (const auto &field : RecordType::of<ReportPageItem>().fields)
         if (const auto value = field.value(&item); value != field.value(&defaults))
             xml.writeAttribute(QLatin1String(field.name), value.toString());
     for (auto i = item.parameters.begin(); i != item.parameters.end(); ++i) {
@@ -99,14 +99,14 @@ QString LoadedReportPages::toXml() const
     for (const auto &items : pages) {
         xml.writeStartElement(QLatin1String("page"));
         for (const auto &item : items)
-            writeItem(xml, item);
+            writeItemAsXml(xml, item);
         xml.writeEndElement();
     }
     xml.writeEndElement();
     return text;
 }
 
-std::optional<LoadedReportPages::PageRange> LoadedReportPages::missingPageAndNeighbours(int page) const
+std::optional<LoadedReportPages::PageRange> LoadedReportPages::pageRangeToLoad(int page) const
 {
     if (pages.contains(page) || page < 0 || page >= pageCount)
         return {};

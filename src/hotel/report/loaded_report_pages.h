@@ -10,7 +10,7 @@
 //         <hyperlinkParameter name="serviceId"><![CDATA[10001]]></hyperlinkParameter>
 //         <content><![CDATA[Signature]]></content>
 //     </text>
-struct PageItem : Record
+struct ReportPageItem : Record
 {
     Q_GADGET
     FIELDS(double, 0, x, y, width, height)
@@ -24,9 +24,9 @@ public:
     QString content{};        // the text, or the file of the picture in Base64
     QVariantMap parameters{}; // parameters of the hyperlink, by name
 
-    bool operator==(const PageItem &) const = default;
+    bool operator==(const ReportPageItem &) const = default;
 };
-using PageItems = QList<PageItem>;
+using ReportPageItems = QList<ReportPageItem>;
 
 // The finished pages of a bill, form or report. They are loaded from the server when they are needed, so `pages` may
 // not contain all of them. The first page is 0.
@@ -35,7 +35,7 @@ struct LoadedReportPages
     double pageWidth = 595, pageHeight = 842;
     bool isLandscape = false;
     int pageCount = 0;
-    QMap<int, PageItems> pages{};
+    QMap<int, ReportPageItems> pages{};
 
     // Returns nothing if the XML contains no report.
     static std::optional<LoadedReportPages> fromXml(const QString &xml);
@@ -48,6 +48,6 @@ struct LoadedReportPages
     };
     // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is
     // already loaded or doesn't exist.
-    std::optional<PageRange> missingPageAndNeighbours(int page) const;
+    std::optional<PageRange> pageRangeToLoad(int page) const;
     void addPages(const LoadedReportPages &more);
 };

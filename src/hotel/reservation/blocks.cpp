@@ -68,7 +68,7 @@ bool occupiesRoom(const QString &sta)
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
 
-int countAssignedRoomsOfBlock(const FMasterDto &reservation, const RsvSrc &block)
+int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
     for (const auto &stay : reservation.masterLinkList)
@@ -81,7 +81,7 @@ int countAssignedRoomsOfBlock(const FMasterDto &reservation, const RsvSrc &block
 
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    return block.isNew() || (block.rmnum != 0 && countAssignedRoomsOfBlock(reservation, block) == 0);
+    return block.isNew() || (block.rmnum != 0 && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
 }
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)
@@ -112,7 +112,7 @@ void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source)
 StayPeriod periodOfAllBlocks(const FMasterDto &reservation)
 {
     const auto hasRoom = [&](const RsvSrc &block) {
-        return block.rmnum > 0 || countAssignedRoomsOfBlock(reservation, block) > 0;
+        return block.rmnum > 0 || countBlockRoomsWithGuestOrNumber(reservation, block) > 0;
     };
     const bool hasNoRooms = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
     StayPeriod period;
@@ -131,7 +131,7 @@ int reservationRoomCount(const FMasterDto &reservation)
 {
     int rooms = 0;
     for (const auto &block : reservation.rsvSrcList)
-        rooms += block.rmnum + countAssignedRoomsOfBlock(reservation, block);
+        rooms += block.rmnum + countBlockRoomsWithGuestOrNumber(reservation, block);
     return rooms;
 }
 

@@ -11,7 +11,7 @@ inline constexpr int maxBlocks = 9;
 bool occupiesRoom(const QString &sta);
 // Counts the rooms of the block to which a guest or a room number was already assigned. The block's `rmnum` is only the
 // number of the other rooms.
-int countAssignedRoomsOfBlock(const FMasterDto &reservation, const RsvSrc &block);
+int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block);
 // Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet.
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 

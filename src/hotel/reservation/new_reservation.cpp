@@ -39,7 +39,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         category = rateCategoryCodeByFlag(StaticConst::CODE_HYJ);
         ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : member.rateCode;
         assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
-        setBookingMember(reservation, member);
+        copyMemberDataToGuest(reservation, member);
         reservation.masterGuest.name2 = member.name;
         base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
         assignNonEmptyValue(base.salesman, member.salesman);
@@ -84,7 +84,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
 
 } // namespace
 
-void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber)
+void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber)
 {
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;

@@ -12,4 +12,4 @@ FMasterDto createDefaultReservation(bool onOnePage);
 // Copies the data of a member to the contact person and to the guest. If the user had selected another member before,
 // `formerNumber` is the phone number of that member, which is replaced. Pricing applies the benefits of the member's
 // card.
-void setBookingMember(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});
+void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});

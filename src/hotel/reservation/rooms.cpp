@@ -22,7 +22,7 @@ static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
 
-QList<ResrvListDto> SelectedRooms::roomsWithStatus(QLatin1String sta) const
+QList<ResrvListDto> SelectedRooms::roomsWithStayStatus(QLatin1String sta) const
 {
     QList<ResrvListDto> matches;
     for (const auto &room : rooms)
@@ -33,13 +33,13 @@ QList<ResrvListDto> SelectedRooms::roomsWithStatus(QLatin1String sta) const
 
 bool SelectedRooms::hasRoomWithoutNumber() const
 {
-    const auto reserved = roomsWithStatus(StaySta::RESERVED);
+    const auto reserved = roomsWithStayStatus(StaySta::RESERVED);
     return std::any_of(reserved.begin(), reserved.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
 }
 
-QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
+QList<ResrvListDto> SelectedRooms::copyRoomsAndAssignNumbers() const
 {
-    auto reserved = roomsWithStatus(StaySta::RESERVED);
+    auto reserved = roomsWithStayStatus(StaySta::RESERVED);
     // The selected numbers are free for the type and dates of the first room.
     reserved.removeIf(
         [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
@@ -51,9 +51,9 @@ QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
     return removeTemporaryRoomIds(reserved);
 }
 
-QList<ResrvListDto> SelectedRooms::withClearedNumbers() const
+QList<ResrvListDto> SelectedRooms::copyRoomsAndClearNumbers() const
 {
-    auto reserved = roomsWithStatus(StaySta::RESERVED);
+    auto reserved = roomsWithStayStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (auto &room : reserved)
         room.rmno = "";
@@ -63,7 +63,7 @@ QList<ResrvListDto> SelectedRooms::withClearedNumbers() const
 std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
 {
     std::optional<FMasterDto> remaining;
-    for (const auto &room : roomsWithStatus(StaySta::RESERVED))
+    for (const auto &room : roomsWithStayStatus(StaySta::RESERVED))
         for (int i = 0; room.id.orZero() <= 0 && i < reservation->rsvSrcList.size(); ++i) {
             if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
                 continue;
@@ -78,7 +78,7 @@ std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
 
 QList<ResrvListDto> SelectedRooms::reservedRoomsWithNumber() const
 {
-    auto reserved = roomsWithStatus(StaySta::RESERVED);
+    auto reserved = roomsWithStayStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
     return reserved;
 }
@@ -112,7 +112,8 @@ static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
     return isInSameBlock(line, room) && line.rmno == room.rmno && (!line.rmno.isEmpty() || line.name == room.name);
 }
 
-QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker)
+QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
+                                          const QString &booker)
 {
     const auto bookers = guestNamesWithSeveralRooms(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {

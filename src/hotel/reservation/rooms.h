@@ -16,20 +16,20 @@ struct SelectedRooms
     QStringList numbersToAssign; // numbers of free rooms to assign
     bool hasUnsavedChanges = false;
     bool isArchived = false;
-    bool isWholeReservation = false; // all rooms are selected, and none has checked in
-    int totalCancelledRooms = 0;     // cancelled rooms of the whole reservation
+    bool isWholeReservation = false;         // all rooms are selected, and none has checked in
+    int cancelledRoomCountInReservation = 0; // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Returns the selected rooms whose stays have this status.
-    QList<ResrvListDto> roomsWithStatus(QLatin1String sta) const;
+    QList<ResrvListDto> roomsWithStayStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.
     bool hasRoomWithoutNumber() const;
     // Returns the selected rooms with `numbersToAssign` assigned in this order. Rooms of another type or for other days
     // than the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is
     // selected.
-    QList<ResrvListDto> withAssignedNumbers() const;
+    QList<ResrvListDto> copyRoomsAndAssignNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
-    QList<ResrvListDto> withClearedNumbers() const;
+    QList<ResrvListDto> copyRoomsAndClearNumbers() const;
     // Cancels the selected rooms that have no record yet: returns the reservation with fewer rooms in its blocks.
     // Returns nothing if no such room is selected.
     std::optional<FMasterDto> reservationWithFewerRooms() const;
@@ -54,7 +54,8 @@ struct RoomLine : ResrvListDto
 };
 // Updates the lines with the server's current `rooms`. Each room stays in its line, so that the user can type on
 // without looking. New rooms are added at the end, in the order in which they got a number or a guest.
-QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms, const QString &booker);
+QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
+                                          const QString &booker);
 
 // Returns the names of guests who are entered for several rooms of the same reservation, although they can only stay in
 // one. If a room has no name, the name of the `booker` counts.

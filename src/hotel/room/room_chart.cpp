@@ -28,7 +28,7 @@ const QList<ChartedStateAppearance> &chartedStates()
     return states;
 }
 
-QList<Bar> createRoomCountBars(const QVariantList &rows, int maxCount, const QString &othersName)
+QList<Bar> createRoomCountBarsByType(const QVariantList &rows, int maxCount, const QString &othersName)
 {
     QList<Bar> bars;
     double longest = 0;

@@ -21,7 +21,7 @@ struct Bar
 };
 // Returns bars for the first rows that have a name, at most `maxCount`. All other rows are added up in a last bar,
 // which has the name `othersName` and the full length.
-QList<Bar> createRoomCountBars(const QVariantList &rows, int maxCount, const QString &othersName);
+QList<Bar> createRoomCountBarsByType(const QVariantList &rows, int maxCount, const QString &othersName);
 
 // Returns the slices of a pie chart for the first `maxCount` rows. `name` returns the name for the code of a row. All
 // other rows are added up in a last slice with the name `othersName`.

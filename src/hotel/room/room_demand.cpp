@@ -124,7 +124,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
             checkRoomTypes(days);
             addResult(fault);
         };
-        StayDesk::loadMainGuestStay(
+        StayDesk::fetchMainGuestStay(
             current,
             {login,
              [finishRoomCheck](const FMasterDto &shared) { finishRoomCheck(StayDesk::roomOccupancyPeriod(shared)); }},

@@ -25,7 +25,7 @@ QStringView readFixedWidthField(const QString &text, SubstringRange column)
 
 // Returns a share of the rooms, rounded down. `share` is a text such as "0.29". Calculates with integers, because 100 *
 // 0.29 as floating-point numbers is slightly less than 29.
-int roomCountForShare(int rooms, const QString &share)
+int roomCountFromFraction(int rooms, const QString &share)
 {
     constexpr qint64 millionths = 1'000'000;
     const double part = share.toDouble();
@@ -61,8 +61,8 @@ QString QuotaDay::toServerText() const
 
 RoomQuotaLimits RoomQuotaLimits::forActivity(int rooms, const MarketActivity &activity)
 {
-    return {roomCountForShare(rooms, activity.hotelLowerLimitPer),
-            roomCountForShare(rooms, activity.hotelUpperLimitPer)};
+    return {roomCountFromFraction(rooms, activity.hotelLowerLimitPer),
+            roomCountFromFraction(rooms, activity.hotelUpperLimitPer)};
 }
 
 std::optional<QList<QDate>> parseQuotaDates(const QString &text)
@@ -129,7 +129,7 @@ QString quotaTextForWeekday(const QVariant &quota, int day)
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 
-QVariantList buildActivityTree(const QVariantList &activities)
+QVariantList buildPromotionTree(const QVariantList &activities)
 {
     QVariantList tree;
     QHash<QString, qsizetype> groupRows;

@@ -59,4 +59,4 @@ QString quotaTextForWeekday(const QVariant &quota, int day);
 
 // Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
 // that group.
-QVariantList buildActivityTree(const QVariantList &activities);
+QVariantList buildPromotionTree(const QVariantList &activities);

@@ -50,8 +50,8 @@ QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
     return days;
 }
 
-QList<RoomDailyDto> buildWeekdayAvailabilityRecords(const QVariant &product, const QDateTime &begin,
-                                                    const QDateTime &end, bool isSaleStop, const QVariantMap &weekdays)
+QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, const QDateTime &begin,
+                                                     const QDateTime &end, bool isSaleStop, const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> records;
     for (int day = 0; day < 7; ++day) {

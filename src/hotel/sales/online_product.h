@@ -16,7 +16,8 @@ QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows);
 // Returns the records to save, one for each weekday that has a value in `weekdays`. Its keys are the weekdays, from "0"
 // for Sunday on. The value is the number of rooms to sell. With `isSaleStop`, the value is "T" to stop the sale on that
 // weekday, or "F" to resume it.
-QList<RoomDailyDto> buildWeekdayAvailabilityRecords(const QVariant &product, const QDateTime &begin,
-                                                    const QDateTime &end, bool isSaleStop, const QVariantMap &weekdays);
+QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, const QDateTime &begin,
+                                                     const QDateTime &end, bool isSaleStop,
+                                                     const QVariantMap &weekdays);
 // Whether saving `weekdays` opens one of the `days`, which are rows from the server.
 bool wouldResumeStoppedRoomSales(const QVariantList &days, const QVariantMap &weekdays);

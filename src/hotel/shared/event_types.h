@@ -6,7 +6,7 @@
 #include <QVariant>
 
 struct ArAccountDto;
-struct EntryFilter;
+struct ReceivableEntryFilter;
 struct FMasterDto;
 
 // Events by which screens notify each other.
@@ -44,7 +44,8 @@ inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_chec
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};
 // Sent after a line was transferred between accounts. The argument is the id of the account to open.
 inline constexpr CommonEvent<Num> OPEN_ACCOUNT{"openMe"};
-inline constexpr CommonEvent<EntryFilter> SELECT_AR_ENTRIES{"arAccountSel"}; // criteria for the entries to select
+inline constexpr CommonEvent<ReceivableEntryFilter> SELECT_AR_ENTRIES{
+    "arAccountSel"}; // criteria for the entries to select
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
 inline constexpr CommonEvent<ArAccountDto> ARACCOUNTDTOCHANGE{"araccountdtochange"}; // the account to show
 inline constexpr CommonEvent<> CARD_REFRESH{"Card_Account_list_refresh"};

@@ -14,11 +14,13 @@ UserDto sessionData;
 std::unique_ptr<QObject> sessionContextObject;
 
 const bool sessionHooksInstalled = [] {
-    Service::getLoggedInHotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
+    Service::hotelIdsProvider = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
     getLoggedInUser = [] {
         return LoggedInUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
     };
-    Service::getUserHeaderValue = [] { return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString(); };
+    Service::userHeaderValueProvider = [] {
+        return sessionData.user ? toJson(sessionData.simpleUserDto()) : QString();
+    };
     return true;
 }();
 
@@ -86,7 +88,7 @@ void clearUserManager()
     sessionContextObject.reset();
     token = QString();
     sessionData = {};
-    Service::handleSessionEnded();
+    Service::handleLogout();
 }
 
 bool isSessionLocked() { return sessionData.user && Service::session_invalid; }

@@ -52,17 +52,17 @@ Field fieldOrDefault(const std::optional<Record> &record, Field Owner::*field)
     return record ? (*record).*field : Field{};
 }
 template <class Record>
-Num idOrZero(const std::optional<Record> &record)
+Num recordIdOrZero(const std::optional<Record> &record)
 {
     return record ? record->id.orZero() : 0;
 }
 
 QString getToken();
-inline Num getAppId() { return idOrZero(session().app); }
+inline Num getAppId() { return recordIdOrZero(session().app); }
 inline QString getAppCode() { return fieldOrDefault(session().app, &App::code); }
 inline QString getAppDescript() { return fieldOrDefault(session().app, &App::descript); }
 inline std::optional<WorkStation> getWorkStation() { return instance().workStation; }
-inline Num getWorkStationId() { return idOrZero(session().workStation); }
+inline Num getWorkStationId() { return recordIdOrZero(session().workStation); }
 inline QString getWorkStationCode() { return fieldOrDefault(session().workStation, &WorkStation::code); }
 inline QString getWorkStationDescript() { return fieldOrDefault(session().workStation, &WorkStation::descript); }
 inline QString getWorkStationDescriptEn() { return fieldOrDefault(session().workStation, &WorkStation::descriptEn); }
@@ -75,12 +75,12 @@ QString getWorkStationIp();
 inline QString getAuthCodeString() { return session().authCode; }
 inline QStringList getAuthCodeArray() { return getAuthCodeString().split(u',', Qt::SkipEmptyParts); }
 inline std::optional<User> getUser() { return instance().user; }
-inline Num getUserId() { return idOrZero(session().user); }
+inline Num getUserId() { return recordIdOrZero(session().user); }
 inline QString getUserCode() { return fieldOrDefault(session().user, &User::code); }
 inline QString getUserName() { return fieldOrDefault(session().user, &User::name); }
 inline QString getUserNameEn() { return fieldOrDefault(session().user, &User::nameEn); }
 inline int getCashier() { return fieldOrDefault(session().user, &User::cashier); }
-inline Num getHotelGroupId() { return idOrZero(session().hotelGroup); }
+inline Num getHotelGroupId() { return recordIdOrZero(session().hotelGroup); }
 inline QString getHotelGroupCode() { return fieldOrDefault(session().hotelGroup, &HotelGroup::code); }
 inline QString getHotelGroupDescript() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descript); }
 inline QString getHotelGroupDescriptEn() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descriptEn); }
@@ -88,7 +88,7 @@ inline QString getHotelGroupDescriptShort() { return fieldOrDefault(session().ho
 inline QByteArray getHotelGroupLogo() { return fieldOrDefault(session().hotelGroup, &HotelGroup::logo); }
 inline QString getHotelGroupIsSingle() { return fieldOrDefault(session().hotelGroup, &HotelGroup::isSingle); }
 inline std::optional<Hotel> getHotel() { return instance().hotel; }
-inline Num getHotelId() { return idOrZero(session().hotel); }
+inline Num getHotelId() { return recordIdOrZero(session().hotel); }
 inline QString getHotelCode() { return fieldOrDefault(session().hotel, &Hotel::code); }
 inline QString getHotelDescript() { return fieldOrDefault(session().hotel, &Hotel::descript); }
 inline QString getHotelDescriptEn() { return fieldOrDefault(session().hotel, &Hotel::descriptEn); }

@@ -4,7 +4,7 @@
 
 RECORDS(UserSynDto, UserEntry)
 
-QList<UserSynDto> markGroupUsersInHotel(const QList<User> &group, const QList<User> &hotel)
+QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<User> &hotel)
 {
     const auto isHotelUser = [&](const User &user) {
         return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
@@ -28,10 +28,10 @@ QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &used
     return roles;
 }
 
-RoleChange diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered)
+AddedAndRemovedRoles diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered)
 {
     const auto currentIds = current.split(u','), selectedIds = selected.split(u',');
-    RoleChange roleChange;
+    AddedAndRemovedRoles roleChange;
     for (const auto &role : offered) {
         const auto id = role.id.toString();
         if (currentIds.contains(id) != selectedIds.contains(id))

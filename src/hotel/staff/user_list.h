@@ -18,17 +18,17 @@ struct UserEntry : UserSynDto
 };
 
 // Returns all users of the hotel group. `sync` says whether the user was also added to this hotel.
-QList<UserSynDto> markGroupUsersInHotel(const QList<User> &group, const QList<User> &hotel);
+QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<User> &hotel);
 
 // The ids of the roles to add to a user and to remove, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId.
 // `current` and `selected` are the ids of the roles that the user has now, and that were selected in the form. Roles
 // that the form doesn't offer stay unchanged.
-struct RoleChange
+struct AddedAndRemovedRoles
 {
     QStringList addedRoleIds, removedRoleIds;
     bool isEmpty() const { return addedRoleIds.isEmpty() && removedRoleIds.isEmpty(); }
 };
-RoleChange diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered);
+AddedAndRemovedRoles diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered);
 
 // Returns the roles that this hotel can assign to its users. `usedCodes` are codes that are separated by ",". If it
 // isn't empty, only the roles with these codes are returned.

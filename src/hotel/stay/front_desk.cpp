@@ -24,7 +24,7 @@ bool isWholeReservationRow(const QVariant &row)
 
 namespace FrontDesk {
 
-DailyList homeScreenDailyList = DueToArrive;
+DailyList dailyListShownOnHomeScreen = DueToArrive;
 
 CalendarAndBusinessDate CalendarAndBusinessDate::current()
 {

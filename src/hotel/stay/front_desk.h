@@ -16,7 +16,7 @@ enum DailyList { DueToArrive, DueToLeave, Arrived, Departed };
 inline constexpr int dailyListCount = 4;
 
 // The list that the home screen shows. The screen with all lists reads and changes it, too.
-extern DailyList homeScreenDailyList;
+extern DailyList dailyListShownOnHomeScreen;
 
 // The calendar day and the business date, which differ between midnight and the night audit.
 struct CalendarAndBusinessDate

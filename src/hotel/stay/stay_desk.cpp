@@ -93,9 +93,9 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, MergePreference preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
-        const int assignedNow = countAssignedRoomsOfBlock(now, current),
-                  editedTotal = block.rmnum + countAssignedRoomsOfBlock(stay, block),
-                  loadedTotal = before.rmnum + countAssignedRoomsOfBlock(loaded, before);
+        const int assignedNow = countBlockRoomsWithGuestOrNumber(now, current),
+                  editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block),
+                  loadedTotal = before.rmnum + countBlockRoomsWithGuestOrNumber(loaded, before);
         const bool isUserEdit = editedTotal != loadedTotal &&
                                 (preferred == MergePreference::Mine || current.rmnum + assignedNow == loadedTotal);
         merge(block, before, current, preferred);
@@ -108,7 +108,7 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
             stay.rsvSrcList.append(block);
     int rooms = 0;
     for (const auto &block : std::as_const(stay.rsvSrcList))
-        rooms += block.rmnum + countAssignedRoomsOfBlock(now, block);
+        rooms += block.rmnum + countBlockRoomsWithGuestOrNumber(now, block);
     if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = rooms;
 }
@@ -234,8 +234,8 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
 {
     return std::ranges::any_of(MasterUtil::personalFields(loaded.masterBase), [&](const QByteArray &field) {
-        return MasterUtil::fieldCaptionKey(field) && MasterUtil::guestFieldByName(edited, field).toString() !=
-                                                         MasterUtil::guestFieldByName(loaded, field).toString();
+        return MasterUtil::fieldCaptionKey(field) && MasterUtil::guestFieldValue(edited, field).toString() !=
+                                                         MasterUtil::guestFieldValue(loaded, field).toString();
     });
 }
 
@@ -262,7 +262,7 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
     std::ranges::for_each(edited.masterLiveList, reconcileGuest);
 }
 
-FMasterDto StayDesk::nextMergeBaseKeepingConflicts(FMasterDto now, FMasterDto edited, FMasterDto loaded)
+FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, FMasterDto loaded)
 {
     prepareReplacedGuestsForMerge(edited, loaded, now);
     const auto restoreConflicts = [&](FMasterDto &received) {
@@ -395,8 +395,8 @@ int StayDesk::minNights(const FMasterDto &loaded)
     return isForNights ? 1 : 0;
 }
 
-void StayDesk::loadMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded,
-                                 const Callback<Fault> &failed)
+void StayDesk::fetchMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded,
+                                  const Callback<Fault> &failed)
 {
     if (!stay.isSharer())
         return loaded(stay);

@@ -23,7 +23,7 @@ FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMast
                           MergePreference preferred = MergePreference::Mine);
 // Returns the stay to use as `loaded` in the next merge. It is the server's current stay, but fields with a conflict
 // have their old values. So the next merge finds the same conflicts again, until the user has resolved them.
-FMasterDto nextMergeBaseKeepingConflicts(FMasterDto now, FMasterDto edited, FMasterDto loaded);
+FMasterDto createBaseForNextMerge(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 
 // Must be called before a merge, in case the user has replaced a guest. A colleague's changes to the former guest are
 // copied into `loaded`, so that they aren't merged into the new guest's data. If a colleague has removed or replaced
@@ -118,7 +118,7 @@ QList<LinkedRoom> ownAndLinkedRooms(const FMasterDto &stay);
 int minNights(const FMasterDto &loaded);
 
 // Loads the stay of the room's main guest, with all sharers.
-void loadMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed);
+void fetchMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed);
 // Returns the time from the first arrival to the last departure of the room's guests.
 StayPeriod roomOccupancyPeriod(const FMasterDto &room);
 // Applies the changes to the main guest's stay since `before` to the sharers. Values that a sharer has agreed

@@ -87,7 +87,7 @@ OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
 // Returns a fault handler for a request that sends the existing `stay`. The server refuses the request with a technical
 // error if a colleague has saved the stay since it was loaded. Replaces this error by a text for the user. A change by
 // the user's own account is no conflict: the server may have processed a part of the request before the error.
-Callback<Fault> makeConflictDetector(const FMasterDto &stay, const Callback<Fault> &failed)
+Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const Callback<Fault> &failed)
 {
     if (stay.isNew() || !failed)
         return failed;
@@ -112,7 +112,7 @@ Callback<Fault> makeConflictDetector(const FMasterDto &stay, const Callback<Faul
 
 void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, stay, saved, makeConflictDetector(stay, failed));
+    FMasterFacadeService::updateMaster({}, stay, saved, makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
@@ -188,7 +188,7 @@ QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
 // The request stores the existing guests with their data from before the save. If the reply gets lost, a comparison
 // with the server's data then shows which guests need the tasks after a check-in, such as a report to the police. If
 // the save also checks in reserved guests (`isCheckIn`), the text of the request names them, too.
-PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool isCheckIn)
+PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool isCheckIn)
 {
     auto stored = stay;
     QStringList names;
@@ -246,7 +246,7 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
         };
         StayDesk::fetchStayAfterLostReply(sent, {login, finish}, searchFailed);
     };
-    SendOnce<FMasterDto>{.request = makeNewSharersRequest(stay, before, bool(followUp)),
+    SendOnce<FMasterDto>{.request = makePendingNewSharersRequest(stay, before, bool(followUp)),
                          .send = send,
                          .findResultOnServer = find,
                          .updateExistingRecord = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
@@ -255,7 +255,7 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
 // Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
 // subject, so that the record isn't created twice: the user may have closed the form and filled in a new one.
 template <class Test>
-QString findOrCreateRequestSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
+QString pendingOrNewRequestSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
 {
     for (const auto &sent : PendingRequest::all())
         if (const auto other = toRecord<FMasterDto>(sent.what);
@@ -340,7 +340,7 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = makePendingStayRequest(findOrCreateRequestSubject("house account ", account, isSameHouseAccount),
+    return {.request = makePendingStayRequest(pendingOrNewRequestSubject("house account ", account, isSameHouseAccount),
                                               account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
             .updateExistingRecord =
@@ -372,7 +372,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
                    other.rsvArrDate.date() == block.rsvArrDate.date() &&
                    other.rsvDepDate.date() == block.rsvDepDate.date() &&
-                   other.rmnum + countAssignedRoomsOfBlock(existing, other) == block.rmnum;
+                   other.rmnum + countBlockRoomsWithGuestOrNumber(existing, other) == block.rmnum;
         });
         if (same == unmatched.end())
             return {};
@@ -431,7 +431,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 {
     const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), requestDone,
-                                            makeConflictDetector(stay, requestFailed));
+                                            makeFaultHandlerWithConflictCheck(stay, requestFailed));
     };
     if (unsavedBlocks(stay).isEmpty())
         return send(saved, failed);
@@ -477,7 +477,7 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{.request =
-                             makePendingStayRequest(findOrCreateRequestSubject("reservation ", stay, isSameReservation),
+                             makePendingStayRequest(pendingOrNewRequestSubject("reservation ", stay, isSameReservation),
                                                     stay, stay.roomAndGuestName()),
                          .send = std::bind_front(createReservation, stay),
                          .updateExistingRecord = std::bind_front(saveEditsToCreatedReservation, stay),
@@ -756,7 +756,7 @@ void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &
                                         const Callback<Fault> &failed)
 {
     FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved,
-                                                    makeConflictDetector(stay, failed));
+                                                    makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
 void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &now, const QString &block,

@@ -4,18 +4,18 @@
 
 RECORDS(ProgressBar)
 
-void PriceSyncStatus::parseReply(const QString &answer)
+void PriceSyncStatus::updateFromReply(const QString &answer)
 {
     if (answer.isNull())
-        return setUnknown();
+        return setPhaseUnknown();
     const auto newState = answer.section(',', 0, 1);
     if (newState != lastReply) {
         lastReply = newState;
-        unchangedReplies = 0;
+        repliesWithoutProgress = 0;
         progress = newState.section(',', 0, 0).toDouble();
         text.clear();
         phase = Running;
-    } else if (++unchangedReplies < 3) {
+    } else if (++repliesWithoutProgress < 3) {
         phase = ProgressUnchanged;
     } else {
         text = answer.section(',', 2, 2);

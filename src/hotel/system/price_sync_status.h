@@ -14,12 +14,12 @@ public:
     double progress = 0;
     QString text; // only set if there is no more progress
 
-    void parseReply(const QString &answer);
-    void setUnknown() { phase = Unknown; }
+    void updateFromReply(const QString &answer);
+    void setPhaseUnknown() { phase = Unknown; }
 
 private:
     QString lastReply; // progress and id from the last reply, to detect whether the next one is different
-    int unchangedReplies = 0;
+    int repliesWithoutProgress = 0;
 };
 
 // How many items of a task were already processed.

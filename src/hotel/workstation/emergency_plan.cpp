@@ -28,7 +28,8 @@ const SimpleLogger &emergencyPlanLogger()
 QByteArray decryptArchive(const QByteArray &data)
 {
     constexpr int keySize = 32, blockSize = 16;
-    const auto &key = LoadConfig::emergencyListDecryptionKey, &vector = LoadConfig::emergencyListDecryptionVector;
+    const auto &key = LoadConfig::emergencyGuestListDecryptionKey,
+               &vector = LoadConfig::emergencyGuestListDecryptionVector;
     if (key.size() != keySize || vector.size() != blockSize || data.isEmpty() || data.size() % blockSize)
         return {};
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),

@@ -18,7 +18,8 @@ HotelResourceUtil &HotelResourceUtil::getInstance()
     return util;
 }
 
-std::optional<QMap<QString, HotelResourceUtil::KeyTextPairs>> HotelResourceUtil::parseReply(const QByteArray &answer)
+std::optional<QMap<QString, HotelResourceUtil::KeyTextPairs>>
+HotelResourceUtil::parseInterfaceTextsFromReply(const QByteArray &answer)
 {
     static const QHash<QString, QString> oldNames{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
     QMap<QString, KeyTextPairs> files;
@@ -59,7 +60,7 @@ void HotelResourceUtil::check()
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
     Http::get(address, {this, latestRequest([this](const Http::Response &answer) {
-                            const auto newTexts = answer ? parseReply(answer.body) : std::nullopt;
+                            const auto newTexts = answer ? parseInterfaceTextsFromReply(answer.body) : std::nullopt;
                             qCInfo(hotelTextsLogCategory) << (!newTexts             ? "Checking Fault"
                                                               : newTexts->isEmpty() ? "No Update"
                                                                                     : "Found Update");

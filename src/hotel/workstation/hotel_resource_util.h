@@ -17,7 +17,7 @@ public:
 
     using KeyTextPairs = QList<std::pair<QString, QString>>; // pairs of a key and its text
     // Parses the server's reply. Returns nothing if it is invalid.
-    static std::optional<QMap<QString, KeyTextPairs>> parseReply(const QByteArray &answer);
+    static std::optional<QMap<QString, KeyTextPairs>> parseInterfaceTextsFromReply(const QByteArray &answer);
 
 private:
     QMap<QString, KeyTextPairs> newTextsByLocaleFile;

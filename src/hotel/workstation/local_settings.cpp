@@ -53,7 +53,7 @@ struct
     const char *captionTextKey, *validValuesTextKey;
     bool (*isValid)(const QString &value);
     const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
-    bool canBeShared = true;
+    bool isShareableWithWorkstations = true;
     void (*apply)() = nullptr;
 } const settingDefinitions[] = {
     {"fserver_scan", "setting_of_scan", "setting_address", isHostAddress},
@@ -114,7 +114,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     setting.key = key;
     setting.caption = definition->captionTextKey;
     setting.range = definition->validValuesTextKey;
-    setting.travels = definition->canBeShared;
+    setting.travels = definition->isShareableWithWorkstations;
     // Invalid values are ignored here, because the program also ignores them when it uses the setting.
     if (const auto value = EncryptedLocalStoreUtil::getItem(key); !definition->defaultValue || isValidValue(key, value))
         setting.value = value;
@@ -134,7 +134,7 @@ bool LocalSettings::isValidValue(const QString &key, const QString &value)
 bool LocalSettings::isShareable(const QString &key, const QString &value)
 {
     const auto *definition = findSettingDefinition(key);
-    return definition && definition->canBeShared && isValidValue(key, value);
+    return definition && definition->isShareableWithWorkstations && isValidValue(key, value);
 }
 
 bool LocalSettings::storeIfValid(const QString &key, const QString &value)

@@ -13,7 +13,7 @@ namespace {
 
 // Returns the version of the local profile. If the file is missing, the result is empty, and the profile isn't checked
 // for updates.
-QString installedProfileVersion()
+QString installedConfigurationVersion()
 {
     QFile file(QCoreApplication::applicationDirPath() + QStringLiteral("/version.json"));
     return file.open(QFile::ReadOnly) ? QJsonDocument::fromJson(file.readAll())["profileVersion"].toString()
@@ -42,7 +42,7 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
                     .join(u'\n'),
                 updatePage});
         };
-        const auto installed = installedProfileVersion();
+        const auto installed = installedConfigurationVersion();
         if (latestProgram != StaticVar::currentVersionLabel)
             notifyIfDifferent("another_program", StaticVar::currentVersionLabel, latestProgram);
         else if (!installed.isEmpty() && installed != latestProfile)

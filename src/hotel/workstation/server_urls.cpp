@@ -282,14 +282,14 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
     const auto handleReply = [done](const Http::Response &answer) {
         if (!answer)
             return;
-        RemoteConn::GROUP_URL = parseGroupUrl(answer.text());
+        RemoteConn::GROUP_URL = groupUrlFromReply(answer.text());
         done();
     };
     Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
                    {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), handleReply});
 }
 
-QString AppUrl::parseGroupUrl(const QString &answer)
+QString AppUrl::groupUrlFromReply(const QString &answer)
 {
     for (const auto &entry : answer.split(u','))
         if (const auto parts = entry.split(u'='); entry.startsWith("rurudeder") && parts.size() == 2)

@@ -62,5 +62,5 @@ namespace AppUrl {
 // Fetches the URL of the hotel group's server from the hotel's server. Calls `done` when the reply arrives.
 void fetchAndStoreGroupUrl(const Callback<> &done = {});
 // Returns the URL in the reply, or an empty string if it contains none.
-QString parseGroupUrl(const QString &answer);
+QString groupUrlFromReply(const QString &answer);
 } // namespace AppUrl

@@ -13,13 +13,13 @@ namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure.
-struct CodeTagDigitsByStage
+struct CodeTagDigitsForPaymentMethod
 {
     const char *name;
     int positionInCodeTag;
     char digitValueBeforeArrival, digitValueDuringStay, digitValueAtDeparture;
 };
-constexpr CodeTagDigitsByStage codeTagDigitsForCash{"cash", 0, '1', '2', '3'},
+constexpr CodeTagDigitsForPaymentMethod codeTagDigitsForCash{"cash", 0, '1', '2', '3'},
     codeTagDigitsForBankCard{"card", 1, '3', '4', '5'}, codeTagDigitsForCheque{"cheque", 3, '6', '7', '8'},
     codeTagDigitsForInternalTransfer{"transfer", 3, '1', 0, 0};
 
@@ -49,13 +49,13 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheck
         order);
 }
 
-void setCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
+void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
 // A pre-authorisation is not available at check-out. During the stay, it is completed with another transaction code for
 // bank cards, if it refers to one, otherwise with its own.
-void setCodesForStayStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
+void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
 {
-    setCodesForStayStages(way, code);
+    setPaymentCodesForStayStages(way, code);
     if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
@@ -66,7 +66,8 @@ void setCodesForStayStages(PayWay &way, const CodeTransaction &code, bool before
 
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
-void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagDigitsByStage &kind)
+void setPaymentCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes,
+                                  const CodeTagDigitsForPaymentMethod &kind)
 {
     for (const auto &code : codes) {
         const QChar stage = codeTagDigit(code, kind.positionInCodeTag);
@@ -84,11 +85,11 @@ void setCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes, con
 }
 
 template <class Test>
-void setFirstMatchingCode(PayWay &way, const QList<CodeTransaction> &codes, Test test)
+void setFirstMatchingPaymentCode(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 {
     const auto found = std::find_if(codes.begin(), codes.end(), test);
     if (found != codes.end())
-        setCodesForStayStages(way, *found);
+        setPaymentCodesForStayStages(way, *found);
 }
 
 // Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
@@ -150,7 +151,7 @@ PayWay toPayWay(const Row &row, const QString &flag)
 PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 {
     auto way = toPayWay(code, QStringLiteral(""));
-    setCodesForStayStages(way, code, filter.excludesCheckoutOnlyPayments);
+    setPaymentCodesForStayStages(way, code, filter.excludesCheckoutOnlyPayments);
     return way;
 }
 
@@ -183,11 +184,11 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const CodeTagDigitsByStage &kind) {
-        return [&](PayWay &way) { setCodesForStayStages(way, codes, kind); };
+    const auto fillStages = [&](const CodeTagDigitsForPaymentMethod &kind) {
+        return [&](PayWay &way) { setPaymentCodesForStayStages(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
-        return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
+        return [&codes, test](PayWay &way) { setFirstMatchingPaymentCode(way, codes, test); };
     };
 
     addMethod("now_money", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForCash));
@@ -195,12 +196,12 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
-            setCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
+            setPaymentCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
     addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForCheque));
     addMethod("fy_shua_card_pay", areTerminalPaymentsAllowed(filter), fillFirstMatch(isTerminalPayment));
     addMethod("vip_user_saving_card", areMemberCardPaymentsAllowed(filter), [&](PayWay &way) {
-        setFirstMatchingCode(way, codes, isMemberCardPayment);
+        setFirstMatchingPaymentCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
@@ -217,11 +218,11 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setCodesForStayStages(way, allCodes,
-                                      category.flag == u'A' ? codeTagDigitsForCash : codeTagDigitsForCheque);
+                setPaymentCodesForStayStages(way, allCodes,
+                                             category.flag == u'A' ? codeTagDigitsForCash : codeTagDigitsForCheque);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
-                setFirstMatchingCode(way, allCodes, isReceivablePayment);
+                setFirstMatchingPaymentCode(way, allCodes, isReceivablePayment);
         } else {
             way.flag = QString();
             for (const auto &code : offeredCodes)
@@ -265,7 +266,7 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
         if (code.code.startsWith(text, Qt::CaseInsensitive) &&
             (requested.includesReceivables || !isReceivablePayment(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
-            setCodesForStayStages(ways.last(), code);
+            setPaymentCodesForStayStages(ways.last(), code);
         }
     return ways;
 }
@@ -280,7 +281,7 @@ QList<PayWay> getChargeTree(const QString &text)
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
                 auto way = toPayWay(code, QStringLiteral("B"));
-                setCodesForStayStages(way, code);
+                setPaymentCodesForStayStages(way, code);
                 way.price = u'0';
                 way.tacode = code.code;
                 node.children.append(way);

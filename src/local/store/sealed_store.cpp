@@ -145,7 +145,7 @@ QVariantList decryptRows(const QList<KeptWork> &rows)
         }
     }
     if (isDamaged)
-        reportDataLoss(encryptedValuesDatabase().path, encryptedValuesDatabase().path);
+        reportDamagedFile(encryptedValuesDatabase().path, encryptedValuesDatabase().path);
     return values;
 }
 

@@ -47,7 +47,7 @@ QDateTime readDateColumn(sqlite3_stmt *statement, int column)
 }
 
 template <class T>
-T copyFieldValueFromRecord(const RecordField &field, const void *record)
+T fieldValueOfRecord(const RecordField &field, const void *record)
 {
     T value{};
     field.readRawValue(record, &value);
@@ -88,26 +88,26 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
 {
     switch (field.kind) {
     case RecordField::Text:
-        return bindText(statement, parameterIndex, copyFieldValueFromRecord<QString>(field, record));
+        return bindText(statement, parameterIndex, fieldValueOfRecord<QString>(field, record));
     case RecordField::NullableNumber:
-        sqlite3_bind_double(statement, parameterIndex, copyFieldValueFromRecord<Num>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, fieldValueOfRecord<Num>(field, record).toDouble());
         return;
     case RecordField::Amount:
-        sqlite3_bind_double(statement, parameterIndex, copyFieldValueFromRecord<Money>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, fieldValueOfRecord<Money>(field, record).toDouble());
         return;
     case RecordField::Double:
-        sqlite3_bind_double(statement, parameterIndex, copyFieldValueFromRecord<double>(field, record));
+        sqlite3_bind_double(statement, parameterIndex, fieldValueOfRecord<double>(field, record));
         return;
     case RecordField::Integer:
-        sqlite3_bind_int(statement, parameterIndex, copyFieldValueFromRecord<int>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, fieldValueOfRecord<int>(field, record));
         return;
     case RecordField::Flag:
-        sqlite3_bind_int(statement, parameterIndex, copyFieldValueFromRecord<bool>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, fieldValueOfRecord<bool>(field, record));
         return;
     case RecordField::DateTime:
-        return bindDate(statement, parameterIndex, copyFieldValueFromRecord<QDateTime>(field, record));
+        return bindDate(statement, parameterIndex, fieldValueOfRecord<QDateTime>(field, record));
     case RecordField::Bytes:
-        return bindBytes(statement, parameterIndex, copyFieldValueFromRecord<QByteArray>(field, record));
+        return bindBytes(statement, parameterIndex, fieldValueOfRecord<QByteArray>(field, record));
     default:
         return bind(statement, parameterIndex, field.value(record));
     }

@@ -26,7 +26,7 @@ bool canWriteDatabases(const QString &folder)
 }
 
 // Copies everything except the log.
-void copyFolderWithoutLog(const QDir &from, const QDir &to)
+void copyFolderExceptLogFiles(const QDir &from, const QDir &to)
 {
     for (const auto &entry : from.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
         const auto targetPath = to.filePath(entry.fileName());
@@ -35,7 +35,7 @@ void copyFolderWithoutLog(const QDir &from, const QDir &to)
             QFile::setPermissions(targetPath, QFile::ReadOwner | QFile::WriteOwner);
         } else if (entry.fileName() != QLatin1String("log")) {
             QDir().mkpath(targetPath);
-            copyFolderWithoutLog(entry.filePath(), targetPath);
+            copyFolderExceptLogFiles(entry.filePath(), targetPath);
         }
     }
 }
@@ -65,7 +65,7 @@ bool useMemoryIfDiskUnwritable()
         memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
         if (parentFolder.isEmpty() || !memoryFolder->isValid() || !canWriteDatabases(memoryFolder->path()))
             continue;
-        copyFolderWithoutLog(folder, memoryFolder->path());
+        copyFolderExceptLogFiles(folder, memoryFolder->path());
         setStorageFolder(memoryFolder->path());
         return true;
     }
@@ -80,7 +80,7 @@ void renameDamagedFile(const QString &path)
     for (const auto *part : {"-wal", ""})
         QFile::rename(path + QLatin1String(part), renamedPath + QLatin1String(part));
     QFile::remove(path + QLatin1String("-shm"));
-    reportDataLoss(path, renamedPath);
+    reportDamagedFile(path, renamedPath);
 }
 
 void setDataLossHandler(std::function<void(const QString &path, const QString &renamedPath)> handler)
@@ -88,7 +88,7 @@ void setDataLossHandler(std::function<void(const QString &path, const QString &r
     dataLossHandler = std::move(handler);
 }
 
-void reportDataLoss(const QString &path, const QString &renamedPath)
+void reportDamagedFile(const QString &path, const QString &renamedPath)
 {
     qWarning().noquote() << "damaged:" << path << "kept as:" << renamedPath;
     if (dataLossHandler)

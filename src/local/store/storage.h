@@ -17,7 +17,7 @@ void renameDamagedFile(const QString &path);
 // Sets the function that informs the user of lost data. It gets the path of the file, and the path to which the damaged
 // file was renamed. Any thread may call it.
 void setDataLossHandler(std::function<void(const QString &path, const QString &renamedPath)> handler);
-void reportDataLoss(const QString &path, const QString &renamedPath);
+void reportDamagedFile(const QString &path, const QString &renamedPath);
 
 namespace FilePathUtil {
 inline constexpr auto DB_DIRECTORY = "db";

@@ -72,7 +72,7 @@ SubNightAuditStep::SubNightAuditStep()
           .prepare = [this](const DayClosingActionContext &state,
                             const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
           .execute = [](const DayClosingActionContext &state,
-                        const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
+                        const CompletionHandler &) { dayCloseInstance()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
           .isShown = [](const DayClosingActionContext &state) { return state.hasStarted; },
@@ -82,7 +82,7 @@ SubNightAuditStep::SubNightAuditStep()
               },
           .permission = "act!audit",
           .execute = [](const DayClosingActionContext &state,
-                        const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
+                        const CompletionHandler &) { dayCloseInstance()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
           .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
@@ -91,7 +91,7 @@ SubNightAuditStep::SubNightAuditStep()
                         const CompletionHandler &) { mainWindowHooks.openReportRebuild(true); }},
          createReturnHomeAction<DayClosingActionContext>()},
         [this] {
-            return DayClosingActionContext{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
+            return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};
         });
     connect(dg, &Grid::rowSelectionChanged, this, &SubNightAuditStep::stepsOrSelectionChanged);
     // A click on a blocked step fetches the steps again, because the earlier steps may be complete by now.
@@ -143,8 +143,8 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
 void SubNightAuditStep::updateMessageLabel()
 {
     // As soon as the closing has started, errors are displayed beside its processes instead of here.
-    const auto text =
-        lastStepsReply.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : lastStepsReply.message;
+    const auto text = lastStepsReply.message.isEmpty() && !hasClosingStarted() ? dayCloseInstance()->errorText()
+                                                                               : lastStepsReply.message;
     auditMessageLabel->setText(text);
     auditMessageLabel->setHidden(text.isEmpty());
 }

@@ -25,7 +25,7 @@ public:
     int initSelectIndex = -1; // if negative or already completed, the first open step is selected
 
     const QList<AuditStep> &steps() const { return lastStepsReply.auditSteps; }
-    bool hasClosingStarted() const { return isClosingStartedOnServer || dayClose()->isInProgress(); }
+    bool hasClosingStarted() const { return isClosingStartedOnServer || dayCloseInstance()->isInProgress(); }
     // Returns a text if the user can't open this step yet, because earlier steps are incomplete. If `stepIndex` is
     // after the last step, the text says which step still prevents the closing of the day.
     QString stepBlockedReason(int stepIndex) const;
@@ -34,7 +34,7 @@ Q_SIGNALS:
     void stepsOrSelectionChanged();
 
 private:
-    static DayClose *dayClose() { return DayClose::instance(); }
+    static DayClose *dayCloseInstance() { return DayClose::instance(); }
     void showSteps(const AuditResultDto &result);
     void updateMessageLabel();
     void recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed);

@@ -17,7 +17,7 @@ GridColumn createNumberColumn(const QByteArray &field, const QString &title, int
             }};
 }
 
-ListSummary createMealSumSummary(const char *caption, const char *field)
+ListSummaryDefinition createMealSummaryDefinition(const char *caption, const char *field)
 {
     return {caption, [field](const QVariantList &rows) {
                 double sum = 0;
@@ -40,9 +40,9 @@ ListView::Table entitledMealsTableDefinition(const ListSource &source)
                         createNumberColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
-            .summaries = {createMealSumSummary("vuz_total", "quantity"),
-                          createMealSumSummary("vuz_hasbeen_used", "quantityUsed"),
-                          createMealSumSummary("vuz_surplus", "quantityleft")}};
+            .summaries = {createMealSummaryDefinition("vuz_total", "quantity"),
+                          createMealSummaryDefinition("vuz_hasbeen_used", "quantityUsed"),
+                          createMealSummaryDefinition("vuz_surplus", "quantityleft")}};
 }
 
 QVariantList toMealRows(QList<PackageBfDetail> meals)

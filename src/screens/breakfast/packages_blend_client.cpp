@@ -43,7 +43,7 @@ PackagesBlendClient::PackagesBlendClient()
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
     , tabs(
-          new Tabs({{"vuz_guest_information", [this] { return createCheckedRoomPage(); }},
+          new Tabs({{"vuz_guest_information", [this] { return createSingleRoomMealsPage(); }},
                     {"vuz_available_andused", createAllRoomsMealsPage},
                     {"vuz_todayused_and_detail",
                      [this] {
@@ -106,7 +106,7 @@ PackagesBlendClient::PackagesBlendClient()
 }
 
 // Shows everything about the last room that was checked.
-QWidget *PackagesBlendClient::createCheckedRoomPage()
+QWidget *PackagesBlendClient::createSingleRoomMealsPage()
 {
     entitledMealListView = new ListView(entitledMealsTableDefinition(
         [this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));

@@ -34,7 +34,7 @@ public:
 
 private:
     enum MealCheckResult { InfoOnly, Allowed, Refused, Unknown };
-    QWidget *createCheckedRoomPage();
+    QWidget *createSingleRoomMealsPage();
 
     void loadStationSettings();
     // Returns true if the station now serves other breakfasts than before.

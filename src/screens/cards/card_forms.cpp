@@ -56,7 +56,7 @@ void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendTopUp = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                     const CompletionHandler &paid) {
         const auto amountText = Money(amount->value()).toString();
-        auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_top_up_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountPay(cardRecordId(view), accountRecordId(view), amountText,
@@ -95,7 +95,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
     const auto sendCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                      const CompletionHandler &charged) {
         const auto amountText = Money(amount->value()).toString();
-        auto change = view.makeChangeRequest("card_charge_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_charge_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeOwn(
@@ -132,7 +132,7 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
     const auto sendUseCharge = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                         const CompletionHandler &charged) {
         const auto amountText = QString::number(int(useCountInput->value()));
-        auto change = view.makeChangeRequest("card_uses_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_uses_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeTimes(
@@ -167,7 +167,7 @@ void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &d
         const auto amountText =
             countsUses ? QString::number(int(differenceInput->value())) : Money(differenceInput->value()).toString();
         const auto reason = formValues["reason"].toString();
-        auto change = view.makeChangeRequest("card_adjustment_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_adjustment_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forAccount(
             view.selectedAccount, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
@@ -208,7 +208,7 @@ void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
         const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
                 return void(rejectField(targetCardInput, "card_target_missing"));
-            auto change = view.makeChangeRequest("card_transfer_of", amountText, startedAt, formValues);
+            auto change = view.makeBalanceChangeRequest("card_transfer_of", amountText, startedAt, formValues);
             change.resultingEntryQuery =
                 CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
             change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
@@ -248,7 +248,7 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendReversal = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                        const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.selectedEntry, "id"));
-        auto change = view.makeChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
+        auto change = view.makeBalanceChangeRequest("card_reversal_of", amountText, startedAt, {{"entry", entry}});
         change.resultingEntryQuery =
             CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
@@ -311,7 +311,7 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
             const auto hasEntryAmount = [&](const char *field) {
                 return value(view.selectedEntry, field).toDouble() != 0;
             };
-            if (!hasEntryAmount(definition.creditAmountField) && !hasEntryAmount(definition.debitAmountField))
+            if (!hasEntryAmount(definition.creditAmountField) && !hasEntryAmount(definition.debitAmountFieldName))
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
             return BillUtil::print({.code = hasEntryAmount(definition.creditAmountField) ? definition.creditBillName
                                                                                          : definition.debitBillName,

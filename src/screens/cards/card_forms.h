@@ -15,8 +15,8 @@ FieldRules createTopUpPaymentMethodRules();
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardEntryPrintDefinition
 {
-    const char *creditAmountField, *debitAmountField; // the fields of an entry that contain its amount
-    const char *creditBillName, *debitBillName;       // the bill that is printed if this amount isn't zero
+    const char *creditAmountField, *debitAmountFieldName; // the fields of an entry that contain its amount
+    const char *creditBillName, *debitBillName;           // the bill that is printed if this amount isn't zero
     const char *report, *cardReportParameterName; // the report that lists all entries, and its parameter for the card
     QString (*cardReportParameterValue)(const ShownCard &view);
 };

@@ -7,7 +7,8 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "ui/panels/the_alert.h"
 
-static ListSummary createPointSumSummary(const char *caption, const char *field, const char *source = nullptr)
+static ListSummaryDefinition createPointSummaryDefinition(const char *caption, const char *field,
+                                                          const char *source = nullptr)
 {
     return createSumSummary(caption, [=](const QVariant &entry) {
         const bool isFromSource = !source || value(entry, "src").toString() == QLatin1String(source);
@@ -33,9 +34,9 @@ CardPointClient::CardPointClient()
                      {"exchange_no", "card_exchange_no", 100},
                      {"remark", "remark", 200},
                      {"create_user", "user", 80}},
-                    {createPointSumSummary("prod_jifen", "produce"),
-                     createPointSumSummary("card_point_comsume", "apply"),
-                     createPointSumSummary("card_points_invalid", "apply", "IN")});
+                    {createPointSummaryDefinition("prod_jifen", "produce"),
+                     createPointSummaryDefinition("card_point_comsume", "apply"),
+                     createPointSummaryDefinition("card_points_invalid", "apply", "IN")});
     connect(entryListView->grid, &Grid::rowActivated, this, [](const QVariant &entry) {
         const auto exchangeNumber = value(entry, "exchange_no").toString();
         if (!exchangeNumber.isEmpty())

@@ -20,7 +20,7 @@ void openPointsInputForm(const ShownCard &view, const CompletionHandler &done, b
     const auto sendPoints = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                      const CompletionHandler &entered) {
         const auto amountText = Money(pointsInput->value()).toString(), reason = formValues["reason"].toString();
-        auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_points_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
@@ -53,7 +53,7 @@ void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
                                                                             const CompletionHandler &transferred) {
         const auto amountText = Money(pointsInput->value()).toString();
         const auto targetCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = view.makeChangeRequest("card_points_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_points_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
@@ -105,7 +105,8 @@ void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
         exchange.addr = formValues["addr"].toString();
         exchange.remark = formValues["remark"].toString();
         exchange.disHotel = "";
-        auto change = view.makeChangeRequest("card_points_of", requiredPoints().toString(), startedAt, formValues);
+        auto change =
+            view.makeBalanceChangeRequest("card_points_of", requiredPoints().toString(), startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forPointsChange(view.card.cardBase, -requiredPoints());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(exchange, "front", done, failed);

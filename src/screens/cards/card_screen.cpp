@@ -41,8 +41,9 @@ QString ShownCard::cardDescription() const
 
 FormField ShownCard::createCardDescriptionField() const { return {{}, "card_no", new QLabel(cardDescription())}; }
 
-CardBalanceChangeRequest ShownCard::makeChangeRequest(const char *text, const QString &amount,
-                                                      const QDateTime &startedAt, const QVariantMap &formValues) const
+CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *text, const QString &amount,
+                                                             const QDateTime &startedAt,
+                                                             const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
             .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
@@ -66,7 +67,7 @@ Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *r
 CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table)
     : actions(new ContextActionList<ShownCard>(this, table, [this] { return shownCard; }))
     , header(new QFrame)
-    , headerFields(
+    , headerFieldDefinitions(
           QList<HeaderField>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
                              {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
                              {"card_type_gridColumn",
@@ -85,9 +86,9 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const Q
     auto *grid = new QGridLayout(header);
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     constexpr int columns = 5;
-    for (int i = 0; i < headerFields.size(); ++i) {
+    for (int i = 0; i < headerFieldDefinitions.size(); ++i) {
         auto *fieldCaptionLabel = new ElidedLabel;
-        setText(fieldCaptionLabel, headerFields[i].caption);
+        setText(fieldCaptionLabel, headerFieldDefinitions[i].caption);
         setStyleClass(fieldCaptionLabel, "muted");
         headerFieldLabels << new ElidedLabel;
         // Each text is as wide as necessary; the remaining space separates the columns.
@@ -139,14 +140,15 @@ void CardScreen::refresh()
 
 void CardScreen::showCardHeader()
 {
-    for (int i = 0; i < headerFields.size(); ++i)
-        headerFieldLabels[i]->setText(shownCard.isLoaded() ? headerFields[i].text(shownCard.card) : QString());
+    for (int i = 0; i < headerFieldDefinitions.size(); ++i)
+        headerFieldLabels[i]->setText(shownCard.isLoaded() ? headerFieldDefinitions[i].text(shownCard.card)
+                                                           : QString());
     actions->refresh();
 }
 
 void CardScreen::createEntryList(const char *hotelField, const char *list,
                                  const std::function<QString()> &createCardCondition, const QList<GridColumn> &columns,
-                                 const QList<ListSummary> &totals)
+                                 const QList<ListSummaryDefinition> &totals)
 {
     const auto source = [list, createCardCondition](const ListQuery &query, const ListCallback &answer) {
         const auto cardCondition = createCardCondition();

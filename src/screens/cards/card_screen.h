@@ -23,8 +23,9 @@ struct ShownCard
     FormField createCardDescriptionField() const;
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
-    CardBalanceChangeRequest makeChangeRequest(const char *text, const QString &amount, const QDateTime &startedAt,
-                                               const QVariantMap &formValues = {}) const;
+    CardBalanceChangeRequest makeBalanceChangeRequest(const char *text, const QString &amount,
+                                                      const QDateTime &startedAt,
+                                                      const QVariantMap &formValues = {}) const;
 };
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
@@ -56,7 +57,7 @@ protected:
     // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
     // an SQL condition that finds the entries of the current card, or an empty text if no card is open.
     void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &createCardCondition,
-                         const QList<GridColumn> &columns, const QList<ListSummary> &totals = {});
+                         const QList<GridColumn> &columns, const QList<ListSummaryDefinition> &totals = {});
 
     ShownCard shownCard;
     ListView *entryListView = nullptr;
@@ -64,7 +65,7 @@ protected:
     QWidget *const header;
 
 private:
-    const QList<HeaderField> headerFields;
+    const QList<HeaderField> headerFieldDefinitions;
     QList<ElidedLabel *> headerFieldLabels;
     StaleReplyFilter latestCardRequest;
 };

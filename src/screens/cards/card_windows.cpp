@@ -27,9 +27,9 @@ Money minimumNewAccountPayment(const QVariant &type)
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
-CardBalanceChangeRequest makeNewAccountPaymentRequest(const ShownCard &view, const CardAccountMaster &account,
-                                                      const QVariant &type, const QVariantMap &formValues,
-                                                      const QDateTime &startedAt)
+CardBalanceChangeRequest makeInitialAccountTopUpRequest(const ShownCard &view, const CardAccountMaster &account,
+                                                        const QVariant &type, const QVariantMap &formValues,
+                                                        const QDateTime &startedAt)
 {
     const auto amountText = minimumNewAccountPayment(type).toString(), code = formValues["code"].toString(),
                remark = formValues["remark"].toString();
@@ -49,7 +49,7 @@ CardBalanceChangeRequest makeNewAccountPaymentRequest(const ShownCard &view, con
             CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, "", "", "", "", remark, done,
                                               failed);
     };
-    auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt, formValues);
+    auto change = view.makeBalanceChangeRequest("card_top_up_of", amountText, startedAt, formValues);
     change.resultingEntryQuery = CardEntryQuery::forAccount(account);
     change.send = sendFirstPayment;
     return change;
@@ -88,7 +88,7 @@ void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
     const auto sendFreeze = [=, startedAt = createUniqueTimestamp()](const QVariantMap &formValues,
                                                                      const CompletionHandler &frozen) {
         const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
-        auto change = view.makeChangeRequest("card_freeze_of", amountText, startedAt, formValues);
+        auto change = view.makeBalanceChangeRequest("card_freeze_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = {"ListCardAccountFreeze_f",
                                       bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
                                       {{"amount", amount->value()}}};
@@ -137,7 +137,7 @@ void openNewCardAccountForm(const ShownCard &view, const CompletionHandler &done
             *createdAccount = account;
             setLocked(accountTypeInput, "created");
             setLocked(accountNameInput, "created");
-            makeNewAccountPaymentRequest(view, account, selectedType, formValues, startedAt)(opened, opened);
+            makeInitialAccountTopUpRequest(view, account, selectedType, formValues, startedAt)(opened, opened);
         };
         if (*createdAccount)
             return sendFirstPayment(**createdAccount);

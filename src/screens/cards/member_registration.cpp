@@ -19,7 +19,7 @@
 
 namespace {
 
-FormField createPersonalDataField(const char *name, QWidget *control, const FieldRules &rules = {})
+FormField createMemberDataField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
     return {name, MasterUtil::fieldCaptionKey(name), control, rules};
 }
@@ -37,7 +37,7 @@ QString validateEmail(const QVariant &typed)
     return address.isEmpty() || StringUtils::isEmailAddress(address) ? "" : "edit_vip_email_error";
 }
 
-FieldRules requiredCodeRules(const char *missingCodeError, const char *unknownCode)
+FieldRules createRequiredCodeInputRules(const char *missingCodeError, const char *unknownCode)
 {
     return {.check = required(missingCodeError), .unknownCodeError = unknownCode};
 }
@@ -70,7 +70,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
         new SuggestDataInput(SuggestCodeDescript, [cardTypeInput](const SuggestedRecordsCallback &answer) {
             SuggestLists::fetchCardLevels(cardTypeInput->text(), answer);
         });
-    auto typeRules = requiredCodeRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
+    auto typeRules = createRequiredCodeInputRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
     typeRules.onEdited = [cardLevelInput] {
         cardLevelInput->setText({});
         cardLevelInput->invalidateSuggestedRecords();
@@ -103,19 +103,19 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
                           {"salesman", salesman}});
     auto *dialog = new FormDialog(
         "dev_vip", initialValues,
-        {createPersonalDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
-         createPersonalDataField("sex", createSexField()),
-         createPersonalDataField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
-         createPersonalDataField("idNo", idNoInput),
-         createPersonalDataField("birth", makeBirthdayField()),
-         createPersonalDataField("street", new QLineEdit),
-         createPersonalDataField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
-         createPersonalDataField("email", makeLatinLineEdit(), {.check = validateEmail}),
+        {createMemberDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
+         createMemberDataField("sex", createSexField()),
+         createMemberDataField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
+         createMemberDataField("idNo", idNoInput),
+         createMemberDataField("birth", makeBirthdayField()),
+         createMemberDataField("street", new QLineEdit),
+         createMemberDataField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
+         createMemberDataField("email", makeLatinLineEdit(), {.check = validateEmail}),
          {"cardType", "vip_plan_colon", cardTypeInput, typeRules},
          {"cardLevel", "VIP_grade_colom", cardLevelInput,
-          requiredCodeRules("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
+          createRequiredCodeInputRules("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
          {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
-          requiredCodeRules("edit_vip_select_src", "edit_vip_select_true_src")},
+          createRequiredCodeInputRules("edit_vip_select_src", "edit_vip_select_true_src")},
          {"salesman", "salesman_colon", createSalespersonField(), {.unknownCodeError = "choise_correct_salesman"}}},
         confirmAndRegister, 2);
     auto *fields = dialog->fields;

@@ -34,13 +34,13 @@ constexpr PhonePaymentChannel phonePaymentChannels[] = {
     {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
     {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
 
-QString phonePaymentOption(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
+QString phonePaymentSetting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
 
 QString findChannelPayCode(const QString &channel)
 {
     for (const auto &candidate : phonePaymentChannels)
         if (channel == QLatin1String(candidate.name))
-            return phonePaymentOption(candidate.payCodeOption);
+            return phonePaymentSetting(candidate.payCodeOption);
     return {};
 }
 
@@ -51,7 +51,7 @@ QString phonePaymentsToCardCondition(const ShownCard &view, const QString &chann
     QVariantList codes;
     for (const auto &candidate : phonePaymentChannels)
         for (const auto *item : {candidate.payCodeOption, candidate.platformCodeOption})
-            if (const auto code = phonePaymentOption(item);
+            if (const auto code = phonePaymentSetting(item);
                 !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
                 codes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
@@ -86,7 +86,7 @@ void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const C
         const auto sendRefund = [=, startedAt = createUniqueTimestamp()](const QVariantMap &,
                                                                          const CompletionHandler &refunded) {
             const auto amountText = Money(amount->value()).toString();
-            auto change = view.makeChangeRequest("card_refund_of", amountText, startedAt);
+            auto change = view.makeBalanceChangeRequest("card_refund_of", amountText, startedAt);
             change.resultingEntryQuery = {
                 "listScanPayForCard", phonePaymentsToCardCondition(view), {{"pay", -amount->value()}}};
             change.send = [=, id = valueToText(value(payment, "id"))](const Callback<> &done,
@@ -128,7 +128,7 @@ void openPhonePaymentsWindow(const ShownCard &view, const CompletionHandler &don
         done);
 }
 
-void openCardTopUpByPhoneForm(const ShownCard &view, const CompletionHandler &done)
+void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHandler &done)
 {
     ChoiceBox::Choices channelChoices;
     for (const auto &channel : phonePaymentChannels)
@@ -160,7 +160,7 @@ void openCardTopUpByPhoneForm(const ShownCard &view, const CompletionHandler &do
         entry.taDescriptEn = code.descriptEn;
         entry.genDate = startedAt;
         entry.pay = amount->value();
-        auto change = view.makeChangeRequest("card_top_up_of", amountText, startedAt);
+        auto change = view.makeBalanceChangeRequest("card_top_up_of", amountText, startedAt);
         change.resultingEntryQuery = {
             "listScanPayForCard", phonePaymentsToCardCondition(view, channel), {{"pay", amount->value()}}};
         change.isPhonePayment = true;
@@ -209,7 +209,7 @@ void openPhonePaymentTopUp(const ShownCard &view, const CompletionHandler &done)
     const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
         auto mainAccountView = view;
         mainAccountView.selectedAccount = mainAccount.value_or(view.selectedAccount);
-        openCardTopUpByPhoneForm(mainAccountView, done);
+        openPhonePaymentToMemberCardForm(mainAccountView, done);
     };
     const Callback<> openNewPayment{login, [=] {
                                         CardFacadeService::findCardAccountMasterBaseByCardId(

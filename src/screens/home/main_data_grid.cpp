@@ -138,7 +138,7 @@ MainDataGrid::MainDataGrid()
         auto *countLabel = createListTabContent(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isOtherListSelected = i != homeScreenDailyList;
+            const bool isOtherListSelected = i != dailyListShownOnHomeScreen;
             selectDailyListTab(i);
             if (isOtherListSelected)
                 init();
@@ -152,7 +152,7 @@ MainDataGrid::MainDataGrid()
         pages[i] = {tab, countLabel, dailyStaysList};
     }
     connect(allListsButton, &QPushButton::clicked, this,
-            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenDailyList)); });
+            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(dailyListShownOnHomeScreen)); });
     tabRow->addWidget(allListsButton);
 
     connect(lastDayTips, &YesterdayArrivalsToggle::includesYesterdayChanged, this,
@@ -165,14 +165,14 @@ void MainDataGrid::opened()
 {
     periodicRefresh.start();
     allListsButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER_INFO));
-    selectDailyListTab(homeScreenDailyList);
+    selectDailyListTab(dailyListShownOnHomeScreen);
 }
 
 void MainDataGrid::closed() { periodicRefresh.stop(); }
 
 void MainDataGrid::selectDailyListTab(int list)
 {
-    homeScreenDailyList = DailyList(list);
+    dailyListShownOnHomeScreen = DailyList(list);
     for (int i = 0; i < dailyListCount; ++i)
         pages[i].tab->setChecked(i == list);
     dailyListStack->setCurrentIndex(list);
@@ -185,12 +185,12 @@ void MainDataGrid::selectDailyListTab(int list)
 
 void MainDataGrid::init()
 {
-    pages[homeScreenDailyList].listView->reload();
+    pages[dailyListShownOnHomeScreen].listView->reload();
     // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
     // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < dailyListCount; ++i)
-            if (i != homeScreenDailyList || !pages[i].listView->isLoaded())
+            if (i != dailyListShownOnHomeScreen || !pages[i].listView->isLoaded())
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
     FMasterFacadeService::statReserve1({}, {this, latestCountsRequest(showCounts)});
@@ -198,7 +198,7 @@ void MainDataGrid::init()
 
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateVisibilityFromArrivals(homeScreenDailyList == DueToArrive
+    lastDayTips->updateVisibilityFromArrivals(dailyListShownOnHomeScreen == DueToArrive
                                                   ? selectRowsForDailyList(DueToArrive,
                                                                            pages[DueToArrive].listView->fetchedRows(),
                                                                            CalendarAndBusinessDate::current())

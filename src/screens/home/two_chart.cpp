@@ -179,7 +179,7 @@ void TwoChart::fetchRoomTypeChartForStatus()
         {}, pie->selectedIndex(),
         {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
              pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
-                           RoomChart::createRoomCountBars(rows, maxRoomTypeBars, Language::text("other_lable")));
+                           RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
          })});
 }
 
@@ -206,7 +206,7 @@ void TwoChart::fetchRoomTypeChartForRateCategory()
         {contextWhileOpen(), latestRateRoomTypesRequest([this](const QVariantList &rows) {
              ratecodepand->setBars(
                  roomTypeChartTitle(ratecodecategory, "home_rates"),
-                 RoomChart::createRoomCountBars(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
+                 RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
          })});
 }
 

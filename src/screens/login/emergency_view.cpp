@@ -20,7 +20,7 @@
 EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
-    , databaseSwitchButtons(new ButtonBar({"basic:official", "basic:training"}))
+    , realOrTrainingDatabaseButtons(new ButtonBar({"basic:official", "basic:training"}))
     , exportableListsGrid(new Grid({{"name", "basic:emergency_treatment", 320}}))
     , backButton(createBackButton("basic:back_label"))
 {
@@ -28,11 +28,12 @@ EmergencyView::EmergencyView()
     status->setWordWrap(true);
     exportableListsGrid->setRowIdentity("entry");
     exportableListsGrid->horizontalHeader()->hide();
-    auto *saveAsButton = createPushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
+    auto *saveAsButton = createPushButton("basic:emergency_save", this, [this] { exportSelectedList(); });
     setStyleClass(saveAsButton, "primary");
-    connect(exportableListsGrid, &Grid::rowActivated, this, &EmergencyView::saveSelectedList);
-    connect(databaseSwitchButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
-    const Row titleRow{noMargin, {title, 1}, databaseSwitchButtons}, buttonRow{{saveAsButton, 2}, {backButton, 1}};
+    connect(exportableListsGrid, &Grid::rowActivated, this, &EmergencyView::exportSelectedList);
+    connect(realOrTrainingDatabaseButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
+    const Row titleRow{noMargin, {title, 1}, realOrTrainingDatabaseButtons},
+        buttonRow{{saveAsButton, 2}, {backButton, 1}};
     Column{noMargin, titleRow, status, {exportableListsGrid, 1}, buttonRow, fixedSpace(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
@@ -40,7 +41,7 @@ EmergencyView::EmergencyView()
 void EmergencyView::opened()
 {
     hotel = hotelCodeWithoutSuffix(currentHotelCode());
-    databaseSwitchButtons->setSelectedIndex(0);
+    realOrTrainingDatabaseButtons->setSelectedIndex(0);
     showDownloadedLists();
     if (!exportableListsGrid->isEnabled()) // otherwise the focus would stay in the login form
         backButton->setFocus();
@@ -54,7 +55,7 @@ void EmergencyView::closed()
 
 void EmergencyView::showDownloadedLists()
 {
-    const bool isTraining = databaseSwitchButtons->selectedIndex() == 1;
+    const bool isTraining = realOrTrainingDatabaseButtons->selectedIndex() == 1;
     const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);
     const QFileInfo archiveFile(archiveFilePath);
     const bool isDownloadEnabled = EmergencyPlanUtil::downloadIntervalMinutes(hotel, isTraining) > 0;
@@ -76,7 +77,7 @@ void EmergencyView::showDownloadedLists()
     }
 }
 
-void EmergencyView::saveSelectedList()
+void EmergencyView::exportSelectedList()
 {
     const auto selectedList = exportableListsGrid->selectedItem();
     if (!selectedList.isValid())

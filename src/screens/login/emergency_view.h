@@ -20,12 +20,12 @@ public:
 
 private:
     void showDownloadedLists();
-    void saveSelectedList();
+    void exportSelectedList();
 
     QString hotel;
     ZipArchiveReader listArchive;
     QLabel *title, *status;
-    ButtonBar *databaseSwitchButtons;
+    ButtonBar *realOrTrainingDatabaseButtons;
     Grid *exportableListsGrid;
     QPushButton *backButton;
 };

@@ -118,7 +118,7 @@ LoginForm::LoginForm()
         showLoginMethod(false);
         message->setText(Language::text("get_qrCode_error"));
     });
-    connect(qrCode, &QrPane::codeShown, scanHint, &QLabel::show);
+    connect(qrCode, &QrPane::codeDisplayStarted, scanHint, &QLabel::show);
     qrCode->fetchStatus = [this](const QRCodeRSDto &code) { fetchScanStatus(code); };
     Column{noMargin, createCaptionedColumn("basic:username", userCode),
            createCaptionedColumn("basic:password", password), createCaptionedColumn("basic:cashier", cashier)}
@@ -182,7 +182,7 @@ void LoginForm::closed()
     selectShiftByTimeTimer.stop();
     busyToken.reset();
     postponedLogin.reset();
-    scannedQrCode.reset();
+    phoneLoginConfirmation.reset();
     qrCode->stopPolling();
     message->clear();
     password->clear();
@@ -341,15 +341,16 @@ void LoginForm::startLogin(bool isTraining)
     AppUrl::fetchAndStoreGroupUrl();
     busyToken = Service::createWindowBlockingToken();
     updateLoginButtonTexts();
-    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedQrCode ? "1" : "0"},
-                          {this, [this](const UserDto &) { openCashierShift(); }},
-                          {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
+    LoginUtil::startLogin(
+        {userCode->text().toUpper(), password->text(), hotel->code, phoneLoginConfirmation ? "1" : "0"},
+        {this, [this](const UserDto &) { openCashierShift(); }},
+        {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
 }
 
 void LoginForm::retryOrEndLoginAttempt(const LoginUtil::Failure &failure)
 {
     const bool hasOtherServerLines = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOtherServerLines || scannedQrCode ||
+    if (!failure.isConnectionLost || !hasOtherServerLines || phoneLoginConfirmation ||
         std::exchange(hasTriedOtherAddress, true)) {
         endLoginAttempt(failure.text);
         return;
@@ -386,7 +387,7 @@ void LoginForm::openCashierShift()
             const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::Server;
             rejectLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
         }};
-    if (scannedQrCode)
+    if (phoneLoginConfirmation)
         FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", handleReply, handleFault);
     else
         AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
@@ -481,7 +482,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             message->setText(Language::text("qr_no_user"));
         } else if (step == Confirmed) {
             qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), false);
-            scannedQrCode = status;
+            phoneLoginConfirmation = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
@@ -504,7 +505,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 // If the user logs in with a phone, tells the phone whether the login has succeeded ("0") or not ("-1").
 void LoginForm::sendLoginResultToPhone(const char *outcome)
 {
-    const auto status = std::exchange(scannedQrCode, {});
+    const auto status = std::exchange(phoneLoginConfirmation, {});
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();

@@ -56,7 +56,7 @@ private:
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
     QTimer selectShiftByTimeTimer{this}; // selects the shift by the time of day until isShiftChosen is set
     QString lastFailureText;
-    std::optional<QRCodeRSDto> scannedQrCode; // the QR code with which the user logs in instead of a password
+    std::optional<QRCodeRSDto> phoneLoginConfirmation; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
     UserActionId loginClickOrKeyPress;
 

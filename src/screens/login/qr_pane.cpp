@@ -81,7 +81,7 @@ void QrPane::showCachedCode()
     qrCodeImage->setPixmap(scaleFactor > 1 ? picture.scaled(picture.size() * scaleFactor)
                                            : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
     showOnly(qrCodeImage);
-    Q_EMIT codeShown(**cachedCode);
+    Q_EMIT codeDisplayStarted(**cachedCode);
     if (fetchStatus)
         scheduleStatusCheck();
 }

@@ -42,7 +42,7 @@ public:
     void showTextInsteadOfCode(const QString &text, bool offerNewCode = true);
 
 Q_SIGNALS:
-    void codeShown(const QRCodeRSDto &code);
+    void codeDisplayStarted(const QRCodeRSDto &code);
     void codeRequestFailed();
 
 private:

@@ -111,7 +111,7 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
     promptMsg->setWordWrap(true);
     Column{Row{stretch, qrPane, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
     const auto hasText = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
-    connect(qrPane, &QrPane::codeShown, this, [this, hasText](const QRCodeRSDto &qrCode) {
+    connect(qrPane, &QrPane::codeDisplayStarted, this, [this, hasText](const QRCodeRSDto &qrCode) {
         if (hasText(qrCode.title))
             setTitleText(qrCode.title.size() > 18 ? qrCode.title.first(18) + "..." : qrCode.title);
         promptMsg->setText(qrCode.promptMsg);

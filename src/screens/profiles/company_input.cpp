@@ -70,7 +70,7 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isFo
     , isForNewBookings(isForNewBookings)
 {
     acceptsSingleMatch = true;
-    preOpenWndFunction = [this] { updateFilterCheckBoxes(); };
+    preOpenWndFunction = [this] { showAvailableFilterCheckBoxes(); };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showHighlightedCompany);
     connect(this, &DropField::dropDownClosed, this, &CompanyInput::clearFilterCheckBoxes);
 }
@@ -102,7 +102,7 @@ QWidget *CompanyInput::createFilterCheckBoxes()
     return filterBar;
 }
 
-void CompanyInput::updateFilterCheckBoxes()
+void CompanyInput::showAvailableFilterCheckBoxes()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowSelectionChanged, this, &CompanyInput::showHighlightedCompany,
             Qt::UniqueConnection);

@@ -28,7 +28,7 @@ protected:
 private:
     static const CodeListDefinition &listDefinition();
     QWidget *createFilterCheckBoxes();
-    void updateFilterCheckBoxes();
+    void showAvailableFilterCheckBoxes();
     void clearFilterCheckBoxes();
     void searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer);
     void showHighlightedCompany();

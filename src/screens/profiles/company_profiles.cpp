@@ -44,7 +44,7 @@ QString validateHotelRequiredValue(const QVariant &value)
     return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
 }
 
-QString validateCompanyName(const QVariant &value)
+QString validateCompanyNameFormat(const QVariant &value)
 {
     const auto name = value.toString();
     const bool isNumber = std::ranges::all_of(name, [](QChar letter) { return letter.isDigit(); });
@@ -113,7 +113,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         {"companyBase.name",
          "cmp_name_colon",
          createTextField,
-         {.check = isShortForm ? ValueCheck(validateCompanyName) : required("not_is_null")}},
+         {.check = isShortForm ? ValueCheck(validateCompanyNameFormat) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"companyType.manualNo", "hand_no_colon", createTextField, {.possibleLockReasons = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
@@ -203,7 +203,7 @@ private:
 
 CompanyClient::CompanyClient()
 {
-    setUpList(createListDefinition(), createFormDefinition(), {{"b.name like %?%", "companyBase.name"}});
+    setUpListAndForm(createListDefinition(), createFormDefinition(), {{"b.name like %?%", "companyBase.name"}});
     connectLatinNameCompletion(form->fields, "company", [this] {
         return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
     });
@@ -375,7 +375,7 @@ void CompanyClient::checkForExistingCompany(const QString &name)
     const IgnoreFailuresScope backgroundCallScope;
     CompanyProfileFacadeService::findCompanyByName(
         name, createExistingProfileHandler(
-                  name, {.searchField = "companyBase.name",
+                  name, {.matchedFieldName = "companyBase.name",
                          .editPermission = "company!m",
                          .foundInHotelMessage = "arg_this_hotel_existed",
                          .foundInGroupMessage = "arg_group_existed_name_click_ok",
@@ -425,7 +425,9 @@ public:
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
                .savePermission = "company!m",
                .isProfileEditable =
-                   [](const CompanyProfileDto &company) { return company.companyType.isCompanyRecordEditable(); },
+                   [](const CompanyProfileDto &company) {
+                       return company.companyType.isCompanyEditableInCurrentState();
+                   },
                .staysCondition = CompanyProfileRules::staysSqlCondition,
                .periodStartCondition = "a.biz_date >= ?",
                .periodEndCondition = "a.biz_date <= ?",
@@ -452,7 +454,9 @@ public:
                             return isEligibleNonMember(company.companyType.membershipNo);
                         },
                     .isEnabled =
-                        [](const CompanyProfileDto &company) { return company.companyType.isCompanyRecordEditable(); },
+                        [](const CompanyProfileDto &company) {
+                            return company.companyType.isCompanyEditableInCurrentState();
+                        },
                     .permission = "company!m",
                     .prepare =
                         [this](const CompanyProfileDto &, const CompletionHandler &proceed) {

@@ -109,12 +109,12 @@ void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
 const RecordStore<GuestFile> guestProfileStore{
     .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
     .add = [](const GuestFile &editedProfile,
-              const auto &saved) { GuestInfoFacadeService::save(editedProfile.toProfile({}), saved); },
+              const auto &saved) { GuestInfoFacadeService::save(editedProfile.profileToSave({}), saved); },
     .update =
         [](const GuestFile &editedProfile, const GuestFile &current,
            const RecordStore<GuestFile>::SaveCallback &saved) {
             GuestInfoFacadeService::updateGuestInfo(
-                editedProfile.toProfile(current),
+                editedProfile.profileToSave(current),
                 {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
         },
     .key = "guestBase.id",
@@ -123,7 +123,7 @@ const RecordStore<GuestFile> guestProfileStore{
 bool isProfileActive(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
 // Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
-void fetchGuestRows(ListQuery query, const ListCallback &answer)
+void fetchGuestProfileRows(ListQuery query, const ListCallback &answer)
 {
     const auto birth = query.fields.take("birth").toDateTime();
     if (birth.isValid() && query.fields.contains("withYear"))
@@ -146,10 +146,10 @@ private:
 
 GuestClient::GuestClient()
 {
-    setUpList(createListDefinition(), createFormDefinition(),
-              {{"b.name like ?%", "guestBase.name"},
-               {phoneConditionWithPlaceholder("c.mobile").toUtf8(), "guestLinkBase.mobile"},
-               {"b.id_no = ?", "guestBase.idNo"}});
+    setUpListAndForm(createListDefinition(), createFormDefinition(),
+                     {{"b.name like ?%", "guestBase.name"},
+                      {phoneConditionWithPlaceholder("c.mobile").toUtf8(), "guestLinkBase.mobile"},
+                      {"b.id_no = ?", "guestBase.idNo"}});
     connectLatinNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
     searchMemberCardWhenEdited(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
@@ -165,7 +165,7 @@ GuestClient::GuestClient()
 ListView::Table GuestClient::createListDefinition()
 {
     return {
-        .source = fetchGuestRows,
+        .source = fetchGuestProfileRows,
         .columns = {{"name", "name", 130},
                     createChoiceTextColumn("sys_cat", "guest_info1_type", 75, guestProfileCategoryChoices),
                     createCodeDescriptionColumn("sex", "sex_gridColumn", 45, "sex"),
@@ -271,7 +271,7 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
     const IgnoreFailuresScope backgroundCallScope;
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, createExistingProfileHandler(
-                  idNo, {.searchField = "guestBase.idNo",
+                  idNo, {.matchedFieldName = "guestBase.idNo",
                          .editPermission = "profile!edit",
                          .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
                          .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",

@@ -94,7 +94,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
                                            auto mergedProfile = currentTarget;
                                            mergedProfile.fillEmptyFieldsFrom(currentSource);
                                            GuestInfoFacadeService::updateMergedProfiles(
-                                               mergedProfile.toProfile(currentTarget), currentSource.guestBase.id,
+                                               mergedProfile.profileToSave(currentTarget), currentSource.guestBase.id,
                                                merged);
                                        });
                                    });

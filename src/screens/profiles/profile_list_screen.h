@@ -21,7 +21,8 @@ protected:
     // Each pair contains a search condition and the profile field that provides its value.
     using ProfileLookupConditions = QList<std::pair<QByteArray, QByteArray>>;
 
-    void setUpList(const ListView::Table &rows, const typename Form::Table &table, const ProfileLookupConditions &keys)
+    void setUpListAndForm(const ListView::Table &rows, const typename Form::Table &table,
+                          const ProfileLookupConditions &keys)
     {
         idFieldName = table.recordStore.key;
         pageSize = rows.pageSize;
@@ -78,8 +79,8 @@ protected:
     // another hotel of the group.
     struct ExistingProfileHandling
     {
-        QByteArray searchField;     // the field by which the existing profile was found
-        const char *editPermission; // the user right that is required for editing the existing profile
+        QByteArray matchedFieldName; // the field by which the existing profile was found
+        const char *editPermission;  // the user right that is required for editing the existing profile
         const char *foundInHotelMessage, *foundInGroupMessage; // keys of texts with a placeholder for the entered value
         std::function<T(const QVariantMap &found)> toProfile;
         std::function<void(const QVariantMap &found)> copyFromGroup;
@@ -89,13 +90,13 @@ protected:
         return {
             this, [=, this](const QVariantMap &found) {
                 if (!form->isEditing() || !form->shownRecord().isNew() ||
-                    form->fields->text(rule.searchField) != enteredValue)
+                    form->fields->text(rule.matchedFieldName) != enteredValue)
                     return;
                 const auto location = found["location"].toString();
                 if (location == u"HOTEL") {
                     const T existingProfile = rule.toProfile(found);
                     UserManager::checkAuth(rule.editPermission) == u"1"
-                        ? editExistingProfile(existingProfile, rule.searchField)
+                        ? editExistingProfile(existingProfile, rule.matchedFieldName)
                         : selectProfileInList(existingProfile);
                     TheAlert::show(LanguageUtil::getMessage(Language::text(rule.foundInHotelMessage), enteredValue));
                 } else if (location == u"GROUP") {

@@ -41,7 +41,7 @@ public:
         : table(table)
         , steps(new StepContainer)
         , staysWidget(new ProfileStaysWidget(table.periodStartCondition, table.periodEndCondition))
-        , saveAndCloseActions(new ContextActionList<T>(
+        , saveOrCloseActions(new ContextActionList<T>(
               this,
               {{.caption = "save",
                 .icon = "save",
@@ -79,18 +79,17 @@ public:
                                   .save =
                                       [this](const Callback<> &saved) {
                                           runAfterSave = saved;
-                                          saveAndCloseActions->run("save");
+                                          saveOrCloseActions->run("save");
                                       }});
         connect(profileActions, &ActionList::actionFinished, this, [this] { refresh(); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
-        connect(saveAndCloseActions, &ActionList::finishedWithUnknownOutcome, this,
-                [this] { reloadProfile({}, true); });
+        connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this, [this] { reloadProfile({}, true); });
         leftSummaryColumn->addStretch(1);
         rightSummaryColumn->addStretch(1);
         Row{{Column{noMargin, Row{noMargin, {leftSummaryColumn, 1}, {rightSummaryColumn, 1}}, {staysWidget, 1}}, 7},
-            {Column{noMargin, {steps, 1}, new ActionBar(saveAndCloseActions)}, 4}}
+            {Column{noMargin, {steps, 1}, new ActionBar(saveOrCloseActions)}, 4}}
             .attachTo(this);
     }
 
@@ -129,7 +128,7 @@ protected:
             for (int line = 0; line < table.pages[i].fields.size(); ++line)
                 stepSummaries[i].setText(line, table.fields.displayText(table.pages[i].fields[line], record));
         staysWidget->setSqlCondition(table.staysCondition(profile));
-        saveAndCloseActions->refresh();
+        saveOrCloseActions->refresh();
         profileActions->refresh();
     }
     FieldTable *findFormWithField(QByteArrayView field) const
@@ -178,7 +177,7 @@ private:
     ProfileStaysWidget *const staysWidget;
     QList<FieldTable *> stepForms;
     QList<SummaryPanelRows> stepSummaries;
-    ContextActionList<T> *const saveAndCloseActions, *const profileActions;
+    ContextActionList<T> *const saveOrCloseActions, *const profileActions;
     T profile;
     Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen
     StaleReplyFilter latestProfileRequest;

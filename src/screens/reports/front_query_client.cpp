@@ -62,7 +62,7 @@ QVariant lineRemark(const QVariant &line)
     return lineReasonAndRemarkText(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
-ListSummary createBillTotalSummary(const char *caption)
+ListSummaryDefinition createBillTotalSummary(const char *caption)
 {
     return createSumSummary(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
 }
@@ -73,13 +73,13 @@ FrontQueryClient::FrontQueryClient()
     : tabs(new Tabs({{"scan_log_desk", [this] { return createFolioPage(); }},
                      {"front_query_outlets", [this] { return createOutletBillsPage(); }}}))
     , searchPanel(new FrontQueryConditionWnd(this))
-    , accountChargedForDishWindow(new ListPosMenuAccntCT(this))
+    , chargedAccountLinesWindow(new ListPosMenuAccntCT(this))
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
         if (tab > 0)
             resetOutletBillSearch();
     });
-    connect(accountChargedForDishWindow, &ListPosMenuAccntCT::accountLineSelected, this,
+    connect(chargedAccountLinesWindow, &ListPosMenuAccntCT::accountLineSelected, this,
             &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
@@ -253,13 +253,13 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
                                                                   {PaymentKind::ReceivableAccount, "AR"},
                                                                   {PaymentKind::StoredValue, "CARD"},
                                                                   {PaymentKind::Points, "CARDPOINT"}};
-    accountChargedForDishWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
-    if (accountChargedForDishWindow->ctType.isEmpty())
+    chargedAccountLinesWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
+    if (chargedAccountLinesWindow->ctType.isEmpty())
         return void(TheAlert::show(
             LanguageUtil::getMessage(Language::text("front_query_other_account"), transaction->descript)));
-    accountChargedForDishWindow->accnt = fieldText(dish, "accnt");
-    accountChargedForDishWindow->accntId = fieldText(dish, "link_accnt_id");
-    accountChargedForDishWindow->bizDate =
+    chargedAccountLinesWindow->accnt = fieldText(dish, "accnt");
+    chargedAccountLinesWindow->accntId = fieldText(dish, "link_accnt_id");
+    chargedAccountLinesWindow->bizDate =
         DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
-    accountChargedForDishWindow->open();
+    chargedAccountLinesWindow->open();
 }

@@ -38,5 +38,5 @@ private:
 
     SuggestDataInput *outletInput;
     ListView *posDg;
-    ListPosMenuAccntCT *accountChargedForDishWindow;
+    ListPosMenuAccntCT *chargedAccountLinesWindow;
 };

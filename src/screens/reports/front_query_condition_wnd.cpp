@@ -16,9 +16,9 @@ namespace {
 constexpr CodeListDefinition userListDefinition{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}},
                                                 .acceptsAnyText = true};
 
-constexpr const char *searchConditionNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
-                                                "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
-                                                "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
+constexpr const char *searchFieldNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
+                                            "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
+                                            "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
 
 QList<CodeTransaction> allTransactionCodes() { return LocalDBUtil::getCodeTransaction(); }
 
@@ -53,7 +53,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
         };
         FieldTable::submit<QVariantMap>({fields}, {this, returnConditions});
     };
-    for (const auto *name : searchConditionNames)
+    for (const auto *name : searchFieldNames)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, returnEnteredConditions);
     const auto setDatesToBusinessDate = [=] {

@@ -51,7 +51,7 @@ QVariantMap cardEntryToFolioLine(const QVariant &entry)
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
-    , chargedAccountLineList(new ListView(
+    , chargedAccountLineListView(new ListView(
           {.source = [this](const ListQuery &, const ListCallback &show) { fetchLinesOfChargedAccount(show); },
            .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
                        {"name", "name_gridColumn_vy_front_query_label", 115},
@@ -62,19 +62,19 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
                        createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
                        {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
     , openMasterBaseBtn(createPushButton("front_query_open", this, [this] {
-        const auto line = chargedAccountLineList->selected().value(0);
+        const auto line = chargedAccountLineListView->selected().value(0);
         if (line.isValid())
             close(false);
         Q_EMIT accountLineSelected(line);
     }))
 {
-    chargedAccountLineList->setMinimumSize(Theme::size(740), Theme::size(260));
-    connect(chargedAccountLineList, &ListView::displayedRowsChanged, this, [this] {
-        chargedAccountLineList->grid->select(QVariantMap{{"id", accntId}});
+    chargedAccountLineListView->setMinimumSize(Theme::size(740), Theme::size(260));
+    connect(chargedAccountLineListView, &ListView::displayedRowsChanged, this, [this] {
+        chargedAccountLineListView->grid->select(QVariantMap{{"id", accntId}});
     });
-    connect(chargedAccountLineList->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
-    quitBtn = chargedAccountLineList->grid;
-    Column{chargedAccountLineList,
+    connect(chargedAccountLineListView->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
+    quitBtn = chargedAccountLineListView->grid;
+    Column{chargedAccountLineListView,
            Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
@@ -82,8 +82,8 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
 void ListPosMenuAccntCT::opened()
 {
     openMasterBaseBtn->setEnabled(ctType == u"FRONT");
-    chargedAccountLineList->clear();
-    chargedAccountLineList->search();
+    chargedAccountLineListView->clear();
+    chargedAccountLineListView->search();
 }
 
 void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)

@@ -27,6 +27,6 @@ Q_SIGNALS:
 private:
     void fetchLinesOfChargedAccount(const ListCallback &show);
 
-    ListView *chargedAccountLineList;
+    ListView *chargedAccountLineListView;
     QPushButton *openMasterBaseBtn;
 };

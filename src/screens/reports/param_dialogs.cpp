@@ -78,7 +78,7 @@ struct ReportCompanyKind
 constexpr ReportCompanyKind reportCompanyKinds[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 
-QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool includesGroups = false)
+QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, bool includesGroups = false)
 {
     QList<std::pair<QString, QString>> kindChoices;
     for (const auto &profile : reportCompanyKinds)
@@ -243,16 +243,16 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditCuiKaunDialog",
          {{{.key = "ROOM_DAY",
             .caption = "room_charge_days",
-            .createControl = numberParam("", "").createControl,
+            .createControl = numberFieldParam("", "").createControl,
             .initialValue = [] { return 1; },
             .toReportValue = [](const QVariant &days) { return QString::number(days.toDouble(), 'f', 2); }}}}},
         {"EditDateCustSeleteDialog",
          {{dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon"),
-           numberParam("COUNT", "check_in_times")}}},
+           numberFieldParam("COUNT", "check_in_times")}}},
         {"EditeRoomRateWnd", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditExpArrDialog", {{dateParam("arrdate", "choose_date_colon")}}},
         {"EditExpBetweenDialog", {{dateParam("begindate", "begin_date", -1), dateParam("enddate", "end_date")}}},
-        {"EditMonthDialog", {{formattedDateParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
+        {"EditMonthDialog", {{monthOrYearParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
         {"EditReceiptDialog",
          {{withFallback(textFieldParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
            withFallback(textFieldParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
@@ -260,7 +260,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRoomAccounttReportDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditRoomDayUseDialog", {{dateParam("BEGIN_DATE", "begin_date", -1), dateParam("END_DATE", "end_date")}}},
         {"EditRsvNoForm", {{textFieldParam("RSV_NO", "res_mark_colon")}}},
-        {"EditYearDialog", {{formattedDateParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
+        {"EditYearDialog", {{monthOrYearParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
 
         // Dialogs that ask for a shift or a user.
         {"EditBetweenShuDialog",
@@ -414,17 +414,17 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            omitIfEmpty(textFieldParam("PAY_USER", "pay_people_colon")),
            omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
-         {.params = createCompanyParams(
+         {.params = createCompanyReportParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
           .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputAreaDialog",
-         {.params = createCompanyParams(
+         {.params = createCompanyReportParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon"),
                dateParam("C_START_DATE", "qod_createdate", NoDay),
                withReplacedRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
           .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputDialogGroup",
-         {.params = createCompanyParams(
+         {.params = createCompanyReportParams(
               {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
           .completeValues = addCompanyKindNameToParams}},
         {"EditPaySumReportDialog1",

@@ -42,7 +42,7 @@ ParamField dateTimeParam(const char *key, const char *caption, int initialDay, b
     return param;
 }
 
-ParamField formattedDateParam(const char *key, const char *caption, const char *mask)
+ParamField monthOrYearParam(const char *key, const char *caption, const char *mask)
 {
     return {.key = key,
             .caption = caption,
@@ -61,7 +61,7 @@ ParamField textFieldParam(const char *key, const char *caption)
     return {.key = key, .caption = caption, .createControl = [] { return new QLineEdit; }};
 }
 
-ParamField numberParam(const char *key, const char *caption, int initialNumber)
+ParamField numberFieldParam(const char *key, const char *caption, int initialNumber)
 {
     return {.key = key,
             .caption = caption,

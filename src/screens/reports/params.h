@@ -11,9 +11,9 @@ enum { FirstOfMonth = 1000, NoDay };
 ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
 // The initial time is midnight or, with `isEndOfDay`, the end of the day.
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay = false);
-ParamField formattedDateParam(const char *key, const char *caption, const char *mask);
+ParamField monthOrYearParam(const char *key, const char *caption, const char *mask);
 ParamField textFieldParam(const char *key, const char *caption);
-ParamField numberParam(const char *key, const char *caption, int initialNumber = 1);
+ParamField numberFieldParam(const char *key, const char *caption, int initialNumber = 1);
 ParamField constantParam(const char *key, std::function<QVariant()> value);
 
 // Offers the codes from a list of the server. Some lists have to be queried without the id of the hotel.

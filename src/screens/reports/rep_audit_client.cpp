@@ -13,16 +13,16 @@
 
 namespace {
 
-constexpr auto auditPassedCode = "T", auditFailedCode = "N";
+constexpr auto reportAuditPassedCode = "T", reportAuditFailedCode = "N";
 
 QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
 
 const char *auditStateText(const QVariant &row)
 {
     const auto state = value(row, "repAudit").toString();
-    return state == QLatin1String(auditPassedCode)   ? "audit_pass"
-           : state == QLatin1String(auditFailedCode) ? "audit_not_pass"
-                                                     : "ar_weishenhe";
+    return state == QLatin1String(reportAuditPassedCode)   ? "audit_pass"
+           : state == QLatin1String(reportAuditFailedCode) ? "audit_not_pass"
+                                                           : "ar_weishenhe";
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
@@ -30,22 +30,22 @@ QString joinUnauditedIds(const QVariantList &rows)
 {
     QString ids;
     for (const auto &row : rows)
-        if (value(row, "repAudit") != QVariant(auditPassedCode))
+        if (value(row, "repAudit") != QVariant(reportAuditPassedCode))
             ids += valueToText(value(row, "id")) + u',';
     return ids;
 }
 
 void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
-    auto *dialog =
-        new FormDialog("rmk", QVariantMap{{"verdict", auditPassedCode}, {"remark", ""}},
-                       {{"verdict", "shenhe_lable",
-                         new ChoiceBox({{auditPassedCode, "audit_pass"}, {auditFailedCode, "audit_not_pass"}})},
-                        {"remark", "rmk", new TextAreaCanEnter}},
-                       [ids = joinUnauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
-                           RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
-                                                                      formValues["remark"].toString(), audited);
-                       });
+    auto *dialog = new FormDialog(
+        "rmk", QVariantMap{{"verdict", reportAuditPassedCode}, {"remark", ""}},
+        {{"verdict", "shenhe_lable",
+          new ChoiceBox({{reportAuditPassedCode, "audit_pass"}, {reportAuditFailedCode, "audit_not_pass"}})},
+         {"remark", "rmk", new TextAreaCanEnter}},
+        [ids = joinUnauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
+            RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
+                                                       formValues["remark"].toString(), audited);
+        });
     dialog->open(done);
 }
 
@@ -73,8 +73,9 @@ RepAuditClient::RepAuditClient()
                         .format = "YYYY-MM-DD JJ:NN"}},
            .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
                       {"status",
-                       new ChoiceBox(
-                           {{"", "all"}, {auditPassedCode, "audit_pass"}, {auditFailedCode, "audit_not_pass"}}),
+                       new ChoiceBox({{"", "all"},
+                                      {reportAuditPassedCode, "audit_pass"},
+                                      {reportAuditFailedCode, "audit_not_pass"}}),
                        "repAudit"},
                       {"report_code", new QLineEdit, "repCode"}},
            .allowsMultiSelection = true},

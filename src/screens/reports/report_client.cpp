@@ -138,7 +138,8 @@ ReportClient::ReportClient()
          {.caption = "copy_report",
           .icon = "copy",
           .isEnabled = &QVariant::isValid,
-          .execute = [this](const QVariant &row, const CompletionHandler &done) { addReportToList(row, done); }},
+          .execute = [this](const QVariant &row,
+                            const CompletionHandler &done) { addReportToOwnOrAuditList(row, done); }},
          {.caption = "add_label",
           .icon = "add",
           .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
@@ -198,7 +199,7 @@ ReportClient::ReportClient()
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
     connect(tabs, &ButtonBar::changed, reportListView, &ListView::refilterLoadedRows);
-    connect(tabs, &ButtonBar::choiceConfirmed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
+    connect(tabs, &ButtonBar::selectionFinished, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
     connect(reportListView, &ListView::displayedRowsChanged, this, [this] {
         if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
             reportListView->grid->selectRow(0);
@@ -364,7 +365,7 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
     dialog->defaultButton()->setEnabled(!isSystem);
 }
 
-void ReportClient::addReportToList(const QVariant &row, const CompletionHandler &done)
+void ReportClient::addReportToOwnOrAuditList(const QVariant &row, const CompletionHandler &done)
 {
     const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
         fetchReportDefinition(row, [=](const ReportCenter &report) {

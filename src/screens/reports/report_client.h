@@ -23,7 +23,7 @@ private:
     QVariantList filterByTabAndText(const QVariantList &rows) const;
 
     void editReport(ReportCenter report, const CompletionHandler &done);
-    void addReportToList(const QVariant &row, const CompletionHandler &done);
+    void addReportToOwnOrAuditList(const QVariant &row, const CompletionHandler &done);
 
     QLineEdit *const searchText;
     ButtonBar *const tabs;

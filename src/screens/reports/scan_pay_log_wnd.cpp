@@ -47,7 +47,7 @@ ScanPayLogWnd::ScanPayLogWnd()
     , dateEnd(new DateField)
     , paymentListView(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchUnpostedPayments(query, show); },
-           .columns = {createTextColumn("scan_log_channel", 90, ScanLog::channelText),
+           .columns = {createTextColumn("scan_log_channel", 90, ScanLog::paymentChannelText),
                        createTextColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
                        createTextColumn("scan_log_kind", 170, ScanLog::transactionTypeText),
@@ -69,7 +69,7 @@ ScanPayLogWnd::ScanPayLogWnd()
         paymentListView,
         {{.caption = "scan_log_mend",
           .icon = "repair",
-          .permission = ScanLog::permissionToPostMissingPayment,
+          .permission = ScanLog::permissionToPostMissingPhonePayment,
           .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
           .execute = [this](const QVariant &row, const CompletionHandler &) { checkAccountAndPostPayment(row); }},
          createReturnHomeAction("close_label")});
@@ -111,7 +111,7 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
 
 void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
-    if (ScanLog::permissionToPostMissingPayment(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
+    if (ScanLog::permissionToPostMissingPhonePayment(row).isEmpty() || ScanLog::accountTypeText(row).isEmpty())
         return;
     const Callback<QString> handleResult{contextWhileOpen(), [this, row](const QString &error) {
                                              if (!error.isEmpty())
@@ -120,7 +120,8 @@ void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
                                              paymentListView->reload();
                                          }};
     const Callback<> postMissingPayment{
-        contextWhileOpen(), [=] { ScanLog::postMissingPayment(row, handleResult, createFaultMessageCallback(qApp)); }};
+        contextWhileOpen(),
+        [=] { ScanLog::postMissingPhonePayment(row, handleResult, createFaultMessageCallback(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
         return fetchReceivableAccountOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {

@@ -113,12 +113,12 @@ void BlockFields::setPageValues()
         isLate && currentBlock().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
         length.nights = days.nights();
     // Extends the limits, so that they include the number of rooms that is stored for the block.
-    const int roomCount = currentBlock().rmnum + countAssignedRoomsOfBlock(*stay, currentBlock());
+    const int roomCount = currentBlock().rmnum + countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
     rmnumNs->setMaximum(qMax(maxRoomsPerBlock(), roomCount));
     rmnumNs->setMinimum(
-        qMin(roomCount, qMax(currentBlock().isNew() ? 1 : 0, countAssignedRoomsOfBlock(*stay, currentBlock()))));
+        qMin(roomCount, qMax(currentBlock().isNew() ? 1 : 0, countBlockRoomsWithGuestOrNumber(*stay, currentBlock()))));
     rmnumNs->setValue(roomCount);
     fieldTable->show(currentBlock());
     showDates(days);
@@ -131,7 +131,7 @@ void BlockFields::getPageValues()
     auto &editedBlock = currentBlock();
     fieldTable->writeEditsTo(editedBlock);
     updateDuplicateDateFields(editedBlock);
-    editedBlock.rmnum = rmnumNs->value() - countAssignedRoomsOfBlock(*stay, editedBlock);
+    editedBlock.rmnum = rmnumNs->value() - countBlockRoomsWithGuestOrNumber(*stay, editedBlock);
 }
 
 void BlockFields::updateFieldLocks()

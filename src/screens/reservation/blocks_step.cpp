@@ -39,7 +39,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         button->setFocusPolicy(Qt::ClickFocus);
 
     auto form = blockForm->fieldTable->form(2);
-    fields->rateFieldTable->addFieldsTo(form.operator->(), 2);
+    fields->rateFieldTable->addFieldsToLayout(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
@@ -67,14 +67,14 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         showCurrentBlock();
         blockForm->applyEditsAndFetchPrice();
     });
-    connect(rbgRsvClass, &ButtonBar::choiceConfirmed, this, [this] { blockForm->setFocus(); });
+    connect(rbgRsvClass, &ButtonBar::selectionFinished, this, [this] { blockForm->setFocus(); });
 }
 
 RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 void BlocksStep::setPageValues()
 {
-    const bool isLong = pricing.rateKindOfCategory().categoryFlag == '7';
+    const bool isLong = pricing.rateKindOfCurrentCategory().categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
                                   : stay->isDayuse()                            ? -1
                                   : isLong                                      ? 2

@@ -22,7 +22,7 @@ static bool isTypoCorrection(const QString &text, const QString &former)
            MasterUtil::differsByOneTypo(text, former);
 }
 
-// Returns a key for valuesCopiedToGuestByReservation. A new reservation has no id yet.
+// Returns a key for guestPrefillsByReservation. A new reservation has no id yet.
 static qint64 reservationIdOrSerial(const FMasterDto &stay)
 {
     return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
@@ -44,10 +44,10 @@ BookerNameFields::BookerNameFields(ShownStay &stay)
         // If the record was just saved, the copied values are now stored under its new id.
         if (const FMasterDto &current = *this->stay;
             stayAfterGuestNameEdit.isNew() && !current.isNew() &&
-            valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit)).name ==
+            guestPrefillsByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit)).name ==
                 current.masterGuest.name)
-            valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] =
-                valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
+            guestPrefillsByReservation[reservationIdOrSerial(current)] =
+                guestPrefillsByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
         stayAfterGuestNameEdit = *this->stay;
     });
 }
@@ -69,7 +69,7 @@ void BookerNameFields::handleBookerNameEdited()
 bool BookerNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &copiedBooker = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
+    auto &copiedBooker = guestPrefillsByReservation[reservationIdOrSerial(*stay)];
     auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
     const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCopyCorrected =

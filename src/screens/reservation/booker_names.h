@@ -51,6 +51,6 @@ private:
     {
         QString name, mobile;
     };
-    static inline QHash<qint64, ValuesCopiedToGuest> valuesCopiedToGuestByReservation;
+    static inline QHash<qint64, ValuesCopiedToGuest> guestPrefillsByReservation;
     QString confirmedGuestName; // the user has already been asked about this name
 };

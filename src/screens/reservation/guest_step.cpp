@@ -21,7 +21,7 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker
     , keepTimeDay(new QLabel)
 {
     auto *mobile = makeMobileNumberLineEdit(), *phone = makeLatinLineEdit();
-    const auto hasBooker = [this] {
+    const auto hasBookerOrLatinGuestName = [this] {
         return !bookerNameFields->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
     const auto holdTimeError = [this](const QVariant &) -> QString {
@@ -54,7 +54,7 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker
         this, {{"masterBase.rsvMan",
                 "res_p_colon",
                 bookerNameFields->resrvName,
-                {.check = required("res_person_not_null", hasBooker),
+                {.check = required("res_person_not_null", hasBookerOrLatinGuestName),
                  .possibleLockReasons = {"fixed"},
                  .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
                {"masterGuest.name",

@@ -73,7 +73,7 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
 {
     if (selection.isWholeReservation)
         return cancelReservation(selection, done);
-    const auto cancelStays = [ids = savedRoomIds(selection.roomsWithStatus(StaySta::RESERVED)), done,
+    const auto cancelStays = [ids = savedRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED)), done,
                               finish = createReservationDatesUpdater(selection, done)] {
         if (ids.isEmpty())
             return done();
@@ -115,20 +115,20 @@ bool isReservationRestorable(const RoomSelection &selection)
 // Returns the selected rooms that can be restored: cancelled rooms and no-shows.
 QList<ResrvListDto> restorableRooms(const RoomSelection &selection)
 {
-    return selection.roomsWithStatus(StaySta::CANCELLED) + selection.roomsWithStatus(StaySta::NO_SHOW);
+    return selection.roomsWithStayStatus(StaySta::CANCELLED) + selection.roomsWithStayStatus(StaySta::NO_SHOW);
 }
 
 bool canRestoreRooms(const RoomSelection &selection)
 {
     const auto rooms = restorableRooms(selection).size();
-    return rooms > 0 && (!isReservationRestorable(selection) || rooms >= selection.totalCancelledRooms);
+    return rooms > 0 && (!isReservationRestorable(selection) || rooms >= selection.cancelledRoomCountInReservation);
 }
 
 // Returns the question whether to cancel the rooms. It mentions their deposits or, if the whole reservation will be
 // cancelled, its total deposit.
 QString cancelRoomsQuestion(const RoomSelection &selection)
 {
-    const auto rooms = selection.roomsWithStatus(StaySta::RESERVED);
+    const auto rooms = selection.roomsWithStayStatus(StaySta::RESERVED);
     Money deposit(0);
     for (const auto &room : rooms)
         deposit += std::max(room.pay - room.charge, Money(0));
@@ -148,7 +148,7 @@ QString cancelReservationQuestion(const RoomSelection &selection)
 // at a time.
 QString reassignRoomNumberQuestion(const RoomSelection &selection)
 {
-    for (const auto &newRoom : selection.withAssignedNumbers())
+    for (const auto &newRoom : selection.copyRoomsAndAssignNumbers())
         for (const auto &currentRoom : selection.rooms)
             if (newRoom.id > 0 && currentRoom.id == newRoom.id && !currentRoom.rmno.isEmpty())
                 return TheAlert::questionWithNames(
@@ -187,13 +187,13 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
     static const QList<Action<RoomSelection>> actions{
         {.caption = "resrv_arrange",
          .shortcut = 'R',
-         .isEnabled = [](const RoomSelection &selection) { return !selection.withAssignedNumbers().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.copyRoomsAndAssignNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .question = reassignRoomNumberQuestion,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withAssignedNumbers(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndAssignNumbers(), done);
              }},
         {.caption = "resrv_arrange_all",
          .shortcut = 'Z',
@@ -202,17 +202,17 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 auto rooms = removeTemporaryRoomIds(selection.roomsWithStatus(StaySta::RESERVED));
+                 auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
                  FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
         {.caption = "resrv_unarrange",
-         .isEnabled = [](const RoomSelection &selection) { return !selection.withClearedNumbers().isEmpty(); },
+         .isEnabled = [](const RoomSelection &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.withClearedNumbers(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndClearNumbers(), done);
              }},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
@@ -249,7 +249,7 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
              }},
         {.caption = "resrv_cancel_rooms",
          .isEnabled =
-             [](const RoomSelection &selection) { return !selection.roomsWithStatus(StaySta::RESERVED).isEmpty(); },
+             [](const RoomSelection &selection) { return !selection.roomsWithStayStatus(StaySta::RESERVED).isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReasonKey,
          .question = cancelRoomsQuestion,

@@ -86,7 +86,7 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
         bookerNameFields->resetGuestDataIfReplaced(holder.name);
-        setBookingMember(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
+        copyMemberDataToGuest(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
         stay.notifyRecordChanged();
         bookerNameFields->fetchLatinGuestName();
     };
@@ -120,7 +120,7 @@ void ReservationScreen::printCurrentReservation()
 
 void ReservationScreen::save(bool isAutomatic)
 {
-    if (!isQuestionOpen() && (isAutomatic || UserManager::checkAuthAndAlert(savePermission())))
+    if (!isQuestionOpen() && (isAutomatic || UserManager::checkAuthAndAlert(requiredSavePermission())))
         FieldTable::submit(this, {this, [this, isAutomatic] { validateAndSave(isAutomatic); }});
 }
 

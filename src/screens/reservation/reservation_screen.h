@@ -26,7 +26,7 @@ protected:
     // If `isAutomatic` is true, the program itself saves a new reservation after its last required step, without a
     // click on Save.
     void save(bool isAutomatic);
-    virtual QString savePermission() const { return "resrv!fit!edit"; }
+    virtual QString requiredSavePermission() const { return "resrv!fit!edit"; }
     // Calls `allowed` when all prices in the form have arrived and the user has the right to grant them.
     virtual void checkPricesBeforeSave(const Callback<> &allowed) = 0;
     virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;

@@ -67,7 +67,8 @@ ResrvClient::ResrvClient()
               {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerStepSummaryPanel(stay)},
               {salesStepName, "market_sale_3", '3', salesStep, createSalesStepSummaryPanel(stay)},
               {depositStepName, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {roomsStepName, "resrv_step_lines", '5', roomsStep, new StayFieldSummary(stay, noticeSummaryLines())},
+              {roomsStepName, "resrv_step_lines", '5', roomsStep,
+               new StayFieldSummary(stay, noticeSummaryLineDefinitions())},
               {folioStepName, "account_info_6", '6', folioStep}},
              {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &SalesStep::completed, this, [this] {

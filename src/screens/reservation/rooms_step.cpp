@@ -43,7 +43,7 @@ bool isReservedRoom(const QVariant &room) { return value(room, "sta").toString()
 
 QWidget *createRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
-    return isReservedRoom(room) ? createFreeRoomNumberEditor(parent, room) : nullptr;
+    return isReservedRoom(room) ? createAvailableRoomNumberEditor(parent, room) : nullptr;
 }
 
 QWidget *createGuestNameEditor(QWidget *parent, const QVariant &room)
@@ -150,7 +150,7 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {roomActions, wholeReservationActions})
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
-                roomCountsBeforeAssignment = {int(selectedRooms().roomsWithStatus(StaySta::RESERVED).size() -
+                roomCountsBeforeAssignment = {int(selectedRooms().roomsWithStayStatus(StaySta::RESERVED).size() -
                                                   selectedRooms().reservedRoomsWithNumber().size()),
                                               countUncancelledRooms(reservationRooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
@@ -252,7 +252,7 @@ void ResrvList::selectFirstEmptyCell()
         dgDetail->selectRow(0);
         dgDetail->markCurrentRowAsSelectedByUser(false);
     }
-    if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->cellReceivingTypedText()))
+    if (!dgDetail->isCurrentRowSelectedByUser() && !dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText()))
         dgDetail->selectCellToFill();
     dgDetail->markCurrentRowAsSelectedByUser(reservationRooms.size() == 1);
 }
@@ -261,9 +261,9 @@ void ResrvList::showFetchedRoomsInGrid()
 {
     const auto *model = dgDetail->model();
     const auto cell = dgDetail->cellReceivingTypedText();
-    const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellToFill(cell);
+    const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellForUserToFill(cell);
     const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
-    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
+    dgDetail->setRows(mergeServerRoomsIntoLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
     if (hasNoCell)
         return selectFirstEmptyCell();
     const auto indexOfCell = [model](int line, int column) {
@@ -271,12 +271,12 @@ void ResrvList::showFetchedRoomsInGrid()
     };
     const auto lastTypedCell = std::exchange(lastCellFilledByUser, {});
     if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
-        refusedCell.isValid() && dgDetail->isCellToFill(refusedCell)) {
+        refusedCell.isValid() && dgDetail->isCellForUserToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);
         return dgDetail->markCurrentRowAsSelectedByUser(false);
     }
     const auto currentCell = indexOfCell(editedLine, cell.column());
-    if (lastTypedCell.line == 0 || !wasCellToFill || dgDetail->isCellToFill(currentCell))
+    if (lastTypedCell.line == 0 || !wasCellToFill || dgDetail->isCellForUserToFill(currentCell))
         return;
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell.
@@ -312,8 +312,8 @@ SelectedRooms ResrvList::selectedRooms() const
                 selection.rooms.append(room);
     }
     const int activeCount = countUncancelledRooms(reservationRooms).uncancelledRooms;
-    selection.isWholeReservation = selection.roomsWithStatus(StaySta::RESERVED).size() == activeCount;
-    selection.totalCancelledRooms = int(reservationRooms.size()) - activeCount;
+    selection.isWholeReservation = selection.roomsWithStayStatus(StaySta::RESERVED).size() == activeCount;
+    selection.cancelledRoomCountInReservation = int(reservationRooms.size()) - activeCount;
     if (!roomNumberToAssign.isEmpty())
         selection.numbersToAssign = {roomNumberToAssign};
     else
@@ -332,7 +332,7 @@ void ResrvList::handleRoomSelectionChanged()
 // Shows the rooms that are free for the first selected room that is still reserved.
 void ResrvList::fetchFreeRooms()
 {
-    const auto reserved = selectedRooms().roomsWithStatus(StaySta::RESERVED);
+    const auto reserved = selectedRooms().roomsWithStayStatus(StaySta::RESERVED);
     if (reserved.isEmpty() || !openFlag())
         return;
     const auto &room = reserved.first();

@@ -25,7 +25,7 @@ QString roomCountByTypeText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList)
-        if (const int count = block.rmnum + countAssignedRoomsOfBlock(stay, block);
+        if (const int count = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
             count > 0 && !block.rmtype.isEmpty())
             rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
     return rooms.join(QStringLiteral(", "));

@@ -219,9 +219,9 @@ BudgetEnterClient::BudgetEnterClient()
 {
     setRefreshEnable(true);
     auto *nameFilter = new QLineEdit;
-    auto *inputTypeFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + monthlyOrDailyEntryChoices);
+    auto *monthlyOrDailyEntryFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + monthlyOrDailyEntryChoices);
     const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
-        const auto item = nameFilter->text().trimmed(), inputType = inputTypeFilter->value();
+        const auto item = nameFilter->text().trimmed(), inputType = monthlyOrDailyEntryFilter->value();
         if (item.isEmpty() && inputType.isEmpty())
             listBudgetValues("", item, sheet, inputType, true, show);
         else
@@ -243,7 +243,7 @@ BudgetEnterClient::BudgetEnterClient()
                            .createExternalEditorOpener = createDayEditorOpener,
                            .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
-    connect(inputTypeFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
+    connect(monthlyOrDailyEntryFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(nameFilter, &QLineEdit::editingFinished, this, [=, this] {
         if (std::exchange(lastSearchedName, nameFilter->text()) != nameFilter->text())
             refresh();
@@ -276,7 +276,7 @@ BudgetEnterClient::BudgetEnterClient()
         [this] { return selectedItem(); });
     connect(actions, &ActionList::actionFinished, this, &BudgetEnterClient::refresh);
     Column{new ActionBar(actions),
-           Row{"year", year, "budget_item", nameFilter, "budget_entered", inputTypeFilter, stretch},
+           Row{"year", year, "budget_item", nameFilter, "budget_entered", monthlyOrDailyEntryFilter, stretch},
            {monthlyBudgetSheet, 1}}
         .attachTo(this);
 }

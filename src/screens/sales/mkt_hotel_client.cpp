@@ -136,7 +136,7 @@ MktHotelClient::MktHotelClient()
                        .rules = {.isBesidePreviousField = true},
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
-           .filterOrSortRows = buildActivityTree},
+           .filterOrSortRows = buildPromotionTree},
           {createSignUpStatusAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            createSignUpStatusAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
@@ -170,7 +170,7 @@ MktHotelClient::MktHotelClient()
             .icon = "history",
             .isEnabled = isMarketActivityRow,
             .execute = [](const QVariant &row,
-                          const CompletionHandler &) { openActivitySignUpLog(toMarketActivity(row)); }},
+                          const CompletionHandler &) { openActivityHotelSignUpLog(toMarketActivity(row)); }},
            createReturnHomeAction()})
 {
     list->grid->setTreeMode(true);

@@ -56,7 +56,7 @@ void openQuotaLog(const MarketActivity &activity)
          .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
-void openActivitySignUpLog(const MarketActivity &activity)
+void openActivityHotelSignUpLog(const MarketActivity &activity)
 {
     new MarketActivityLogWindow(
         "quota_sign_up",

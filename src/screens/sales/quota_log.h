@@ -10,4 +10,4 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
 // Lists all earlier quotas of the activity.
 void openQuotaLog(const MarketActivity &activity);
 // Lists when hotels have joined or left the activity.
-void openActivitySignUpLog(const MarketActivity &activity);
+void openActivityHotelSignUpLog(const MarketActivity &activity);

@@ -73,7 +73,10 @@ struct AllotmentScopeFields
     }
 };
 
-QList<FormField> createWeekdayRoomsField(int day) { return {{weekdayFieldNames[day], nullptr, new CusNumericStepper}}; }
+QList<FormField> createRoomCountFieldForWeekday(int day)
+{
+    return {{weekdayFieldNames[day], nullptr, new CusNumericStepper}};
+}
 
 // Saves the allotment for the hotel, the room types and the rate codes, one after the other. If one of them fails,
 // the earlier ones stay saved.
@@ -98,7 +101,7 @@ SalesChannelClient::SalesChannelClient()
 {
     setRefreshEnable(true);
     const AllotmentScopeFields scope;
-    const auto checkedByDefault = [] { return QVariant("T"); };
+    const auto initialCheckedValue = [] { return QVariant("T"); };
     allotmentListView = new ListView(
         {.source =
              [this](const ListQuery &query, const ListCallback &answer) {
@@ -135,9 +138,13 @@ SalesChannelClient::SalesChannelClient()
                }},
               {"rates_room_types", scope.rmtypes, "rmtypes"},
               {"allotment_codes", scope.ratecodes, "ratecodes"},
-              {"allotment_for", scope.hotelLevelCheckBox, "ofHotel", {}, checkedByDefault},
-              {nullptr, scope.roomTypeLevelCheckBox, "ofRmtypes", {.isBesidePreviousField = true}, checkedByDefault},
-              {nullptr, scope.rateCodeLevelCheckBox, "ofRatecodes", {.isBesidePreviousField = true}, checkedByDefault}},
+              {"allotment_for", scope.hotelLevelCheckBox, "ofHotel", {}, initialCheckedValue},
+              {nullptr, scope.roomTypeLevelCheckBox, "ofRmtypes", {.isBesidePreviousField = true}, initialCheckedValue},
+              {nullptr,
+               scope.rateCodeLevelCheckBox,
+               "ofRatecodes",
+               {.isBesidePreviousField = true},
+               initialCheckedValue}},
          .requiresCondition = true});
     auto *actions = new SelectedRowActions(
         allotmentListView,
@@ -167,7 +174,8 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
 {
     const AllotmentScopeFields scope;
-    auto *roomsPerWeekday = new WeekdayForm(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasCheckBoxes = false});
+    auto *roomsPerWeekday =
+        new WeekdayForm(createRoomCountFieldForWeekday, {.firstRowWeekday = 1, .hasCheckBoxes = false});
     QVariantMap searchValues;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int productsPerPage = 21;
 
-QString productTitle(const QVariant &product)
+QString onlineRoomProductTitle(const QVariant &product)
 {
     return value(product, "roomDescript").toString() + u' ' + value(product, "productName").toString();
 }
@@ -31,7 +31,7 @@ void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &produ
                                        const CompletionHandler &saved)
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
-    const auto rows = buildWeekdayAvailabilityRecords(product, begin, end, editsOpenDays, typed);
+    const auto rows = weekdayAvailabilityRecordsToSave(product, begin, end, editsOpenDays, typed);
     if (rows.isEmpty())
         return void(TheAlert::show(Language::text("wjb_selectweed")));
     const auto channel = value(product, "ota").toString();
@@ -141,7 +141,7 @@ void WechatRmsumClient::refresh()
 void WechatRmsumClient::fetchAndShowDailyAvailability()
 {
     const auto product = productListView->grid->selectedItem();
-    title->setText(product.isValid() ? productTitle(product) : QString());
+    title->setText(product.isValid() ? onlineRoomProductTitle(product) : QString());
     availabilityCalendar->addPriceToDatePad({});
     latestAvailabilityRequest.discardPending();
     if (!product.isValid())
@@ -164,7 +164,7 @@ void WechatRmsumClient::openWeekdayAvailabilityForm(bool editsOpenDays, const QV
         return {{name, nullptr, new CusNumericStepper}};
     };
     auto *weekdays = new WeekdayForm(createWeekdayField);
-    auto *name = new QLabel(productTitle(product));
+    auto *name = new QLabel(onlineRoomProductTitle(product));
     auto *begin = new DateField, *end = new DateField;
     const auto updateWeekdays = [=] { weekdays->showDatesFrom(begin->selectedDate()); };
     auto *dialog = new FormDialog(

@@ -29,7 +29,7 @@ void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 {
     listUserFromGroup({}, {show, [show](const QList<User> &group) {
                                listUser({}, {show, [show, group](const QList<User> &hotel) {
-                                                 show(toVariantRows(markGroupUsersInHotel(group, hotel)));
+                                                 show(toVariantRows(markUsersAddedToHotel(group, hotel)));
                                              }});
                            }});
 }
@@ -60,7 +60,7 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
                                        }});
 }
 
-User toUser(const UserEntry &entry)
+User userEntryToUser(const UserEntry &entry)
 {
     User user;
     copyMatchingFields(entry, user);
@@ -83,7 +83,7 @@ void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
 // remains saved.
-void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const RoleChange &roles,
+void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const AddedAndRemovedRoles &roles,
                        const UserSavedCallback &saved)
 {
     input.code = input.code.toUpper();
@@ -110,12 +110,13 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Rol
                 createFaultThenContinueCallback("users_roles", saveDiscountLimit));
     };
     if (!previousUser.isNew())
-        return updateUser(toUser(input), {UserManager::sessionContext(), [=] { saveRolesAndDiscountLimit(input); }});
-    saveUser(toUser(input), {UserManager::sessionContext(), [=](const User &savedUser) {
-                                 auto user = input;
-                                 user.id = savedUser.id;
-                                 saveRolesAndDiscountLimit(user);
-                             }});
+        return updateUser(userEntryToUser(input),
+                          {UserManager::sessionContext(), [=] { saveRolesAndDiscountLimit(input); }});
+    saveUser(userEntryToUser(input), {UserManager::sessionContext(), [=](const User &savedUser) {
+                                          auto user = input;
+                                          user.id = savedUser.id;
+                                          saveRolesAndDiscountLimit(user);
+                                      }});
 }
 
 QList<UserRole> filterAssignableRoles(const QVariantList &roles)
@@ -183,7 +184,7 @@ QString validateDiscountLimit(const QVariant &input)
 }
 
 // A note that explains why a user's details are missing.
-FormField createMissingDetailsNote()
+FormField createUserNotInHotelNote()
 {
     auto *label = new QLabel;
     setStyleClass(label, "muted");
@@ -251,7 +252,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                        .matches = [](const QVariant &user,
                                      const QVariant &halted) { return value(user, "isHalt") == halted; }}},
            .rowCountTextKey = "users_counted"},
-          {.fields = {createMissingDetailsNote(),
+          {.fields = {createUserNotInHotelNote(),
                       {"code", "code", new QLineEdit,
                        FieldRules{.check = [this](const QVariant &code) { return userCodeError(code.toString()); },
                                   .possibleLockReasons = {"saved"}}},
@@ -288,8 +289,10 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                                   .icon = "rights",
                                   .isEnabled = isSavedUserOfHotel,
                                   .permission = userEditRight,
-                                  .execute = [](const UserEntry &user,
-                                                const CompletionHandler &) { openUserRightsDialog(toUser(user)); }},
+                                  .execute =
+                                      [](const UserEntry &user, const CompletionHandler &) {
+                                          openUserRightsDialog(userEntryToUser(user));
+                                      }},
                                  createReturnHomeAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr auto billsServerListName = "billCodeList", screenBillsServerListName = "list_bill_sceneCode_yun";
+constexpr auto billCodesServerListName = "billCodeList", screenBillsServerListName = "list_bill_sceneCode_yun";
 
 FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
@@ -64,7 +64,7 @@ const RecordStore<BillPrinter> billPrinterStore{
 
 void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &done)
 {
-    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billsServerListName));
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billCodesServerListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *descriptionInput = new QLineEdit;
     const auto setDefaultName = [billCodeInput, descriptionInput] {
@@ -109,7 +109,7 @@ void saveBillOfScreen(const QVariantMap &input, const QString &oldTemplate,
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
 }
 
-void openBillOfScreenForm(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
+void openScreenBillAssignmentForm(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
 {
     const auto templateOfBill = [bills](const QVariant &code) {
         const auto bill =
@@ -216,9 +216,10 @@ QWidget *createScreenBillsTab()
           .isEnabled = [canEditBills](const QVariant &row) { return canEditBills && row.isValid(); },
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
-                  FCommonFacadeService::listBySyslistMeta(
-                      {}, billsServerListName, {},
-                      {done, [=](const QVariantList &bills) { openBillOfScreenForm(row.toMap(), bills, done); }});
+                  FCommonFacadeService::listBySyslistMeta({}, billCodesServerListName, {},
+                                                          {done, [=](const QVariantList &bills) {
+                                                               openScreenBillAssignmentForm(row.toMap(), bills, done);
+                                                           }});
               }}},
         canEditBills ? "modify_label" : nullptr);
 }

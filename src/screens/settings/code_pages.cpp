@@ -128,7 +128,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
         name);
 }
 
-QList<FormField> createFormFieldsForCodeBase(const Catalogue::Page<CodeBase> *page)
+QList<FormField> createCodeBaseRecordFields(const Catalogue::Page<CodeBase> *page)
 {
     const auto createCatalogueCondition = [page](const char *code) {
         return [page, code] { return page->showsCatalogueWithCode(code); };
@@ -202,7 +202,7 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
 
 // Returns a callback that updates the rules of the hotel's journal and then calls `done`. These rules depend on the
 // charge codes.
-Callback<> createJournalRuleUpdater(const CodeTransaction &code, const Callback<> &done)
+Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Callback<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
         return done;
@@ -226,7 +226,7 @@ Action<CodeTransaction> createTransactionCodeStatusAction(bool halts)
                         auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
                         code.isHalt = halts ? "T" : "F";
                         CodeFacadeService::updateCode(QVariant::fromValue(code), {},
-                                                      createJournalRuleUpdater(code, showSuccess));
+                                                      createServerJournalRulesUpdater(code, showSuccess));
                     };
                     FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
                                                             bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
@@ -254,7 +254,7 @@ Catalogue::Page<CodeBase>::Config createCodeBasePageConfig(const Catalogue::Page
                 [](const CodeCatalogue &catalogue, const ListCallback &answer) {
                     CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), {}, answer);
                 },
-            .fields = createFormFieldsForCodeBase(page),
+            .fields = createCodeBaseRecordFields(page),
             .save = saveCode<CodeBase>,
             .actions = {createDeleteCodeAction<CodeBase>()},
             .createRecord =
@@ -294,7 +294,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
                 [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
                     if (input.codeTag.isEmpty())
                         input.codeTag = "0000";
-                    saveCode(input, before, createJournalRuleUpdater(input, saved));
+                    saveCode(input, before, createServerJournalRulesUpdater(input, saved));
                 },
             .actions = {createTransactionCodeStatusAction(true), createTransactionCodeStatusAction(false),
                         createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},

@@ -63,7 +63,7 @@ QWidget *createOptionEditor(const SysOption &option)
     return passwordField;
 }
 
-SysOption rowToOption(const QVariant &row)
+SysOption rowToHotelOption(const QVariant &row)
 {
     auto option = toRecord<SysOption>(row);
     option.setValue = value(row, "setValue").toString();
@@ -73,7 +73,7 @@ SysOption rowToOption(const QVariant &row)
 
 QString optionValueText(const QVariant &row)
 {
-    const auto option = rowToOption(row);
+    const auto option = rowToHotelOption(row);
     if (isBooleanOption(option))
         return ChoiceBox::text(yesNoChoices, option.setValue);
     return isPasswordOption(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
@@ -98,7 +98,7 @@ const RecordStore<SysOption> optionStore{
             FCommonFacadeService::listBySyslistMeta(
                 {}, optionsServerListName, bindSqlValues(u"catalog = ? AND item = ?", {record.catalog, record.item}),
                 {UserManager::sessionContext(), [current](const QVariantList &rows) {
-                     current(rows.isEmpty() ? std::nullopt : std::optional(rowToOption(rows.first())));
+                     current(rows.isEmpty() ? std::nullopt : std::optional(rowToHotelOption(rows.first())));
                  }});
         },
     .add = saveOption, // options without an id are treated as new records
@@ -106,7 +106,7 @@ const RecordStore<SysOption> optionStore{
 
 void openOptionForm(const QVariant &row, const CompletionHandler &done)
 {
-    const auto option = rowToOption(row);
+    const auto option = rowToHotelOption(row);
     FieldRules valueFieldRules{.takesWholeRow = true};
     if (option.item == u"business_accnt") // article sales are posted to this account
         valueFieldRules.check = required("settings_no_account");

@@ -105,13 +105,13 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
                                                           createFaultThenContinueCallback("extension_number", done));
 }
 
-void clearLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &done)
+void saveEmptyLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &done)
 {
     if (rooms.isEmpty())
         return done();
     const auto room = rooms.takeFirst();
     const Callback<> clearRemainingRooms{UserManager::sessionContext(),
-                                         [=] { clearLockAndExtensionNumbers(rooms, done); }};
+                                         [=] { saveEmptyLockAndExtensionNumbers(rooms, done); }};
     saveExtensionNumbers(room, "", "",
                          {UserManager::sessionContext(), [=] { saveLockNumber(room, "", clearRemainingRooms); }});
 }
@@ -122,14 +122,14 @@ void deleteRooms(const QVariantList &rows, const Callback<> &done)
     for (const auto &row : rows)
         rooms << toRecord<RoomNo>(row);
     const Callback<> clearNumbersOfRooms{UserManager::sessionContext(),
-                                         [=] { clearLockAndExtensionNumbers(rooms, done); }};
+                                         [=] { saveEmptyLockAndExtensionNumbers(rooms, done); }};
     if (rooms.size() == 1)
         RoomFacadeService::deleteRoomNo(rooms[0], clearNumbersOfRooms);
     else
         RoomFacadeService::deleteRoomNos(rooms, clearNumbersOfRooms);
 }
 
-QList<FormField> createRoomFields()
+QList<FormField> createHotelRoomFields()
 {
     const auto createCodeField = [](const QByteArray &name, const char *caption, const char *list,
                                     const char *missing) {
@@ -280,7 +280,7 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         return room;
     };
     return {.fetchCodes = Catalogue::createServerCodeSource("roomNo_code_yun"),
-            .fields = createRoomFields(),
+            .fields = createHotelRoomFields(),
             .save = saveRoom,
             .actions = {{.caption = "catalogue_rooms_add",
                          .icon = "add",

@@ -9,7 +9,7 @@ static QString normalizeWidthAndCase(const QString &text)
     return text.normalized(QString::NormalizationForm_KC).trimmed().toUpper();
 }
 
-CodeLookup::CodeLookup(const CodeListDefinition &list, const QVariantList &rows)
+SearchableCodeRecords::SearchableCodeRecords(const CodeListDefinition &list, const QVariantList &rows)
     : list(list)
     , topLevelCodeRows(rows)
 {
@@ -17,7 +17,7 @@ CodeLookup::CodeLookup(const CodeListDefinition &list, const QVariantList &rows)
     addEntries(rows, -1);
 }
 
-void CodeLookup::addEntries(const QVariantList &rows, int parentIndex)
+void SearchableCodeRecords::addEntries(const QVariantList &rows, int parentIndex)
 {
     for (const auto &row : rows) {
         const auto text = [&row](const char *field) {
@@ -31,7 +31,7 @@ void CodeLookup::addEntries(const QVariantList &rows, int parentIndex)
     }
 }
 
-QVariant CodeLookup::find(const QString &code) const
+QVariant SearchableCodeRecords::find(const QString &code) const
 {
     const auto key = normalizeWidthAndCase(code);
     if (key.isEmpty())
@@ -50,7 +50,7 @@ QVariant CodeLookup::find(const QString &code) const
                : QVariant();
 }
 
-QVariant CodeLookup::findByExactDescription(const QString &text) const
+QVariant SearchableCodeRecords::findByExactDescription(const QString &text) const
 {
     const auto key = normalizeWidthAndCase(text);
     QVariant matchingRow;
@@ -64,7 +64,7 @@ QVariant CodeLookup::findByExactDescription(const QString &text) const
     return matchingRow;
 }
 
-QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
+QVariantList SearchableCodeRecords::find(const QString &codes, QStringList *invalid) const
 {
     QVariantList matchingRows;
     for (const auto &code : list.acceptsMultipleCodes ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
@@ -76,7 +76,8 @@ QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
     return matchingRows;
 }
 
-QVariant CodeLookup::findBestMatch(const QString &text, const std::function<bool(const QVariant &)> &isShown) const
+QVariant SearchableCodeRecords::findBestMatch(const QString &text,
+                                              const std::function<bool(const QVariant &)> &isShown) const
 {
     const auto key = normalizeWidthAndCase(text);
     if (key.isEmpty())
@@ -92,7 +93,7 @@ QVariant CodeLookup::findBestMatch(const QString &text, const std::function<bool
     return firstMatch == entries.end() ? QVariant() : firstMatch->record;
 }
 
-QVariantList CodeLookup::categoriesOfRow(const QVariant &row) const
+QVariantList SearchableCodeRecords::categoriesOfRow(const QVariant &row) const
 {
     QVariantList categories;
     const auto rowEntry =
@@ -121,11 +122,11 @@ QString joinDescriptions(const CodeListDefinition &list, const QVariantList &row
 
 bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, const QVariant &row)
 {
-    const auto *table =
-        list.allCodesSource ? RecordType::findByName(list.allCodesSource) : RecordType::of(row.metaType());
-    if (list.allCodesSource && !table)
+    const auto *table = list.tableIncludingDisabledCodes ? RecordType::findByName(list.tableIncludingDisabledCodes)
+                                                         : RecordType::of(row.metaType());
+    if (list.tableIncludingDisabledCodes && !table)
         return findCodeRowByCondition<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE",
-                                                      {list.allCodesSource, code})
+                                                      {list.tableIncludingDisabledCodes, code})
             .has_value();
     if (!codeTableTypes().contains(table))
         return false;

@@ -64,7 +64,7 @@ struct CodeListDefinition
     // The table that also contains disabled codes, which the list doesn't show. With it, Enter doesn't replace a typed
     // disabled code by a longer one from the list. The name is a record type such as "CodeReason", or a catalogue of
     // TranslateTable such as "rate_code". By default, the record type of the rows.
-    const char *allCodesSource = nullptr;
+    const char *tableIncludingDisabledCodes = nullptr;
     // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
     void (*checkUnlistedCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
     // Optional. Creates controls above the list, such as checkboxes that filter it.
@@ -88,10 +88,10 @@ public:
 };
 
 // Searches the records of a code field. Indexes them first, so that a search is fast enough to run on each key press.
-class CodeLookup
+class SearchableCodeRecords
 {
 public:
-    explicit CodeLookup(const CodeListDefinition &list, const QVariantList &rows = {});
+    explicit SearchableCodeRecords(const CodeListDefinition &list, const QVariantList &rows = {});
 
     const QVariantList &topLevelRows() const { return topLevelCodeRows; }
     // Returns the record with exactly this code, ignoring case.
@@ -125,5 +125,5 @@ private:
 QString joinCodes(const CodeListDefinition &list, const QVariantList &rows);
 QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows);
 // Whether the code exists in the workstation's code tables, even if it is disabled. `row` is any record of the list.
-// Its type determines the table if the list has no `allCodesSource`.
+// Its type determines the table if the list has no `tableIncludingDisabledCodes`.
 bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, const QVariant &row);

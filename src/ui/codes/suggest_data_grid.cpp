@@ -85,7 +85,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     layout.attachTo(this);
 }
 
-void SuggestDataGrid::setSuggestedRecords(const CodeLookup &rows, bool newIsLoaded)
+void SuggestDataGrid::setSuggestedRecords(const SearchableCodeRecords &rows, bool newIsLoaded)
 {
     searchableRecords = rows;
     areRecordsLoaded = newIsLoaded;

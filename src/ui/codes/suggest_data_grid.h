@@ -18,7 +18,7 @@ public:
 
     // Replaces the rows. If there are none, a message says so, unless `isLoaded` is false because the reply is still
     // pending.
-    void setSuggestedRecords(const CodeLookup &candidates, bool isLoaded = true);
+    void setSuggestedRecords(const SearchableCodeRecords &candidates, bool isLoaded = true);
     // Highlights the record with this code. If the user is still typing the text (`isTyped`), a record that begins with
     // it is sufficient. Otherwise, closes all categories except that of the record.
     void highlightMatchingRow(const QString &text, bool isTyped);
@@ -48,7 +48,7 @@ private:
     void handleClick(int row);
 
     const CodeListDefinition list;
-    CodeLookup searchableRecords;
+    SearchableCodeRecords searchableRecords;
     std::function<bool(const QVariant &)> filter;
     PreferredSizeGrid *grid;
     QLabel *noRecordsLabel;

@@ -87,7 +87,7 @@ void SuggestDataInput::setText(const QString &text)
     unknownCodes.clear();
     // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
     const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
-    setValidValue(text, (usesOtherRows ? CodeLookup(list, source.rowsForText(text).rows) : searchableRecords)
+    setValidValue(text, (usesOtherRows ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords)
                             .find(text, &unknownCodes));
     reportedValue = {text, selectedRecords};
 }
@@ -175,7 +175,7 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
     searchTextOfLastFetch = pendingRequestText.value_or(text());
     markRequestFinished();
     if (!areSame) {
-        searchableRecords = CodeLookup(list, rows.rows);
+        searchableRecords = SearchableCodeRecords(list, rows.rows);
         if (grid)
             grid->setSuggestedRecords(searchableRecords);
     }
@@ -196,7 +196,7 @@ void SuggestDataInput::invalidateSuggestedRecords()
     latestRequest.discardPending();
     markRequestFinished();
     searchTextOfLastFetch.reset();
-    searchableRecords = CodeLookup(list);
+    searchableRecords = SearchableCodeRecords(list);
     if (grid)
         grid->setSuggestedRecords(searchableRecords, false);
     if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
@@ -369,17 +369,17 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const auto typedCode = text().trimmed();
     const bool mayBePartial =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
-    if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheck.first != typedCode) {
+    if (mayBePartial && list.checkUnlistedCodeExists && lastExistenceCheckResult.first != typedCode) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
         list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {
-                                                     lastExistenceCheck = {typedCode, exists};
+                                                     lastExistenceCheckResult = {typedCode, exists};
                                                      inputPauseTokenDuringFetch.reset();
                                                  }});
         return true;
     }
     const bool isCompleteCode =
         mayBePartial &&
-        (list.checkUnlistedCodeExists ? std::exchange(lastExistenceCheck, {}).second
+        (list.checkUnlistedCodeExists ? std::exchange(lastExistenceCheckResult, {}).second
                                       : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first()));
     closeDropDown();
     if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))

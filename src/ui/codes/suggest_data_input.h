@@ -187,7 +187,7 @@ private:
 
     const CodeListDefinition list;
     const SuggestSource source;
-    CodeLookup searchableRecords;
+    SearchableCodeRecords searchableRecords;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
     StaleReplyFilter latestRequest, latestTranslationRequest;
@@ -199,14 +199,14 @@ private:
     std::optional<QString> searchTextOfLastFetch{};          // the text for which the records were fetched
     QVariantList selectedRecords;
     QStringList unknownCodes;
-    QString previousUnlistedCodes;               // codes that were in the field before, but aren't in the list any more
-    std::pair<QString, bool> lastExistenceCheck; // an unlisted text, and whether the server knows the code
-    std::shared_ptr<void> inputPauseTokenDuringFetch; // while set, keys are queued because the records haven't arrived
-    bool hasUncommittedText = false;                  // the text was edited since the last validation
-    bool isValidating = false;                        // the typed code will be validated when its records arrive
-    bool wasEnterPressed = false;                     // the user has pressed Enter, so a single match is accepted
-    bool haveCodeTablesChanged = false;               // the code tables have changed since the records were fetched
-    TextAndRecords reportedValue;                     // the value when changed() was last emitted
+    QString previousUnlistedCodes; // codes that were in the field before, but aren't in the list any more
+    std::pair<QString, bool> lastExistenceCheckResult; // an unlisted text, and whether the server knows the code
+    std::shared_ptr<void> inputPauseTokenDuringFetch;  // while set, keys are queued because the records haven't arrived
+    bool hasUncommittedText = false;                   // the text was edited since the last validation
+    bool isValidating = false;                         // the typed code will be validated when its records arrive
+    bool wasEnterPressed = false;                      // the user has pressed Enter, so a single match is accepted
+    bool haveCodeTablesChanged = false;                // the code tables have changed since the records were fetched
+    TextAndRecords reportedValue;                      // the value when changed() was last emitted
 };
 
 // A code of one of the hotel's catalogues.

@@ -193,7 +193,7 @@ QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel)
     });
 }
 
-QWidget *createWorkstationStateFilter(SuggestDataGrid *panel)
+QWidget *createWorkstationListFilter(SuggestDataGrid *panel)
 {
     const auto stateBoxes = createCheckBoxes(workstationStateFilterOptions);
     QList<QWidget *> controls;

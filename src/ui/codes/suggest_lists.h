@@ -22,15 +22,16 @@ void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer);
 void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel);
-QWidget *createWorkstationStateFilter(SuggestDataGrid *panel);
+QWidget *createWorkstationListFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
 } // namespace SuggestLists
 
 // Lists of codes that have a description in two languages.
 inline constexpr CodeListDefinition SuggestCodeDescript{}, SuggestCodeBase{},
-    SuggestRsvType{.allCodesSource = "code_rsv_type"}, SuggestCmsCode{.allCodesSource = "code_cms"},
-    SuggestDescReason{.allCodesSource = "CodeReason"};
+    SuggestRsvType{.tableIncludingDisabledCodes = "code_rsv_type"},
+    SuggestCmsCode{.tableIncludingDisabledCodes = "code_cms"},
+    SuggestDescReason{.tableIncludingDisabledCodes = "CodeReason"};
 inline constexpr CodeListDefinition transactionCodeListDefinition{.isForMoneyPosting = true};
 inline constexpr CodeListDefinition SuggestMultCodeDescript{.acceptsMultipleCodes = true},
     SuggestMultRoomType{.acceptsMultipleCodes = true};
@@ -39,28 +40,29 @@ inline constexpr CodeListDefinition ResrvSuggestRoomTypeForSimple{.columns = {{S
                                                                                SuggestLists::descript,
                                                                                {"sellable", "sellable", 80},
                                                                                {"rate", "house_price", 80}}},
-                                                                  .allCodesSource = "RoomType"};
+                                                                  .tableIncludingDisabledCodes = "RoomType"};
 inline constexpr CodeListDefinition SuggestCodeLabel{.descript = "label",
                                                      .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 
 // Lists of rates and room types.
 inline constexpr CodeListDefinition SuggestRateCode{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}, .allCodesSource = "rate_code"};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}},
+    .tableIncludingDisabledCodes = "rate_code"};
 inline constexpr CodeListDefinition SuggestRateCodeWithCompany{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}},
-    .allCodesSource = "rate_code"};
+    .tableIncludingDisabledCodes = "rate_code"};
 inline constexpr CodeListDefinition SuggestHourRateCode{
     .columns = {{SuggestLists::code,
                  SuggestLists::descript,
                  {"baseRate", "hour_rate", 110, SuggestLists::priceAndHoursText},
                  {"market", "market", 80}}},
-    .allCodesSource = "rate_code"};
+    .tableIncludingDisabledCodes = "rate_code"};
 inline constexpr CodeListDefinition SuggestHourRmType{
     .key = "rmtype",
     .columns = {{{"rmtype", "room_type", 90},
                  SuggestLists::descript,
                  {"baseRate", "hour_rate", 110, SuggestLists::priceAndHoursText}}},
-    .allCodesSource = "RoomType"};
+    .tableIncludingDisabledCodes = "RoomType"};
 inline constexpr CodeListDefinition SuggestSalesActivity{.descript = "descript",
                                                          .searchedFields = {"descript"},
                                                          .acceptsNamesWithoutNameColumn = true,
@@ -89,7 +91,7 @@ inline constexpr CodeListDefinition SuggestUserList{.descript = "descript",
                                                     .columns = {{SuggestLists::code, {"descript", "name", 200}}}};
 inline constexpr CodeListDefinition SuggestSalesMan{.descript = "name|descriptEn",
                                                     .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}},
-                                                    .allCodesSource = "sales_man"};
+                                                    .tableIncludingDisabledCodes = "sales_man"};
 inline constexpr CodeListDefinition SuggestScanNamePanel{
     .key = "name",
     // This list has no description, because the ID number has its own field.
@@ -122,8 +124,8 @@ inline constexpr CodeListDefinition SuggestCodeDescriptSta{
     .hidesCode = true};
 // Lists of payment codes, grouped by category.
 inline constexpr CodeListDefinition SuggestAdvancedPayMent{
-    .hasCategories = true, .isForMoneyPosting = true, .allCodesSource = "CodeTransaction"};
+    .hasCategories = true, .isForMoneyPosting = true, .tableIncludingDisabledCodes = "CodeTransaction"};
 inline constexpr CodeListDefinition SuggestSingleTree{.hasCategories = true, .needsOkButton = true};
 
 inline constexpr CodeListDefinition SuggestMultWorkStations{
-    .acceptsMultipleCodes = true, .createFilterControls = SuggestLists::createWorkstationStateFilter};
+    .acceptsMultipleCodes = true, .createFilterControls = SuggestLists::createWorkstationListFilter};

@@ -35,7 +35,7 @@ QDateTime MaskedDateField::parseTypedDate() const
     return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
-bool MaskedDateField::hasOnlyFourDigits() const
+bool MaskedDateField::hasTypedOnlyFourDigits() const
 {
     return input->typedLength() == input->mask().nearestEditablePosition(4);
 }

@@ -36,7 +36,7 @@ public:
     void setFormatFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
     // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
-    bool hasOnlyFourDigits() const;
+    bool hasTypedOnlyFourDigits() const;
 
 Q_SIGNALS:
     void selectedDateChanged();

@@ -91,7 +91,7 @@ static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTi
 {
     const auto parts = parseDateParts(text, format);
     // The field was empty before, so only these four digits are known.
-    const bool wasFieldEmpty = !base.isValid() && field.hasOnlyFourDigits();
+    const bool wasFieldEmpty = !base.isValid() && field.hasTypedOnlyFourDigits();
     const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
     if (typedMonthAndDay < 100 || typedMonthAndDay >= 1900)
         return DateField::stringToDate(base, text, format);
@@ -100,7 +100,7 @@ static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTi
     // February 29.
     const auto date = wasFieldEmpty ? QDate::currentDate().startOfDay()
                                     : DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    if (!field.hasOnlyFourDigits() || !date.isValid() || (!wasFieldEmpty && date.date() != base.date()))
+    if (!field.hasTypedOnlyFourDigits() || !date.isValid() || (!wasFieldEmpty && date.date() != base.date()))
         return {};
     // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
     const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
@@ -199,8 +199,8 @@ bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem
 
 CDateInput::CDateInput(bool fullDate, QWidget *parent)
     : QWidget(parent)
-    , fullDateField(fullDate ? makeDateFieldWithOptionalYear() : nullptr)
-    , lightDateInput(fullDate ? nullptr : new LightDateInput)
+    , typeableDateField(fullDate ? makeDateFieldWithOptionalYear() : nullptr)
+    , calendarOnlyDateInput(fullDate ? nullptr : new LightDateInput)
 {
     const auto embedDateField = [this](auto *field) {
         field->setFormatString(DateUtils::dateformat);
@@ -211,45 +211,45 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::changed, this, &CDateInput::changed);
         connect(field, &DropField::editingFinished, this, &CDateInput::editingFinished);
     };
-    fullDateField ? embedDateField(fullDateField) : embedDateField(lightDateInput);
+    typeableDateField ? embedDateField(typeableDateField) : embedDateField(calendarOnlyDateInput);
 }
 
 CDateInput::~CDateInput()
 {
-    delete fullDateField;
-    delete lightDateInput;
+    delete typeableDateField;
+    delete calendarOnlyDateInput;
 }
 
 QDateTime CDateInput::selectedDate() const
 {
-    return fullDateField ? fullDateField->selectedDate() : lightDateInput->selectedDate();
+    return typeableDateField ? typeableDateField->selectedDate() : calendarOnlyDateInput->selectedDate();
 }
 
 void CDateInput::setSelectedDate(const QDateTime &date)
 {
-    fullDateField ? fullDateField->setSelectedDate(date) : lightDateInput->setSelectedDate(date);
+    typeableDateField ? typeableDateField->setSelectedDate(date) : calendarOnlyDateInput->setSelectedDate(date);
 }
 
-void CDateInput::setFullDateFieldSelectableRange(const DateRange &range)
+void CDateInput::setSelectableRangeIfTypeable(const DateRange &range)
 {
-    if (fullDateField)
-        fullDateField->selectableRange = range;
+    if (typeableDateField)
+        typeableDateField->selectableRange = range;
 }
 
-void CDateInput::setLightDateInputFirstDate(QDate date)
+void CDateInput::setMinimumDateIfCalendarOnly(QDate date)
 {
-    if (lightDateInput)
-        lightDateInput->startDate = date;
+    if (calendarOnlyDateInput)
+        calendarOnlyDateInput->startDate = date;
 }
 
 void CDateInput::openDropDown()
 {
-    if (lightDateInput)
-        lightDateInput->openWithoutFocus();
+    if (calendarOnlyDateInput)
+        calendarOnlyDateInput->openWithoutFocus();
 }
 
 void CDateInput::closeDropDown()
 {
-    if (lightDateInput)
-        lightDateInput->closeDropDown();
+    if (calendarOnlyDateInput)
+        calendarOnlyDateInput->closeDropDown();
 }

@@ -99,16 +99,16 @@ public:
     bool isReadOnly() const { return field()->isReadOnly(); }
     void setReadOnly(bool readOnly) { field()->setReadOnly(readOnly); }
     // Sets the days that the user can pick. Has no effect on a LightDateInput.
-    void setFullDateFieldSelectableRange(const DateRange &range);
+    void setSelectableRangeIfTypeable(const DateRange &range);
     // Sets the first day that the user can pick. Has no effect on a DateField.
-    void setLightDateInputFirstDate(QDate date);
+    void setMinimumDateIfCalendarOnly(QDate date);
     // Opens the calendar of a LightDateInput while the user types in another field, for example the number of nights.
     // Does nothing for a DateField.
     void openDropDown();
     void closeDropDown();
 
-    DateField *const fullDateField;       // null if this is a LightDateInput
-    LightDateInput *const lightDateInput; // null if this is a DateField
+    DateField *const typeableDateField;          // null if this is a LightDateInput
+    LightDateInput *const calendarOnlyDateInput; // null if this is a DateField
 
 Q_SIGNALS:
     void selectedDateChanged();
@@ -116,5 +116,8 @@ Q_SIGNALS:
     void editingFinished();
 
 private:
-    DropField *field() const { return fullDateField ? static_cast<DropField *>(fullDateField) : lightDateInput; }
+    DropField *field() const
+    {
+        return typeableDateField ? static_cast<DropField *>(typeableDateField) : calendarOnlyDateInput;
+    }
 };

@@ -20,7 +20,7 @@ void DateTimeInput::setFormatAndClearText(const QString &format)
     if (format == dateMask.format())
         return;
     dateMask = mask;
-    setMaskCharacterRules(mask.masks);
+    setCharacterRulesByPosition(mask.masks);
     setText({});
 }
 

@@ -196,7 +196,7 @@ void ResrvSuggestNumbericTextInput::commitText()
         Q_EMIT changed();
 }
 
-void ResrvSuggestNumbericTextInput::setReadOnlyListRecords(const QVariantList &rows, int current)
+void ResrvSuggestNumbericTextInput::setRowsOfReadOnlyList(const QVariantList &rows, int current)
 {
     list->setRows(rows);
     if (rows.isEmpty()) // there are no rows: for example, a guest who stays only during the day has no nightly rates

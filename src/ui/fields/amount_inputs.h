@@ -90,7 +90,7 @@ private:
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
 
 // A field for an amount, with a read-only list that opens below it. For example, a price with the rates of the single
-// days. The screen has to fill the list with setReadOnlyListRecords().
+// days. The screen has to fill the list with setRowsOfReadOnlyList().
 class ResrvSuggestNumbericTextInput : public DropField
 {
     Q_OBJECT
@@ -106,7 +106,7 @@ public:
     void setValue(double value);
     void setFormat(const AmountFormat &format);
     // Sets the rows of the list and highlights the row with the index `current`.
-    void setReadOnlyListRecords(const QVariantList &rows, int current = 0);
+    void setRowsOfReadOnlyList(const QVariantList &rows, int current = 0);
 
 Q_SIGNALS:
     void valueChanged();

@@ -138,14 +138,14 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const bool isOpenKey = pressedKeys() == policy.openKey && button->isVisible();
         const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        wasShortcutRejected = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeShortcut(*key);
-        if (!isOpenKey && !wasShortcutRejected)
+        wasShortcutBlockedByInvalidText = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeShortcut(*key);
+        if (!isOpenKey && !wasShortcutBlockedByInvalidText)
             return false;
         event->accept();
         return true;
     }
     case QEvent::KeyPress: {
-        if (std::exchange(wasShortcutRejected, false))
+        if (std::exchange(wasShortcutBlockedByInvalidText, false))
             return true;
         auto *key = static_cast<QKeyEvent *>(event);
         const bool wasOpen = isDropDownOpen();

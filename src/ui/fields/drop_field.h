@@ -105,6 +105,6 @@ private:
     bool acceptsTyping = true;
     bool locked = false;
     bool isHandlingKeyPress = false;
-    bool wasShortcutRejected = false;
+    bool wasShortcutBlockedByInvalidText = false;
     bool isFocusedByMouse = false;
 };

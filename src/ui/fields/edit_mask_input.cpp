@@ -62,10 +62,10 @@ EditMaskInput::EditMaskInput(const QList<MaskCharacterRule> &masks, QWidget *par
 {
     setContextMenuPolicy(Qt::NoContextMenu);
     setAcceptDrops(false);
-    setMaskCharacterRules(masks);
+    setCharacterRulesByPosition(masks);
 }
 
-void EditMaskInput::setMaskCharacterRules(const QList<MaskCharacterRule> &masks)
+void EditMaskInput::setCharacterRulesByPosition(const QList<MaskCharacterRule> &masks)
 {
     editManager.masks = masks;
     setText(text());

@@ -42,7 +42,7 @@ public:
     explicit EditMaskInput(const QList<MaskCharacterRule> &masks = {}, QWidget *parent = nullptr);
     static bool isDigit(QChar character) { return character >= u'0' && character <= u'9'; }
 
-    void setMaskCharacterRules(const QList<MaskCharacterRule> &masks);
+    void setCharacterRulesByPosition(const QList<MaskCharacterRule> &masks);
     void setDefaultCharacter(QChar character);
     // Shows the text. Characters that are invalid at their position are replaced by the default character.
     void setText(const QString &text);

@@ -111,13 +111,13 @@ void ButtonBar::addButton()
         const bool isByArrowKey = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
         Q_EMIT changed(index);
         if (!isByArrowKey)
-            Q_EMIT choiceConfirmed(index);
+            Q_EMIT selectionFinished(index);
     });
     // A press on a button that is already selected doesn't change the selection, but confirms it.
     connect(button, &QPushButton::pressed, this, [this, button] { wasSelectedBeforePress = button->isChecked(); });
     connect(button, &QPushButton::clicked, this, [this, index] {
         if (wasSelectedBeforePress)
-            Q_EMIT choiceConfirmed(index);
+            Q_EMIT selectionFinished(index);
     });
     layout()->addWidget(button);
     buttons << button;

@@ -29,7 +29,7 @@ Q_SIGNALS:
     void changed(int index);
     // The user clicked a button or pressed Space, so the choice is final and the focus may move to the next field. Not
     // emitted when the arrow keys select a button, because the user may still go further.
-    void choiceConfirmed(int index);
+    void selectionFinished(int index);
 
 private:
     void addButton();

@@ -9,7 +9,7 @@
 namespace {
 
 // Returns the user property of the control, which holds its value, or else its text.
-QMetaProperty valueProperty(const QWidget *control)
+QMetaProperty findValueProperty(const QWidget *control)
 {
     const auto *meta = control->metaObject();
     const auto userProperty = meta->userProperty();
@@ -50,7 +50,7 @@ private:
 
 QVariant Control::currentValue(const QWidget *control)
 {
-    const auto value = valueProperty(control).read(control);
+    const auto value = findValueProperty(control).read(control);
     const auto *lineEdit = qobject_cast<const QLineEdit *>(control);
     const bool isSecret = lineEdit && lineEdit->echoMode() == QLineEdit::Password; // spaces count in a password
     return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
@@ -62,13 +62,16 @@ QString Control::inputError(const QWidget *control) { return control->property("
 
 QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
 {
-    const auto type = valueProperty(control).metaType();
+    const auto type = findValueProperty(control).metaType();
     QVariant shown(type);
     convertAndAssign(type, shown.data(), value);
     return shown;
 }
 
-void Control::setCurrentValue(QWidget *control, const QVariant &value) { valueProperty(control).write(control, value); }
+void Control::setCurrentValue(QWidget *control, const QVariant &value)
+{
+    findValueProperty(control).write(control, value);
+}
 
 const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 {

@@ -38,10 +38,10 @@ bool isRangeReversed(const QVariant &from, const QVariant &to, bool isByDay)
 }
 
 // Returns the date field with the control's calendar, or null.
-DateField *findDateField(QWidget *control)
+DateField *findDateFieldInControl(QWidget *control)
 {
     auto *input = qobject_cast<CDateInput *>(control);
-    return input ? input->fullDateField : qobject_cast<DateField *>(control);
+    return input ? input->typeableDateField : qobject_cast<DateField *>(control);
 }
 
 // Sets whether Tab focuses the line edits of a control. If not, the user can still click them to copy their text.
@@ -186,7 +186,7 @@ QString FieldTable::errorOf(const Row &field) const
         (!code->isEmptyOrAcceptedCode() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknownCodeError);
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
-    const auto *calendar = dateTime ? dateTime->ddf : findDateField(field.control);
+    const auto *calendar = dateTime ? dateTime->ddf : findDateFieldInControl(field.control);
     const int year = calendar && current != field.originalShownValue ? current.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
@@ -199,9 +199,9 @@ void FieldTable::updateSelectableDateRanges()
 {
     for (const auto &row : rows) {
         const auto &begin = row.rules.rangeStartField;
-        if (auto *calendar = begin.field ? findDateField(row.control) : nullptr)
+        if (auto *calendar = begin.field ? findDateFieldInControl(row.control) : nullptr)
             calendar->selectableRange.rangeStart = value(begin.field).toDate();
-        if (auto *calendar = begin.disablesDaysAfterEnd ? findDateField(control(begin.field)) : nullptr)
+        if (auto *calendar = begin.disablesDaysAfterEnd ? findDateFieldInControl(control(begin.field)) : nullptr)
             calendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
@@ -209,7 +209,7 @@ void FieldTable::updateSelectableDateRanges()
 FullWidthForm FieldTable::form(int pairsALine) const
 {
     FullWidthForm form{};
-    addFieldsTo(form.operator->(), pairsALine);
+    addFieldsToLayout(form.operator->(), pairsALine);
     return form;
 }
 
@@ -220,7 +220,7 @@ FullWidthForm FieldTable::formForDialog(int pairsALine) const
     return form;
 }
 
-void FieldTable::addFieldsTo(FormLayout *form, int pairsALine, bool endsLine) const
+void FieldTable::addFieldsToLayout(FormLayout *form, int pairsALine, bool endsLine) const
 {
     int pairsInLine = form->pairsInCurrentRow();
     // If no field has a caption, the form has no column for captions.
@@ -385,7 +385,8 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
     // has to stay.
     const auto *line = Control::findModifiedLineEdit(row.control);
-    const bool appears = std::exchange(row.wasExcludedWhenShown, row.isExcludedFromSave()) && !row.isExcludedFromSave();
+    const bool appears =
+        std::exchange(row.wasExcludedFromSaveWhenShown, row.isExcludedFromSave()) && !row.isExcludedFromSave();
     if (newStoredValue == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
     // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
@@ -411,7 +412,7 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
 
 // Whether the field has no usable value because its text is invalid. Fields for integers always have one: while the
 // text is invalid, they return the previous value.
-static bool hasNoUsableValue(const QWidget *control, const QVariant &value)
+static bool hasInvalidTextWithoutFallback(const QWidget *control, const QVariant &value)
 {
     return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
 }
@@ -430,7 +431,7 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
         // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
         // value again.
         const auto current = Control::currentValue(row.control);
-        if (hasNoUsableValue(row.control, current))
+        if (hasInvalidTextWithoutFallback(row.control, current))
             continue;
         row.isEdited |= current != row.originalShownValue;
         if (includesUnedited || row.isEdited)
@@ -474,7 +475,7 @@ void FieldTable::handleUnreportedEdit(Row &row, bool fromSignal)
     if (isUpdatingControl)
         return;
     const auto current = Control::currentValue(row.control);
-    if (hasNoUsableValue(row.control, current))
+    if (hasInvalidTextWithoutFallback(row.control, current))
         return;
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);

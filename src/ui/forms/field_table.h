@@ -154,11 +154,12 @@ class FieldTable : public QObject
 public:
     FieldTable(QObject *owner, const QList<FormField> &fields);
 
-    // Returns a layout with all fields. Call only one of form(), formForDialog() and addFieldsTo(), and only once.
+    // Returns a layout with all fields. Call only one of form(), formForDialog() and addFieldsToLayout(), and only
+    // once.
     FullWidthForm form(int pairsALine = 1) const;
     // Like form(), but with less space at the top, because the title of a dialog already has space below it.
     FullWidthForm formForDialog(int pairsALine = 1) const;
-    void addFieldsTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
+    void addFieldsToLayout(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
     // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for requests
     // that the edits have triggered: for code lists, from `onEdited` rules, and from the replies to these. Until then,
@@ -262,8 +263,8 @@ private:
         QVariant reportedValue{};      // the value for which `onEdited` was called last
         QVariantList selectedItems{};  // the records of the code in the field
         bool isEdited = false;
-        bool wasExcludedWhenShown = false; // isExcludedFromSave() at the time when the record was shown
-        bool wasTypeMatchChecked = false;  // the program has checked that the record can store the value
+        bool wasExcludedFromSaveWhenShown = false; // isExcludedFromSave() at the time when the record was shown
+        bool wasTypeMatchChecked = false;          // the program has checked that the record can store the value
         const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
         bool isExcludedFromSave() const;
     };

@@ -79,24 +79,24 @@ Row::Row(LayoutItems items) { fill(layout, items); }
 
 Form::Form(LayoutItems items)
 {
-    QWidget *fieldCaption = nullptr;
+    QWidget *fieldCaptionWidget = nullptr;
     QList<LayoutItem> fields;
     const auto addCollectedFieldsToLayout = [&] {
         if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
-            layout->addCaptionAndField(fieldCaption, fields[0].widget, fields[0].layout);
+            layout->addCaptionAndField(fieldCaptionWidget, fields[0].widget, fields[0].layout);
         } else if (!fields.isEmpty()) {
             auto *fieldsInRow = new QHBoxLayout;
             fill(fieldsInRow, fields);
-            layout->addCaptionAndField(fieldCaption, nullptr, fieldsInRow);
+            layout->addCaptionAndField(fieldCaptionWidget, nullptr, fieldsInRow);
         }
-        fieldCaption = nullptr;
+        fieldCaptionWidget = nullptr;
         fields.clear();
     };
     for (const auto &item : items) {
         if (item.isCaption) {
             addCollectedFieldsToLayout();
-            fieldCaption = item.widget;
-            if (auto *label = qobject_cast<QLabel *>(fieldCaption))
+            fieldCaptionWidget = item.widget;
+            if (auto *label = qobject_cast<QLabel *>(fieldCaptionWidget))
                 label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         } else if (item.special == LayoutItem::Break) {
             addCollectedFieldsToLayout();

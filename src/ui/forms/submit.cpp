@@ -60,22 +60,22 @@ public:
         return changes;
     }
 
-    std::shared_ptr<void> findOrCreateToken(const QWidget *field)
+    std::shared_ptr<void> findOrCreateSubmitDelayToken(const QWidget *field)
     {
-        auto token = tokens.value(field).lock();
+        auto token = submitDelayTokens.value(field).lock();
         if (!token) {
             token = {this, [field](void *) {
-                         instance()->tokens.remove(field);
+                         instance()->submitDelayTokens.remove(field);
                          Q_EMIT instance()->requestEnded();
                      }};
-            tokens.insert(field, token);
+            submitDelayTokens.insert(field, token);
         }
         return token;
     }
 
     bool hasPendingRequestIn(const QWidget *part) const
     {
-        for (auto token = tokens.begin(); token != tokens.end(); ++token)
+        for (auto token = submitDelayTokens.begin(); token != submitDelayTokens.end(); ++token)
             if (!token->expired() && (token.key() == part || part->isAncestorOf(token.key())))
                 return true;
         return false;
@@ -85,12 +85,12 @@ Q_SIGNALS:
     void requestEnded();
 
 private:
-    QHash<const QWidget *, std::weak_ptr<void>> tokens;
+    QHash<const QWidget *, std::weak_ptr<void>> submitDelayTokens;
 };
 
 std::shared_ptr<void> createSubmitDelayToken(const QWidget *field)
 {
-    return FieldRequestTracker::instance()->findOrCreateToken(field);
+    return FieldRequestTracker::instance()->findOrCreateSubmitDelayToken(field);
 }
 
 // Waits for all requests that edits in some parts of a screen have triggered, and then continues the submit. If the

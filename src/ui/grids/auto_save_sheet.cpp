@@ -132,7 +132,7 @@ void AutoSaveSheet::load(const QString &sheet)
     cellModel->table.source(
         sheet,
         Callback<Container>(
-            this, latestRequest([=, this, requestVersion = newStore->latestSaveVersion()](const Container &answer) {
+            this, latestLoadRequest([=, this, requestVersion = newStore->latestSaveVersion()](const Container &answer) {
                 const auto showLoadedRows = [=, this] {
                     newStore->load(answer.results, requestVersion);
                     showCellStore(newStore);
@@ -154,7 +154,7 @@ void AutoSaveSheet::reload()
 
 void AutoSaveSheet::clear()
 {
-    latestRequest.discardPending();
+    latestLoadRequest.discardPending();
     requestedSheetName.clear();
     showCellStore(nullptr);
 }
@@ -172,7 +172,7 @@ void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
                 if (const int at = cellModel->findRow(row); at >= 0)
                     cellModel->setValue(at, field, value(row, field));
             });
-            connect(next.get(), &CellStore::saveOutcomeUnknown, this, &AutoSaveSheet::reload);
+            connect(next.get(), &CellStore::saveReplyLost, this, &AutoSaveSheet::reload);
         }
         cellStore = next;
         cellModel->cellStore = next.get();

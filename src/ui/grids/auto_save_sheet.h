@@ -86,6 +86,6 @@ private:
     QString requestedSheetName;
     // The row and column of the current cell, which stays the current one in the next sheet.
     std::pair<QVariant, int> currentCellToRestore;
-    StaleReplyFilter latestRequest;
+    StaleReplyFilter latestLoadRequest;
     std::function<void()> showDeferredRows; // shows rows that have arrived while the user was typing
 };

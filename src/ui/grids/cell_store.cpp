@@ -157,7 +157,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
     }
     Q_EMIT valueChanged(row, field);
     if (fault && !PendingRequest::isCertainlyNotProcessed(*fault))
-        Q_EMIT saveOutcomeUnknown();
+        Q_EMIT saveReplyLost();
     notifyIfAllSaved();
 }
 
@@ -180,7 +180,7 @@ void CellStore::rememberSavedValue(const CellValue &cellValue)
 void CellStore::notifyIfAllSaved()
 {
     if (pendingValues.isEmpty())
-        for (const auto replies = std::exchange(savedCallbacks, {}); const auto &then : replies)
+        for (const auto replies = std::exchange(callbacksAfterAllSaved, {}); const auto &then : replies)
             then(rows);
 }
 
@@ -189,5 +189,5 @@ void CellStore::runWhenAllSaved(const Callback<QVariantList> &then)
     if (pendingValues.isEmpty())
         then(rows);
     else
-        savedCallbacks += then;
+        callbacksAfterAllSaved += then;
 }

@@ -52,7 +52,7 @@ Q_SIGNALS:
     // The value of this field has changed, or has been saved.
     void valueChanged(const QVariant &row, const QByteArray &field);
     // The reply to a save was lost, so it is unknown whether the value was saved. The sheet has to be reloaded.
-    void saveOutcomeUnknown();
+    void saveReplyLost();
 
 private:
     struct PendingValue
@@ -92,7 +92,7 @@ private:
     QVariantList rows;
     QHash<QString, PendingValue> pendingValues;
     QHash<QString, SavedValue> valuesSavedSinceLoad;
-    QList<Callback<QVariantList>> savedCallbacks;
+    QList<Callback<QVariantList>> callbacksAfterAllSaved;
     QStringList errors; // the errors of the current series of saves, which are shown together
     int version = 0;
 };

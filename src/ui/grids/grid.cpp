@@ -99,7 +99,7 @@ void Grid::setRows(const QVariantList &rows)
         currentRowReason = SelectedByUser;
     QSet<QString> selectedKeys, openKeys;
     const auto selectedRows = selectedItems();
-    const auto oldKeys = isReplacementForSelectedRow && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
+    const auto oldKeys = replacesSelectedRowAfterReload && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
     for (const auto &item : selectedRows)
         selectedKeys.insert(recordModel->keyOf(item));
     for (int row = 0; recordModel->isTree && row < recordModel->rowCount(); ++row)
@@ -122,7 +122,7 @@ void Grid::setRows(const QVariantList &rows)
     QSet<QString> replacements, replaced;
     for (int row = 0; !oldKeys.isEmpty() && row < recordModel->rowCount(); ++row)
         for (const auto &item : oldKeys.contains(recordModel->key(row)) ? QVariantList() : selectedRows)
-            if (isReplacementForSelectedRow(recordModel->row(row), item)) {
+            if (replacesSelectedRowAfterReload(recordModel->row(row), item)) {
                 replacements.insert(recordModel->key(row));
                 replaced.insert(recordModel->keyOf(item));
             }
@@ -337,7 +337,7 @@ bool Grid::selectNextEditableCell(int step)
     return nextCell.isValid();
 }
 
-bool Grid::isCellToFill(const QModelIndex &cell) const
+bool Grid::isCellForUserToFill(const QModelIndex &cell) const
 {
     return !cellStillNeedsValue || (cell.isValid() && cellStillNeedsValue(recordModel->row(cell.row()),
                                                                           recordModel->columns[cell.column()].field));
@@ -348,7 +348,8 @@ bool Grid::selectCellToFill(bool inSameColumn)
     const int columns = recordModel->columnCount();
     const auto findCellToFill = [&](int first, int step) {
         auto cell = recordModel->index(first / columns, first % columns);
-        for (int i = first; cell.isValid() && !isCellToFill(cell); cell = recordModel->index(i / columns, i % columns))
+        for (int i = first; cell.isValid() && !isCellForUserToFill(cell);
+             cell = recordModel->index(i / columns, i % columns))
             i += step;
         return cell;
     };
@@ -389,7 +390,7 @@ bool Grid::rejectTypingIfNotEditable() const
     else if (canEditRow && !canEditRow(currentIndex().isValid() ? recordModel->row(currentIndex().row()) : QVariant()))
         TypeAhead::ignoreKeysUntilPause(
             {}); // ignores the following keys, so that canEditRow isn't called again for each of them
-    else if (currentRowReason == ReachedAutomatically && !isCellToFill(cellReceivingTypedText()))
+    else if (currentRowReason == ReachedAutomatically && !isCellForUserToFill(cellReceivingTypedText()))
         TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
     else
         return false;
@@ -401,7 +402,7 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
     if (trigger == AnyKeyPressed && rejectTypingIfNotEditable())
         return true;
     if (state() != EditingState)
-        isReplacingFilledValue = !isCellToFill(cell);
+        isReplacingFilledValue = !isCellForUserToFill(cell);
     return QTableView::edit(cell, trigger, event);
 }
 
@@ -413,7 +414,7 @@ QModelIndex Grid::cellReceivingTypedText() const
     auto found = current;
     for (int column = recordModel->columnCount() - 1; column >= 0; --column)
         if (const auto cell = current.siblingAtColumn(column);
-            recordModel->flags(cell) & Qt::ItemIsEditable && (found == current || isCellToFill(cell)))
+            recordModel->flags(cell) & Qt::ItemIsEditable && (found == current || isCellForUserToFill(cell)))
             found = cell;
     return found;
 }
@@ -554,7 +555,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     }
     if (changesColumn && state() != EditingState) {
         if (selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1) && currentRowReason == ReachedAutomatically &&
-            !isCellToFill(currentIndex()))
+            !isCellForUserToFill(currentIndex()))
             selectCellToFill();
         return;
     }

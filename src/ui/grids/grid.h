@@ -38,7 +38,7 @@ public:
     QStringList rowNames(const QVariantList &rows) const;
     // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
     // `before`. If so, the new row is selected instead.
-    std::function<bool(const QVariant &row, const QVariant &before)> isReplacementForSelectedRow;
+    std::function<bool(const QVariant &row, const QVariant &before)> replacesSelectedRowAfterReload;
     void setRowColourFunction(RowColourFunction function);
     // Sets the icon that a tree shows at the beginning of each row.
     void setTreeIconFunction(std::function<QIcon(const QVariant &row, bool open)> icon);
@@ -101,7 +101,7 @@ public:
     // below. Other cells can be edited only after the user has selected them, for example with Shift+Tab, so that no
     // value is replaced by mistake.
     std::function<bool(const QVariant &row, const QByteArray &field)> cellStillNeedsValue;
-    bool isCellToFill(const QModelIndex &cell) const;
+    bool isCellForUserToFill(const QModelIndex &cell) const;
     // Returns false if no cell is left to fill.
     bool selectCellToFill(bool inSameColumn = true);
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.

@@ -28,7 +28,7 @@ QColor blend(const QColor &a, const QColor &b, double share)
 }
 
 // Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
-std::optional<QRgb> colourFromFieldName(QByteArrayView field, const QVariant &value)
+std::optional<QRgb> parseColourFromFieldName(QByteArrayView field, const QVariant &value)
 {
     if (!field.startsWith("c_0x") || value.typeId() != QMetaType::QString || value.toString() != "T")
         return {};
@@ -47,12 +47,12 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
     if (const RecordType *type = RecordType::of(record.metaType())) {
         for (const RecordField &field : type->fields) {
             if (field.name.startsWith("c_0x"))
-                keepLowest(colourFromFieldName(field.name, field.value(record.constData())));
+                keepLowest(parseColourFromFieldName(field.name, field.value(record.constData())));
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
         const auto &map = *static_cast<const QVariantMap *>(record.constData());
         for (auto i = map.lowerBound("c_0x"); i != map.end() && i.key().startsWith(u"c_0x"); ++i)
-            keepLowest(colourFromFieldName(i.key().toLatin1(), *i));
+            keepLowest(parseColourFromFieldName(i.key().toLatin1(), *i));
     }
     return lowest;
 }

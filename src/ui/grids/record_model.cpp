@@ -73,11 +73,11 @@ void RecordModel::setRows(const QVariantList &rows)
 QVariant RecordModel::rowWithChildren(const Node &node)
 {
     if (!node.areChildrenCreated)
-        return node.row;
+        return node.record;
     QVariantList children;
     for (const auto &child : node.children)
         children.append(rowWithChildren(*child));
-    auto row = node.row;
+    auto row = node.record;
     ::setValue(row, "children", children);
     return row;
 }
@@ -94,7 +94,7 @@ QVariantList RecordModel::rows() const
 int RecordModel::findRowByKey(const QString &key) const
 {
     const auto matchingNode = std::find_if(displayedNodes.begin(), displayedNodes.end(),
-                                           [&](const Node *node) { return keyOf(node->row) == key; });
+                                           [&](const Node *node) { return keyOf(node->record) == key; });
     return key.isEmpty() || matchingNode == displayedNodes.end() ? -1 : int(matchingNode - displayedNodes.begin());
 }
 
@@ -147,7 +147,7 @@ void RecordModel::removeRow(int row)
 
 bool RecordModel::setValue(int row, const QByteArray &field, const QVariant &value)
 {
-    if (!::setValue(displayedNodes[row]->row, field, value))
+    if (!::setValue(displayedNodes[row]->record, field, value))
         return false;
     Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
     return true;
@@ -172,14 +172,14 @@ int RecordModel::parentRow(int row) const
 bool RecordModel::isBranch(const Node &node)
 {
     return node.areChildrenCreated ? !node.children.empty()
-                                   : !value(node.row, "children").value<QVariantList>().isEmpty();
+                                   : !value(node.record, "children").value<QVariantList>().isEmpty();
 }
 
 void RecordModel::createChildNodes(Node &node) const
 {
     if (std::exchange(node.areChildrenCreated, true))
         return;
-    node.children = makeNodes(value(node.row, "children").value<QVariantList>(), &node);
+    node.children = makeNodes(value(node.record, "children").value<QVariantList>(), &node);
     sortNodes(node.children);
 }
 
@@ -239,7 +239,7 @@ void RecordModel::setChildren(int row, const QVariantList &children)
 
 void RecordModel::setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &mark)
 {
-    ::setValue(node.row, field, mark);
+    ::setValue(node.record, field, mark);
     createChildNodes(node);
     for (auto &child : node.children)
         setCheckStateOfBranch(*child, field, mark);
@@ -249,7 +249,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
 {
     const auto &column = columns[cell.column()];
     auto *node = displayedNodes[cell.row()];
-    const auto checkValue = value(node->row, column.field);
+    const auto checkValue = value(node->record, column.field);
     const auto state = checkValue.toString();
     if (column.kind == GridColumn::CheckBox && checkValue.typeId() == QMetaType::Bool)
         return setData(cell, !checkValue.toBool());
@@ -261,10 +261,11 @@ bool RecordModel::toggle(const QModelIndex &cell)
     setCheckStateOfBranch(*node, column.field, state == checked ? unchecked : checked);
     for (auto *parent = node->parent; parent; parent = parent->parent) {
         const auto allChildrenAre = [&](const QString &mark) {
-            return std::all_of(parent->children.begin(), parent->children.end(),
-                               [&](const auto &child) { return value(child->row, column.field).toString() == mark; });
+            return std::all_of(parent->children.begin(), parent->children.end(), [&](const auto &child) {
+                return value(child->record, column.field).toString() == mark;
+            });
         };
-        ::setValue(parent->row, column.field,
+        ::setValue(parent->record, column.field,
                    allChildrenAre(checked)     ? checked
                    : allChildrenAre(unchecked) ? unchecked
                                                : indeterminate);
@@ -326,7 +327,7 @@ bool RecordModel::isNumberColumn(int column) const
         return *cached;
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
-        const auto value = cellValue(displayedNodes[row]->row, column);
+        const auto value = cellValue(displayedNodes[row]->record, column);
         number = ::hasNumericType(value) || value.toString().startsWith(u'￥');
         if (value.isValid() && !value.isNull())
             break;
@@ -341,7 +342,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     if (!index.isValid())
         return {};
     const auto &column = columns[index.column()];
-    const auto &row = displayedNodes[index.row()]->row;
+    const auto &row = displayedNodes[index.row()]->record;
     const bool isCheckBox = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateCheckBox;
     switch (role) {
     case Qt::DisplayRole:
@@ -406,9 +407,9 @@ bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) c
     if (!columns[column].text)
         return false;
     for (const auto &node : nodes)
-        if (const auto fieldValue = value(node->row, columns[column].field); !valueToText(fieldValue).isEmpty())
+        if (const auto fieldValue = value(node->record, columns[column].field); !valueToText(fieldValue).isEmpty())
             return DateUtils::toDateTime(fieldValue).isValid() &&
-                   cellValue(node->row, column).typeId() == QMetaType::QString;
+                   cellValue(node->record, column).typeId() == QMetaType::QString;
     return false;
 }
 
@@ -436,14 +437,14 @@ void RecordModel::sortNodes(Nodes &nodes) const
     std::vector<Key> keys;
     keys.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto value = sortsByField ? dateOrText(node->row) : cellValue(node->row, column);
+        const auto value = sortsByField ? dateOrText(node->record) : cellValue(node->record, column);
         Key key{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
             key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
         else if (::hasNumericType(value))
             key.number = std::isnan(value.toDouble()) ? -1e300 : value.toDouble();
         else
-            key.text = collator.sortKey(text(key.node->row, column));
+            key.text = collator.sortKey(text(key.node->record, column));
         keys.push_back(std::move(key));
     }
     std::stable_sort(keys.begin(), keys.end(), [order = sortOrder](const Key &left, const Key &right) {

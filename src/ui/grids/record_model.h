@@ -79,8 +79,8 @@ public:
     // Returns the rows, including the changes that the user has made in the grid.
     QVariantList rows() const;
 
-    const QVariant &row(int row) const { return displayedNodes[row]->row; }
-    QString key(int row) const { return keyOf(displayedNodes[row]->row); }
+    const QVariant &row(int row) const { return displayedNodes[row]->record; }
+    QString key(int row) const { return keyOf(displayedNodes[row]->record); }
     QString keyOf(const QVariant &row) const { return identity(row); }
     int findRow(const QVariant &row) const { return findRowByKey(keyOf(row)); }
     int findRowByKey(const QString &key) const;
@@ -124,7 +124,7 @@ private:
     using Nodes = std::vector<std::unique_ptr<Node>>;
     struct Node
     {
-        QVariant row;
+        QVariant record;
         Node *parent = nullptr;
         Nodes children{};
         bool areChildrenCreated = false;

@@ -14,13 +14,13 @@ static constexpr auto repeatedClicksProperty = "stepping";
 
 namespace {
 
-struct RecentButtonChange
+struct RecentPushButtonChange
 {
     QPointer<const QAbstractButton> button;
     bool isRowChange;                // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
-QList<RecentButtonChange> recentlyChangedPushButtons;
+QList<RecentPushButtonChange> recentlyChangedPushButtons;
 
 template <typename Kind>
 const Kind *findSelfOrAncestor(const QWidget *widget)
@@ -32,31 +32,31 @@ const Kind *findSelfOrAncestor(const QWidget *widget)
 
 // Whether a button has just appeared, or applies to another row since a moment ago. Ignores buttons in a Popup, which
 // has its own protection.
-bool hasButtonJustChanged(const QWidget *widget, bool isTargetChanged)
+bool hasPushButtonJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsBothClicks(widget) && !findSelfOrAncestor<Popup>(widget) &&
-           std::ranges::any_of(recentlyChangedPushButtons, [=](const RecentButtonChange &changed) {
+           std::ranges::any_of(recentlyChangedPushButtons, [=](const RecentPushButtonChange &changed) {
                return changed.button == button && changed.isRowChange == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }
 
-void recordButtonChange(const QObject *object, bool isTargetChanged)
+void recordPushButtonChange(const QObject *object, bool isTargetChanged)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
     recentlyChangedPushButtons.removeIf(
-        [](const RecentButtonChange &changed) { return changed.ignoreUntil.hasExpired(); });
+        [](const RecentPushButtonChange &changed) { return changed.ignoreUntil.hasExpired(); });
     recentlyChangedPushButtons.append({button, isTargetChanged});
 }
 
 } // namespace
 
-void DoubleClickFilter::recordWidgetShown(const QObject *object) { recordButtonChange(object, false); }
+void DoubleClickFilter::recordWidgetShown(const QObject *object) { recordPushButtonChange(object, false); }
 
-void DoubleClickFilter::recordButtonRowChange(const QObject *object) { recordButtonChange(object, true); }
+void DoubleClickFilter::recordButtonTargetRowChange(const QObject *object) { recordPushButtonChange(object, true); }
 
 bool DoubleClickFilter::acceptsBothClicks(const QWidget *widget)
 {
@@ -91,7 +91,7 @@ bool DoubleClickFilter::acceptsPress(const QMouseEvent &press)
     const bool isRepeated = isSamePlace && isSoonAfter;
     const bool isSameWidget = widget == lastPress.widget;
     const bool isTargetUnseen =
-        isSamePlace && (isSameWidget || lastPress.wasRepeated) && hasButtonJustChanged(widget, isSameWidget);
+        isSamePlace && (isSameWidget || lastPress.wasRepeated) && hasPushButtonJustChanged(widget, isSameWidget);
     if (!isRepeated) {
         lastPress.widget = isTargetUnseen ? nullptr : widget;
         lastPress.isInPopup = findSelfOrAncestor<QAbstractButton>(widget) && findSelfOrAncestor<Popup>(widget);

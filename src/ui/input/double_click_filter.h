@@ -18,7 +18,7 @@ bool acceptsPress(const QMouseEvent &press);
 void recordWidgetShown(const QObject *object);
 // Call this when a button of a list applies to another row than before, for example because the previous row was
 // deleted. Clicks that follow immediately are ignored, because the user hasn't noticed the new row yet.
-void recordButtonRowChange(const QObject *object);
+void recordButtonTargetRowChange(const QObject *object);
 // Whether each press of a double click has an effect on this widget. True for checkboxes, for example, but not for a
 // normal button.
 bool acceptsBothClicks(const QWidget *widget);

@@ -112,7 +112,7 @@ void KeyFilter::makeAmountTextInvalid(QWidget *field) const
 }
 
 // Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.
-static bool continuesText(const QKeyEvent &key)
+static bool isTextOrEditingKey(const QKeyEvent &key)
 {
     static constexpr int editingKeys[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
                                           Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
@@ -124,15 +124,15 @@ static bool continuesText(const QKeyEvent &key)
 bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt)
 {
     // If the focus is on a button, the text doesn't begin in a field yet: some dialogs forward it to their first field.
-    if (!continuesText(key) || qobject_cast<QAbstractButton *>(field)) {
-        textStartField = nullptr;
+    if (!isTextOrEditingKey(key) || qobject_cast<QAbstractButton *>(field)) {
+        fieldWhereTypingStarted = nullptr;
         return false;
     }
     if (pressedAt - std::exchange(lastTextKeyTime, pressedAt) > maxKeyIntervalInText)
-        textStartField = nullptr;
+        fieldWhereTypingStarted = nullptr;
     // In a table, the first key opens a cell editor, which receives the following keys. Both count as the same field.
-    const auto *list = qobject_cast<QAbstractItemView *>(textStartField);
-    if (!textStartField || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
-        textStartField = field;
-    return textStartField != field && isAmountField(field);
+    const auto *list = qobject_cast<QAbstractItemView *>(fieldWhereTypingStarted);
+    if (!fieldWhereTypingStarted || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
+        fieldWhereTypingStarted = field;
+    return fieldWhereTypingStarted != field && isAmountField(field);
 }

@@ -46,7 +46,7 @@ public:
     void makeAmountTextInvalid(QWidget *field) const;
     bool isAmountField(const QObject *field) const { return amountFields.contains(field); }
     bool isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt);
-    void forgetTextStartField() { textStartField = nullptr; }
+    void forgetFieldWhereTypingStarted() { fieldWhereTypingStarted = nullptr; }
 
 private:
     static bool isFocusedPopupUnread(qint64 idle);
@@ -56,6 +56,6 @@ private:
     qint64 lastKeyTime = 0, idleBeforeKey = 0, idleTimeToAcceptKeysAgain = 0;
     QHash<const QObject *, qint64> displayTimestampByPaymentForm;
     QSet<const QObject *> amountFields;
-    QPointer<QObject> textStartField; // the field in which the user began to type the current text
+    QPointer<QObject> fieldWhereTypingStarted; // the field in which the user began to type the current text
     qint64 lastTextKeyTime = 0;
 };

@@ -10,13 +10,13 @@
 #include <QMouseEvent>
 #include <QScopedValueRollback>
 
-static constexpr auto immediateClickProperty = "clickedAtOnce";
+static constexpr auto bypassesClickQueueProperty = "clickedAtOnce";
 
 static bool isReplayingClick = false;
 
 bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
 
-void allowImmediateClicks(QWidget *panel) { panel->setProperty(immediateClickProperty, true); }
+void allowClicksToBypassQueue(QWidget *panel) { panel->setProperty(bypassesClickQueueProperty, true); }
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function. If a button shows a changing number, it has an object name, which is used instead.
@@ -56,7 +56,7 @@ bool QueuedClick::isExemptFromQueue() const
     if (!widget || QApplication::activePopupWidget() || widget->window()->windowType() == Qt::Tool)
         return true;
     const auto *panel = widget.data();
-    while (panel && !panel->property(immediateClickProperty).toBool())
+    while (panel && !panel->property(bypassesClickQueueProperty).toBool())
         panel = panel->parentWidget();
     return panel;
 }

@@ -19,7 +19,7 @@ public:
 
 // Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
 // what the program is waiting for.
-void allowImmediateClicks(QWidget *panel);
+void allowClicksToBypassQueue(QWidget *panel);
 
 // Whether a mouse button is pressed, or a queued click is being replayed.
 bool isHandlingClick();
@@ -37,8 +37,8 @@ public:
     // Whether a drop-down list has opened above the target, so that Qt would send the click to the list.
     bool isCoveredByList() const;
     // Whether the click takes effect at once. True for open menus, for panels that were exempted with
-    // allowImmediateClicks(), and for the window on the guest's own screen, which doesn't depend on the receptionist's
-    // input.
+    // allowClicksToBypassQueue(), and for the window on the guest's own screen, which doesn't depend on the
+    // receptionist's input.
     bool isExemptFromQueue() const;
     bool isOnButtonWithTextKey(const char *textKey) const;
     // Whether the click is on a widget for input, such as a field, a row or a checkbox, rather than on a button.

@@ -70,7 +70,7 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     return scan.digits.size() == minCodeLength;
 }
 
-bool ScanDetector::continueCaptureIfStarted()
+bool ScanDetector::continueInterceptingIfStarted()
 {
     if (scan.isRecognizedAsCode)
         endTimer.start();

@@ -27,8 +27,8 @@ public:
     const QString &scannedDigits() const { return scan.digits; }
     qint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
-    void startCapture() { scan.isRecognizedAsCode = true; }
-    bool continueCaptureIfStarted();
+    void startInterceptingDigits() { scan.isRecognizedAsCode = true; }
+    bool continueInterceptingIfStarted();
     // Removes the digits of the code that have already been typed into the focused field.
     void restoreTextBeforeScan() const;
 

@@ -122,7 +122,7 @@ protected:
                 if (undeliveredMousePresses.testFlag(press.button()))
                     return true;
             }
-            keyFilter.forgetTextStartField();
+            keyFilter.forgetFieldWhereTypingStarted();
             if (object->isWindowType() || !UserActionId::isHandlingInput())
                 beginUserActionAndAcceptKeys();
             Popup::markFocusedPopupNoticed();
@@ -187,7 +187,7 @@ private:
     {
         hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
         if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
-            Popup::postponeFocusedQuestionOnTyping();
+            Popup::closeFocusedPostponableQuestion();
         const bool isAllowed =
             isReplaying ? !wasPressedBeforeFormShown(key)
                         : !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread() && !queuesNewInput();
@@ -504,8 +504,8 @@ private:
     bool captureScannerKey(const QKeyEvent &key)
     {
         if (scanDetector.detectCode(key) && removeScannedDigits())
-            scanDetector.startCapture();
-        return scanDetector.continueCaptureIfStarted();
+            scanDetector.startInterceptingDigits();
+        return scanDetector.continueInterceptingIfStarted();
     }
 
     bool removeScannedDigits()

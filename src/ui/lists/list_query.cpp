@@ -73,7 +73,7 @@ ListCallback createColumnRenamingCallback(const ListCallback &answer)
 {
     return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
                                    for (auto &row : page.results)
-                                       row = renameColumnsToFieldNames(row);
+                                       row = convertRowKeysToFieldNames(row);
                                    show(page);
                                }};
 }

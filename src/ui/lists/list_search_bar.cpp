@@ -48,14 +48,14 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
     , fields(new FieldTable(this, toFormFields(searchFields)))
 {
     auto *searchButton = createPushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
-    bool isForm = searchFields.size() > maxFieldsInLine, hasPairs = false;
+    bool isForm = searchFields.size() > maxFieldsInLine, hasFieldBesidePrevious = false;
     for (const auto &search : searchFields) {
         if (search.initialValue)
             fields->set(formFieldName(search), search.initialValue());
         initialValues << fields->value(formFieldName(search));
         hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.takesWholeRow;
-        hasPairs |= search.rules.isBesidePreviousField;
+        hasFieldBesidePrevious |= search.rules.isBesidePreviousField;
         auto *lineEdit = qobject_cast<QLineEdit *>(search.field);
         if (lineEdit)
             lineEdit->installEventFilter(this);
@@ -99,7 +99,7 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
             });
         }
         Row{noMargin,
-            {fields->formForDialog(hasPairs ? 2 : 3), 1},
+            {fields->formForDialog(hasFieldBesidePrevious ? 2 : 3), 1},
             Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
             .attachTo(this);
     }

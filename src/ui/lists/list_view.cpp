@@ -33,7 +33,7 @@ QString formatSummaryValue(const QVariant &value)
 
 } // namespace
 
-ListSummary createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount)
+ListSummaryDefinition createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount)
 {
     return {caption, [amount = std::move(amount)](const QVariantList &rows) {
                 Money sum;
@@ -382,7 +382,7 @@ void ListView::refilterLoadedRows()
     auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedWidgetIfButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
         actionWidget ? grid->selectRowAfterRemoval(currentCell.row()) : grid->selectRow(currentCell.row());
-        DoubleClickFilter::recordButtonRowChange(actionWidget);
+        DoubleClickFilter::recordButtonTargetRowChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {
         focusIgnoringEnter(grid, false);

@@ -12,12 +12,12 @@ class QBoxLayout;
 
 // A value below a list, such as a total. It is computed from the selected rows if there are several, otherwise from all
 // shown rows.
-struct ListSummary
+struct ListSummaryDefinition
 {
     QString caption;
     std::function<QVariant(const QVariantList &rows)> compute;
 };
-ListSummary createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount);
+ListSummaryDefinition createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount);
 
 // Returns a column that shows amounts. The server may send them as numbers or texts. If a row has no amount, its cell
 // is empty.
@@ -81,7 +81,7 @@ public:
         std::function<QVariantList(const QVariantList &rows)> filterOrSortRows{}; // filters or sorts the loaded rows
         // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
         const char *rowCountTextKey = nullptr;
-        QList<ListSummary> summaries{};
+        QList<ListSummaryDefinition> summaries{};
         const char *emptyText = "list_nothing_found";
     };
     explicit ListView(const Table &table, QWidget *parent = nullptr);

@@ -24,18 +24,18 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         UnsavedChanges::confirmLeave(currentWidget(), {this, [this, tab] { open(tab); }});
     });
     // Moves the focus to the page, unless the page has already set it.
-    const auto focusPage = [this] {
+    const auto focusCurrentPage = [this] {
         if (!currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
     };
-    connect(buttons, &ButtonBar::choiceConfirmed, this, [this, focusPage](int tab) {
+    connect(buttons, &ButtonBar::selectionFinished, this, [this, focusCurrentPage](int tab) {
         if (tab == currentIndex())
-            focusPage();
+            focusCurrentPage();
     });
     for (auto *button : buttons->findChildren<QAbstractButton *>())
-        connect(button, &QAbstractButton::pressed, this, [button, focusPage] {
+        connect(button, &QAbstractButton::pressed, this, [button, focusCurrentPage] {
             if (button->isChecked())
-                focusPage();
+                focusCurrentPage();
         });
 }
 

@@ -24,7 +24,7 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
         return {{"underway_look", fault.retry}};
     if (PendingRequest::isPhonePaymentFault(fault))
         return {{"underway_look", fault.retry}, {"underway_unpaid", discardAndRetry}};
-    if (!PendingRequest::isAboutEarlierRequest(fault))
+    if (!PendingRequest::isFaultAboutEarlierRequest(fault))
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
     const auto lostRequest = pendingRequests.value(0);
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
@@ -74,7 +74,7 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
         parent, {&context, handleAnswer},
         // If the fault is about an earlier request whose reply was lost, both actions can do harm. So Close is the
         // default button.
-        {.defaultButtonFlag = PendingRequest::isAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault)
+        {.defaultButtonFlag = PendingRequest::isFaultAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault)
                                   ? TheAlert::CANCEL
                                   : TheAlert::YES,
          .cancelLabel = Language::text("close_label"),

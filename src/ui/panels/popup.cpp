@@ -70,7 +70,7 @@ public:
     }
 
     // The selected text in the fields that get the focus back when a popup closes.
-    QHash<const Popup *, TextSelection> savedTextSelections;
+    QHash<const Popup *, SavedTextSelection> savedTextSelections;
     // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
     QPointer<QWidget> settledFocusWidget;
 
@@ -178,7 +178,7 @@ void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
     if (auto *panel = stack.findCoveringModalPopup(below); panel && std::exchange(panel->previousFocus, below) != below)
-        stack.savedTextSelections[panel] = TextSelection::ofWholeText(below);
+        stack.savedTextSelections[panel] = SavedTextSelection::ofWholeText(below);
 }
 
 Popup *Popup::findContainingPopup(const QWidget *widget)
@@ -208,10 +208,10 @@ void Popup::markFocusedPopupNoticed()
         panel->timeSinceUnnoticedOpen.invalidate();
 }
 
-void Popup::postponeFocusedQuestionOnTyping()
+void Popup::closeFocusedPostponableQuestion()
 {
     if (auto *panel = findContainingPopup(QApplication::focusWidget()))
-        panel->postponeQuestionOnTyping();
+        panel->closePostponableQuestion();
 }
 
 void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
@@ -267,7 +267,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
                                  previousFocus == QApplication::focusWidget() &&
                                  previousFocus != stack.settledFocusWidget;
     stack.savedTextSelections[this] =
-        isFocusChanging ? TextSelection::ofWholeText(previousFocus) : TextSelection::of(previousFocus);
+        isFocusChanging ? SavedTextSelection::ofWholeText(previousFocus) : SavedTextSelection::of(previousFocus);
     isShown = true;
     if (mode != KeepsFocusOutside && !UserActionId::isHandlingInput())
         timeSinceUnnoticedOpen.start();

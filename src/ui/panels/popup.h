@@ -35,7 +35,7 @@ public:
     static void markFocusedPopupNoticed();
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, it closes.
-    static void postponeFocusedQuestionOnTyping();
+    static void closeFocusedPostponableQuestion();
     // Raises a message beside a field above all other widgets. If a modal popup covers the field, it also covers the
     // message.
     static void raiseFieldMessage(QWidget *message, const QWidget *field);
@@ -66,7 +66,7 @@ protected:
     virtual void handleOutsideClick() {}
     // Called when the user types a text while the popup has the focus. If the popup is a question that can be asked
     // later, it has to close, because the user hasn't noticed it.
-    virtual void postponeQuestionOnTyping() {}
+    virtual void closePostponableQuestion() {}
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
     // Moves the popup to its position in the window. Called when it opens, and when its size or the window changes.

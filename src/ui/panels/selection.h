@@ -5,28 +5,29 @@
 
 // Remembers which text is selected in a field, because a line edit drops its selection when it loses the focus. For
 // example, restore() is called when a popup closes and the field gets the focus back.
-struct TextSelection
+struct SavedTextSelection
 {
     int start = -1, length = 0;
 
-    static TextSelection of(QWidget *widget)
+    static SavedTextSelection of(QWidget *widget)
     {
         const auto *line = lineEditOf(widget);
-        return line && line->hasSelectedText() ? TextSelection{line->selectionStart(), int(line->selectedText().size())}
-                                               : TextSelection();
+        return line && line->hasSelectedText()
+                   ? SavedTextSelection{line->selectionStart(), int(line->selectedText().size())}
+                   : SavedTextSelection();
     }
     // Returns a selection of the whole text, for a field that hasn't had the focus before.
-    static TextSelection ofWholeText(QWidget *widget)
+    static SavedTextSelection ofWholeText(QWidget *widget)
     {
         const auto *line = lineEditOf(widget);
-        return line ? TextSelection{0, std::numeric_limits<int>::max()} : TextSelection();
+        return line ? SavedTextSelection{0, std::numeric_limits<int>::max()} : SavedTextSelection();
     }
     // Like of(), but if nothing is selected, remembers the position of the cursor.
-    static TextSelection ofSelectionOrCursor(QWidget *widget)
+    static SavedTextSelection ofSelectionOrCursor(QWidget *widget)
     {
         const auto selected = of(widget);
         const auto *line = lineEditOf(widget);
-        return selected.start < 0 && line ? TextSelection{line->cursorPosition()} : selected;
+        return selected.start < 0 && line ? SavedTextSelection{line->cursorPosition()} : selected;
     }
     void restore(QWidget *widget) const
     {

@@ -132,7 +132,7 @@ void TheAlert::countDownSecond()
 
 void TheAlert::handleCloseRequest() { closeWithAnswer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
-void TheAlert::postponeQuestionOnTyping()
+void TheAlert::closePostponableQuestion()
 {
     if (!onClosedByTyping)
         return;

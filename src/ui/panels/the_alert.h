@@ -49,7 +49,7 @@ public:
 
 protected:
     void handleCloseRequest() override;
-    void postponeQuestionOnTyping() override;
+    void closePostponableQuestion() override;
     void setInitialFocus() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void updatePosition() override { Popup::updatePosition(); }

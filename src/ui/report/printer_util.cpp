@@ -2,7 +2,7 @@
 
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
-#include "ui/report/page_box.h"
+#include "ui/report/report_page_widget.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -37,7 +37,7 @@ QPrinter &getPrinter()
     return printer;
 }
 
-static bool printReportPage(const LoadedReportPages &report, const PageItems &page, const QString &jobName)
+static bool printReportPage(const LoadedReportPages &report, const ReportPageItems &page, const QString &jobName)
 {
     if (!isPrinterAvailable(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
         return false;

@@ -44,7 +44,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , zoomBox(new QComboBox)
     , pageNumberBox(new CusNumericStepper(1))
     , scrollArea(new QScrollArea)
-    , page(new PageBox)
+    , page(new ReportPageWidget)
 {
     const auto connectPageButton = [this](QPushButton *button, std::function<int()> targetPage) {
         button->setEnabled(false);
@@ -87,7 +87,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     pageNumberBox->setFixedWidth(Theme::size(85));
     pageNumberBox->hide();
 
-    connect(page, &PageBox::linkPressed, this, &ReportView::linkPressed);
+    connect(page, &ReportPageWidget::linkPressed, this, &ReportView::linkPressed);
     scrollArea->setWidget(page);
     scrollArea->setAlignment(Qt::AlignCenter);
     scrollArea->setFrameShape(QFrame::NoFrame);
@@ -110,7 +110,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
 void ReportView::open(const FetchPages &source, const PageZoom &start)
 {
     setReplacementWidget(nullptr);
-    fetchPages = source;
+    fetchPagesCallback = source;
     zoom = start;
     fitBar->setSelectedIndex(zoom.fit);
     report = {};
@@ -135,22 +135,23 @@ void ReportView::reload()
 
 void ReportView::fetchPageRange(const LoadedReportPages::PageRange &pages, std::function<void()> then)
 {
-    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
-                           const auto fetchedPages = LoadedReportPages::fromXml(xml);
-                           if (requestedReport != reportLoadCounter)
-                               return;
-                           if (!fetchedPages) {
-                               TheAlert::show(Language::text("data_exception_quit"));
-                               return;
-                           }
-                           if (std::exchange(nextReplyReplacesPages, false))
-                               report = {};
-                           latestReplyXml = xml;
-                           report.addPages(*fetchedPages);
-                           updatePageView();
-                           then();
-                           Q_EMIT pageRangeLoaded();
-                       }});
+    fetchPagesCallback(pages,
+                       {this, [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
+                            const auto fetchedPages = LoadedReportPages::fromXml(xml);
+                            if (requestedReport != reportLoadCounter)
+                                return;
+                            if (!fetchedPages) {
+                                TheAlert::show(Language::text("data_exception_quit"));
+                                return;
+                            }
+                            if (std::exchange(nextReplyReplacesPages, false))
+                                report = {};
+                            latestReplyXml = xml;
+                            report.addPages(*fetchedPages);
+                            updatePageView();
+                            then();
+                            Q_EMIT pageRangeLoaded();
+                        }});
 }
 
 // The pages get the focus, and not the first button of the toolbar. Otherwise, a key that the user presses before the
@@ -165,7 +166,7 @@ void ReportView::showPage(int wanted)
         scrollArea->verticalScrollBar()->setValue(0);
         updatePageView();
     };
-    if (const auto pages = report.missingPageAndNeighbours(wanted))
+    if (const auto pages = report.pageRangeToLoad(wanted))
         fetchPageRange(*pages, showFetchedPage);
     else if (wanted >= 0 && wanted < report.pageCount)
         showFetchedPage();

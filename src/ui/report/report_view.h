@@ -2,8 +2,8 @@
 
 #include "base/callback.h"
 #include "ui/panels/oc_container.h"
-#include "ui/report/page_box.h"
 #include "ui/report/page_zoom.h"
+#include "ui/report/report_page_widget.h"
 
 class ButtonBar;
 class QComboBox;
@@ -59,7 +59,7 @@ private:
     bool changePageByKey(int key);
     void updatePageView();
 
-    FetchPages fetchPages;
+    FetchPages fetchPagesCallback;
     LoadedReportPages report;
     QString latestReplyXml;
     int pageIndex = 0;
@@ -73,6 +73,6 @@ private:
     QComboBox *zoomBox;
     CusNumericStepper *pageNumberBox;
     QScrollArea *scrollArea;
-    PageBox *page;
+    ReportPageWidget *page;
     QWidget *replacementWidget = nullptr;
 };

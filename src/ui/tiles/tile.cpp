@@ -173,7 +173,7 @@ void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isTyped, cons
                               .canSaveUnedited = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::finishFormSave(const std::function<void(const Callback<> &continueSave)> &end)
+void Tile::handleFormSaved(const std::function<void(const Callback<> &continueSave)> &end)
 {
     const auto continueSave = std::exchange(continueScreenSave, {});
     if (end)

@@ -17,7 +17,7 @@ class DocumentOwnerTest : public QObject
     }
     static DocumentOwnerCandidate createGuest(FactSource by, const char *name, const char *idNo = "")
     {
-        return {.currentData = createPerson(name, idNo),
+        return {.dataInForm = createPerson(name, idNo),
                 .nameSource = by,
                 .idNoSource = *idNo ? by : FormDefault,
                 .isDocumentScanned = by == ScannedOrSelected};
@@ -40,11 +40,12 @@ private Q_SLOTS:
         auto boInsteadOfAnn = bo; // Ann has booked, but Bo has come instead
         boInsteadOfAnn.savedData = createPerson("Ann Able");
         auto guestWithMobile = createGuest(UserInput, "Zhou Min");
-        guestWithMobile.requiresIdNo = guestWithMobile.isIdNoMissing = guestWithMobile.hasTypedMobile = true;
+        guestWithMobile.requiresIdNoForCheckIn = guestWithMobile.isRequiredIdNoMissing =
+            guestWithMobile.hasTypedMobile = true;
         auto annWithBirthday = ann;
-        annWithBirthday.currentData.birth = QDate(1988, 3, 12).startOfDay();
+        annWithBirthday.dataInForm.birth = QDate(1988, 3, 12).startOfDay();
         auto passport = createPerson("ABLE ANN", "P9");
-        passport.birth = annWithBirthday.currentData.birth;
+        passport.birth = annWithBirthday.dataInForm.birth;
         auto zhouMin = createPerson("周敏", "P3");
         zhouMin.name2 = "Zhou Min";
         const struct
@@ -97,13 +98,13 @@ private Q_SLOTS:
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"friend of a guest without a document number",
-             {withFlag(createGuest(Stay, "Amy"), &DocumentOwnerCandidate::isIdNoMissing)},
+             {withFlag(createGuest(Stay, "Amy"), &DocumentOwnerCandidate::isRequiredIdNoMissing)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"beside a child", {createGuest(UserInput, "Tom")}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"typed guest has another name",
-             {withFlag(withFlag(createGuest(UserInput, "Bob"), &DocumentOwnerCandidate::requiresIdNo),
-                       &DocumentOwnerCandidate::isIdNoMissing)},
+             {withFlag(withFlag(createGuest(UserInput, "Bob"), &DocumentOwnerCandidate::requiresIdNoForCheckIn),
+                       &DocumentOwnerCandidate::isRequiredIdNoMissing)},
              createPerson("BERG ROBERT", "P2"),
              "theirs 0"},
             {"friend of a guest with a typed phone", {guestWithMobile}, createPerson("Bo Berg", "P2"), "newcomers 0"},
@@ -136,7 +137,7 @@ private Q_SLOTS:
              createPerson("陈静", "P3"),
              "theirs 1"},
             {"typed name has a character of the same sound",
-             {ann, withFlag(createGuest(UserInput, "郑玮"), &DocumentOwnerCandidate::requiresIdNo)},
+             {ann, withFlag(createGuest(UserInput, "郑玮"), &DocumentOwnerCandidate::requiresIdNoForCheckIn)},
              createPerson("郑伟", "P3"),
              "theirs 1"},
             {"brother with the same family name",

@@ -4,7 +4,7 @@
 #include "hotel/company/company_profile_rules.h"
 #include "hotel/guest/guest.h"
 #include "hotel/guest/guest_file.h"
-#include "hotel/member/member_card_numbers.h"
+#include "hotel/member/parsed_member_card_data.h"
 #include "remote/service.h"
 
 #include <QTest>
@@ -85,7 +85,7 @@ private Q_SLOTS:
         guest.masterGuest.email = "typed@lake.example";
         MasterUtil::applySourceFacts(guest, guest, source, known, hasDocument);
         for (auto field = expected.begin(); field != expected.end(); ++field)
-            QCOMPARE(MasterUtil::guestFieldByName(guest, field.key().toLatin1()), *field);
+            QCOMPARE(MasterUtil::guestFieldValue(guest, field.key().toLatin1()), *field);
     }
 
     void typedValuesSurviveLateReply()
@@ -184,10 +184,10 @@ private Q_SLOTS:
         former.masterBase.id = 8;
         former.masterBase.sta = StaySta::IN_HOUSE;
         for (const auto &field : MasterUtil::guestFieldNames())
-            MasterUtil::setGuestFieldByName(former, field,
-                                            MasterUtil::guestFieldByName(former, field).typeId() == QMetaType::QDateTime
-                                                ? QVariant(QDate(1990, 1, 1).startOfDay())
-                                                : QVariant("7"));
+            MasterUtil::setGuestFieldValue(former, field,
+                                           MasterUtil::guestFieldValue(former, field).typeId() == QMetaType::QDateTime
+                                               ? QVariant(QDate(1990, 1, 1).startOfDay())
+                                               : QVariant("7"));
         auto guest = former;
         guest.masterGuest.name = "Zhou Min";
         guest.masterGuest.idNo = "P2";
@@ -349,7 +349,7 @@ private Q_SLOTS:
                               {"", "MIVO,1001,7F3A", "read_card_failure"},
                               {"XX", "OTHER,1001,8800001001,7F3A", "hotel_card_unavaiable"}};
         for (const auto &[provider, text, read] : cases) {
-            const auto card = MemberCardNumbers::parse(provider, text, "MIVO");
+            const auto card = ParsedMemberCardData::parse(provider, text, "MIVO");
             QCOMPARE(card.errorTextKey       ? QString(card.errorTextKey)
                      : card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc
                                              : card.cardNo,
@@ -385,20 +385,20 @@ private Q_SLOTS:
         before.guestType.vip = "2";
         auto typed = before;
         typed.guestBase.birth = QDate(1981, 2, 3).startOfDay();
-        QCOMPARE(typed.toProfile(before).guestBase.birth, QDateTime({1981, 2, 3}, {8, 0}));
-        QCOMPARE(typed.toProfile(before).guestType.vip, "2");
-        QVERIFY(typed.toProfile(before).guestLinkAddrs.isEmpty());
+        QCOMPARE(typed.profileToSave(before).guestBase.birth, QDateTime({1981, 2, 3}, {8, 0}));
+        QCOMPARE(typed.profileToSave(before).guestType.vip, "2");
+        QVERIFY(typed.profileToSave(before).guestLinkAddrs.isEmpty());
 
         typed.street = "3 Lake Road";
         typed.guestType.sysCat = "B";
         typed.guestBlack.emplace().blackType = "1";
-        const auto blacklistedProfile = typed.toProfile(before);
+        const auto blacklistedProfile = typed.profileToSave(before);
         QCOMPARE(blacklistedProfile.street(), "3 Lake Road");
         QCOMPARE(blacklistedProfile.guestType.vip, "");
         QCOMPARE(blacklistedProfile.guestBlack->guestId, Num(7));
         auto profileAfterRevocation = typed;
         profileAfterRevocation.guestType.sysCat = "N";
-        QCOMPARE(profileAfterRevocation.toProfile(typed).guestBlack->blackType, "");
+        QCOMPARE(profileAfterRevocation.profileToSave(typed).guestBlack->blackType, "");
     }
 
     void duplicateProfilesAreMerged()
@@ -420,7 +420,7 @@ private Q_SLOTS:
         const auto mergeProfiles = [&] {
             auto mergedProfile = kept;
             mergedProfile.fillEmptyFieldsFrom(other);
-            return mergedProfile.toProfile(kept);
+            return mergedProfile.profileToSave(kept);
         };
         QCOMPARE(mergeProfiles().guestBase.idCode + mergeProfiles().guestBase.idNo + mergeProfiles().guestBase.sex,
                  "02P12");
@@ -447,7 +447,7 @@ private Q_SLOTS:
 
     void companyTermsAreValidForOneYear()
     {
-        Service::getLoggedInHotelIds = [] { return HotelIds(2, 9); };
+        Service::hotelIdsProvider = [] { return HotelIds(2, 9); };
         DateUtils::bizDate = QDate(2024, 2, 29).startOfDay();
         QCOMPARE(CompanyProfileRules::createDefaultCompany().companyType.validEnd.date(), QDate(2025, 3, 1));
         DateUtils::bizDate = QDate(2024, 12, 31).startOfDay();

@@ -117,7 +117,7 @@ private Q_SLOTS:
             return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
         };
         QCOMPARE(query
-                     .matchingRows(
+                     .entriesWithExpectedValues(
                          {createEntry(5, 12.5, "2000"), createEntry(6, 12.49, "2010"), createEntry(7, "12.50", "2010")})
                      .size(),
                  1);
@@ -128,8 +128,8 @@ private Q_SLOTS:
             return QVariant(QVariantMap{{"pay", pay}, {"charge", charge}});
         };
         QCOMPARE(deduction
-                     .matchingRows({createDeductionEntry(0, 5), createDeductionEntry(-5, 0), createDeductionEntry(5, 0),
-                                    createDeductionEntry(0, -5)})
+                     .entriesWithExpectedValues({createDeductionEntry(0, 5), createDeductionEntry(-5, 0),
+                                                 createDeductionEntry(5, 0), createDeductionEntry(0, -5)})
                      .size(),
                  2);
     }

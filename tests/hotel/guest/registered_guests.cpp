@@ -26,16 +26,16 @@ class RegisteredGuestsTest : public QObject
         guest.country = "US";
         return guest;
     }
-    static QString joinNames(const Guests &guests)
+    static QString joinNames(const PoliceRecords &guests)
     {
         QStringList names;
         for (const auto &guest : guests)
             names << guest.name;
         return names.join(u' ');
     }
-    const Guests all{createRegisteredGuest(1, "Ann", "506"), createRegisteredGuest(2, "Bo", "506"),
-                     createRegisteredGuest(3, "Ann", "506"), createRegisteredGuest(4, "Cy", "506", "T"),
-                     createRegisteredGuest(5, "Di", "302")};
+    const PoliceRecords all{createRegisteredGuest(1, "Ann", "506"), createRegisteredGuest(2, "Bo", "506"),
+                            createRegisteredGuest(3, "Ann", "506"), createRegisteredGuest(4, "Cy", "506", "T"),
+                            createRegisteredGuest(5, "Di", "302")};
 
 private Q_SLOTS:
     void initTestCase()
@@ -47,9 +47,9 @@ private Q_SLOTS:
 
     void onlyGuestsNotCheckedInAreListed()
     {
-        QCOMPARE(joinNames(filterByCheckInAndRoom(all, false, "")), "Ann Bo Ann Di");
-        QCOMPARE(joinNames(filterByCheckInAndRoom(all, false, "302")), "Di");
-        QCOMPARE(joinNames(filterByCheckInAndRoom(all, true, "302")), "Cy");
+        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, false, "")), "Ann Bo Ann Di");
+        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, false, "302")), "Di");
+        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, true, "302")), "Cy");
         QCOMPARE(joinNames(guestsRegisteredForRoom(all, "506")), "Ann Bo Ann Cy");
         QCOMPARE(joinNames(guestsRegisteredForRoom(all, "50")), "");
     }

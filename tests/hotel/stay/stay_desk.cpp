@@ -346,7 +346,7 @@ private Q_SLOTS:
         }
         // Both users have changed the phone number, and the form shows the merged values. The next save must still find
         // the conflict.
-        const auto received = StayDesk::nextMergeBaseKeepingConflicts(serverStay, editedStay, loaded);
+        const auto received = StayDesk::createBaseForNextMerge(serverStay, editedStay, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
         // The user and a colleague have added the same sharer, who must appear only once.
@@ -377,7 +377,7 @@ private Q_SLOTS:
             QCOMPARE(base.agentId, Num(agent));
         }
         // The next merge must find the conflict again, so that the user is asked which company to keep.
-        QCOMPARE(StayDesk::nextMergeBaseKeepingConflicts(serverStay, editedStay, loaded).masterBase.agentId, Num(0));
+        QCOMPARE(StayDesk::createBaseForNextMerge(serverStay, editedStay, loaded).masterBase.agentId, Num(0));
     }
 
     // Bo Baker shares a room with Amy. The user and a colleague each replace Bo or change his phone number.
@@ -434,7 +434,7 @@ private Q_SLOTS:
         };
         // The result must be the same after the form has shown the merged values.
         const auto shown = StayDesk::mergeUserEdits(now, stay, loaded),
-                   received = StayDesk::nextMergeBaseKeepingConflicts(now, stay, loaded);
+                   received = StayDesk::createBaseForNextMerge(now, stay, loaded);
         for (const auto &[preferred, expected] :
              {std::pair(MergePreference::Mine, mine), {MergePreference::Theirs, theirs}}) {
             QCOMPARE(mergedGuests(stay, loaded, preferred), expected);

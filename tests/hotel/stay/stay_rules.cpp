@@ -58,7 +58,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(temporaryFolder.path());
-        Service::getLoggedInHotelIds = [] { return HotelIds(1, 1); };
+        Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
     }
     void init() { clearCodeTables(); }
 
@@ -67,9 +67,9 @@ private Q_SLOTS:
         VipGuestInfoDto first, second;
         first.mobile = "13900000001";
         FMasterDto reservation;
-        setBookingMember(reservation, first);
+        copyMemberDataToGuest(reservation, first);
         reservation.masterBase.mobile = "057100000"; // the booker's own phone
-        setBookingMember(reservation, second, first.mobile);
+        copyMemberDataToGuest(reservation, second, first.mobile);
         QCOMPARE(reservation.masterGuest.mobile, "");
         QCOMPARE(reservation.masterBase.mobile, "057100000");
     }
@@ -641,7 +641,7 @@ private Q_SLOTS:
         }
         selection.numbersToAssign = {"206", "208", "210"};
         QString assignedNumbers;
-        for (const auto &room : selection.withAssignedNumbers())
+        for (const auto &room : selection.copyRoomsAndAssignNumbers())
             assignedNumbers += room.name + ':' + room.rmno + ' ';
         QCOMPARE(assignedNumbers, "0:206 3:208 ");
         // Two rooms have a number, but one of them was cancelled and isn't counted.
@@ -686,7 +686,8 @@ private Q_SLOTS:
              }) {
             const auto rooms = parseRoomLines(server);
             QStringList found;
-            for (const auto &line : updateRoomLines(parseRoomLines(typed), {rooms.begin(), rooms.end()}, "Guo"))
+            for (const auto &line :
+                 mergeServerRoomsIntoLines(parseRoomLines(typed), {rooms.begin(), rooms.end()}, "Guo"))
                 found << QString("%1=%2:%3:%4%5")
                              .arg(line.line)
                              .arg(line.id.orZero())

@@ -46,7 +46,7 @@ void requireValidCommissionTransition(StayActionFunction &call, const CmsList &r
 {
     const auto saved = call.database.first<CmsList>("id = ?", {record.id.orZero()});
     const auto currentState = saved ? saved->sta : QString(CommissionSta::New);
-    if (!CommissionStateCommand::isAllowed(currentState, to))
+    if (!CommissionStateCommand::isStateChangeAllowed(currentState, to))
         throw CallRejected{call.localized("%1 的佣金%2", "The commission for %1 is %2")
                                .arg(record.name, statusText(call, currentState))};
 }

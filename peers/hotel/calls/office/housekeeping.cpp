@@ -63,7 +63,7 @@ void recordCleanedRooms(StayActionFunction &call, const QVariant &, const QVaria
 // Saves a rental item (`kind` is 1) or a category of rental items (2). The keys of the client's row are column names.
 void operateRental(StayActionFunction &call, const QString &action, int kind, const QVariantMap &row)
 {
-    auto item = renameColumnsToFieldNames(row);
+    auto item = convertRowKeysToFieldNames(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
     const auto existingId =
         call.database.queryValue("select id from " + table + " where code = ? collate nocase", {item["code"]});

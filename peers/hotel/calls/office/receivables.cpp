@@ -133,7 +133,7 @@ void changeOpenAmounts(StayActionFunction &call, const ArApplyDetailDto &pair, M
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
         const auto previousAmount = entry.openAmount();
-        entry.matchEntryPart(change);
+        entry.subtractFromOpenAmount(change);
         const bool hasChangedSign =
             (previousAmount > Money(0)) != (change > Money(0)) ||
             (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));

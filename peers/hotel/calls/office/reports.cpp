@@ -122,7 +122,7 @@ ROResult getXmlReport(StayActionFunction &call, const QVariant &, const QVariant
 {
     auto report = findOrCreateReport(call, code, parameters, last == 0);
     const int lastPage = last > 0 ? last : first + pagesPerReply - 1;
-    QMap<int, PageItems> selectedPages;
+    QMap<int, ReportPageItems> selectedPages;
     for (int page = first; page <= lastPage && page < report.pageCount; ++page)
         selectedPages.insert(page, report.pages[page]);
     report.pages = selectedPages;
@@ -146,7 +146,7 @@ QByteArray toHtml(const LoadedReportPages &report)
     for (const auto &page : report.pages) {
         double line = -1;
         for (const auto &item : page) {
-            if (item.kind != PageItem::Text)
+            if (item.kind != ReportPageItem::Text)
                 continue;
             if (item.y != line)
                 text += (line < 0 ? "<tr>" : "</tr><tr>");

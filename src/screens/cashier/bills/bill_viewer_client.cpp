@@ -36,7 +36,7 @@ BillViewerClient::BillViewerClient()
     });
     connect(view, &ReportView::pageRangeLoaded, this, &BillViewerClient::signOrPrintIfRequested);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
-        if (anchor == SignAnchor::GUEST_SIGN)
+        if (anchor == SignaturePosition::GUEST_SIGN)
             startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
@@ -137,7 +137,7 @@ void BillViewerClient::startGuestSignature()
                hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
     if (!hasGuestScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
-    else if (!SignAnchor::hasSignatureAnchor(view->xml()))
+    else if (!SignaturePosition::hasSignatureAnchor(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasGuestScreen)
         startSignatureOnSecondScreen(bill);
@@ -160,14 +160,14 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
     billToSign.laguage = "C";
     signatureWindow = new SignatureWnd(billToSign);
     connect(signatureWindow, &SignatureWnd::signatureStored, this,
-            [this, billToSign] { promptToAcceptSignature(billToSign); });
+            [this, billToSign] { promptUserToAcceptGuestSignature(billToSign); });
     connect(signatureWindow, &SignatureWnd::signatureRequestFailed, this,
             [](const QString &error) { TheAlert::show(error); });
     signatureWindow->open(window()->screen());
 }
 
 // Asks the user to confirm the guest's signature on `signedBill`. This screen may already show another bill.
-void BillViewerClient::promptToAcceptSignature(const BillView &signedBill)
+void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBill)
 {
     view->reload();
     auto *signatureQuestion = TheAlert::show(
@@ -189,7 +189,7 @@ void BillViewerClient::promptToAcceptSignature(const BillView &signedBill)
 
 void BillViewerClient::startSignatureOnPad()
 {
-    const auto signaturePosition = SignAnchor::fromXml(view->xml());
+    const auto signaturePosition = SignaturePosition::fromXml(view->xml());
     if (!signaturePosition.error.isEmpty())
         return void(TheAlert::show(signaturePosition.error));
     ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePosition);

@@ -28,7 +28,7 @@ private:
     void printPages(int copies, const Callback<bool> &printed);
     void startGuestSignature();
     void startSignatureOnSecondScreen(BillView billToSign);
-    void promptToAcceptSignature(const BillView &signedBill);
+    void promptUserToAcceptGuestSignature(const BillView &signedBill);
     void startSignatureOnPad();
     void toggleBillEditor();
     void updateButtonStates();

@@ -66,7 +66,7 @@ ESignatureUtil::ESignatureUtil()
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignAnchor &newAnchor)
+void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignaturePosition &newAnchor)
 {
     if (!isSigning) {
         startSigning(newBill, newAnchor);
@@ -81,7 +81,7 @@ void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const Si
                    {.cancelLabel = Language::text("sign_again")});
 }
 
-void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignAnchor &newAnchor)
+void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePosition &newAnchor)
 {
     isBillOnPad = isStoringSignature = false;
     billToSign = newBill;
@@ -89,7 +89,7 @@ void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const Sign
         billToSign.language = "C";
     signaturePosition = newAnchor;
     isSigning = true;
-    signingRequestContext = std::make_unique<QObject>();
+    signingCallbackContext = std::make_unique<QObject>();
     delete padChannel;
     padChannel = new DeviceChannel(
         IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleSignatureReply(reply); },
@@ -116,8 +116,8 @@ void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &comma
     };
     BillFacadeService::getPdfDataWacom({}, billToSign.printedRecordId, billToSign.code, billToSign.listMetaCode,
                                        billToSign.filterSql, billToSign.parameters, billToSign.language,
-                                       {signingRequestContext.get(), saveAndShowPdf},
-                                       {signingRequestContext.get(), [=, this](const Fault &) {
+                                       {signingCallbackContext.get(), saveAndShowPdf},
+                                       {signingCallbackContext.get(), [=, this](const Fault &) {
                                             endSigningWithError(Language::text("sign_pdf_failed"), title);
                                         }});
 }
@@ -135,7 +135,7 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignature = true;
     storeSignature(signatureImage, signaturePosition,
-                   {signingRequestContext.get(), [this](const QString &error, const QString &title) {
+                   {signingCallbackContext.get(), [this](const QString &error, const QString &title) {
                         isStoringSignature = false;
                         if (!error.isEmpty())
                             return endSigningWithError(error, title);
@@ -164,7 +164,7 @@ void ESignatureUtil::closePdfView()
     // Doesn't cancel the request that stores the guest's signature.
     if (!isStoringSignature) {
         isSigning = false;
-        signingRequestContext.reset();
+        signingCallbackContext.reset();
     }
     if (std::exchange(isBillOnPad, false) && padChannel)
         padChannel->send(IntSocketUtil::wacomSignature("30", DeskDevices::currentWorkstationAndUser()));

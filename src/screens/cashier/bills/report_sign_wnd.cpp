@@ -103,7 +103,7 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     connect(clearBtn, &QPushButton::clicked, signatureField, &SignatureField::clear);
 }
 
-void ReportSignWnd::open(const SignAnchor &newAnchor)
+void ReportSignWnd::open(const SignaturePosition &newAnchor)
 {
     signaturePosition = newAnchor;
     if (isVisible()) {

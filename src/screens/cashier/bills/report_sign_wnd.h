@@ -39,7 +39,7 @@ class ReportSignWnd : public QFrame
 public:
     explicit ReportSignWnd(QWidget *parent);
 
-    void open(const SignAnchor &newAnchor);
+    void open(const SignaturePosition &newAnchor);
 
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature
@@ -47,7 +47,7 @@ Q_SIGNALS:
 private:
     void saveSignature();
 
-    SignAnchor signaturePosition;
+    SignaturePosition signaturePosition;
     SignatureField *signatureField;
     QPushButton *okBtn, *clearBtn;
     QLabel *errorLabel;

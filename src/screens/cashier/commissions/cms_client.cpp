@@ -53,8 +53,8 @@ QList<SearchFieldDefinition> createCommissionSearchFields()
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
     return {{"begin_date", new DateField, "begin", {}, monthStart},
             {"end_date", new DateField, "end", FieldRules{.rangeStartField = {"begin"}}, today},
-            {"cms_fan_annct_label", createCommissionPayeeField(), "belongId"},
-            {"cms_guest_label", createCommissionStayField(), "accnt"},
+            {"cms_fan_annct_label", createCommissionPayeeSearchField(), "belongId"},
+            {"cms_guest_label", createCommissionStaySearchField(), "accnt"},
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
@@ -65,7 +65,7 @@ bool isTransitionAllowedForAll(const CommissionStateCommand &transition, const Q
     });
 }
 
-QString differentPayeesError(const QVariantList &rows)
+QString differentCommissionPayeesError(const QVariantList &rows)
 {
     return createPaymentForCommissions(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
@@ -127,7 +127,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
             .isEnabled = [step](const QVariantList &rows) { return isTransitionAllowedForAll(step, rows); },
             .permission = step.permission};
         if (step.newState == Paid) {
-            action.refusalReason = differentPayeesError;
+            action.refusalReason = differentCommissionPayeesError;
             action.execute = openCommissionPaymentForm;
         } else {
             if (step.newState == Audited)

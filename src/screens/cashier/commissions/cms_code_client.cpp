@@ -214,7 +214,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     auto *countingMethodBox = new ChoiceBox(commissionLevelBasisChoices),
          *rateKindBox = new ChoiceBox(commissionRateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
-        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsAndScaleWithPrice
+        setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsWithRateByPrice
                                         ? "cms_price_label"
                                         : "cms_night_label");
     };

@@ -42,8 +42,8 @@ public:
         : originalRecord(initial)
         , record(initial)
         , isAmountManual(initial.amount != initial.codeAmount)
-        , stayInput(createCommissionStayField())
-        , payeeInput(createCommissionPayeeField())
+        , stayInput(createCommissionStaySearchField())
+        , payeeInput(createCommissionPayeeSearchField())
         , calculationLabel(new QLabel)
     {
         const auto recalculateAmount = [this] {
@@ -177,7 +177,7 @@ private:
     void fetchRuleAndUpdateAmount()
     {
         commissionRule.reset();
-        earlierCommissionsForLevel.clear();
+        earlierCommissionsOfPayee.clear();
         const auto enteredRecord = readForm();
         if (enteredRecord.cmscode.isEmpty())
             return updateCalculatedAmount();
@@ -189,7 +189,7 @@ private:
                      return updateCalculatedAmount();
                  CommissionRule::fetchOtherCommissionsForRateSteps(
                      *commissionRule, enteredRecord, {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                          earlierCommissionsForLevel = found;
+                                                          earlierCommissionsOfPayee = found;
                                                           updateCalculatedAmount();
                                                       })});
              })});
@@ -212,7 +212,7 @@ private:
         QVariant calculatedAmount;
         if (commissionRule) {
             const auto [amount, formula] =
-                CommissionRule::calculate(*commissionRule, enteredRecord, earlierCommissionsForLevel);
+                CommissionRule::calculate(*commissionRule, enteredRecord, earlierCommissionsOfPayee);
             calculationLabel->setText(formula + " = " + amount.toString());
             calculatedAmount = amount.toDouble();
         }
@@ -266,7 +266,7 @@ private:
     const QDateTime openedAt = createUniqueTimestamp();
     Num confirmedDuplicateStayId; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
-    QList<CmsList> earlierCommissionsForLevel; // earlier commissions of the payee, which determine the rule's level
+    QList<CmsList> earlierCommissionsOfPayee; // earlier commissions of the payee, which determine the rule's level
     bool hasUserEdits = false, isAmountManual;
     bool isAmountFromRule = true;
     SuggestDataInput *const stayInput, *const payeeInput;
@@ -282,7 +282,7 @@ void openCommissionEditForm(const CmsList &record, const CompletionHandler &save
     new CommissionFormController(record, saved);
 }
 
-SuggestDataInput *createCommissionStayField()
+SuggestDataInput *createCommissionStaySearchField()
 {
     return new SuggestDataInput(stayListDefinition, [](const QString &typed, const SuggestedRecordsCallback &answer) {
         const HotelIds hotel;
@@ -297,7 +297,7 @@ SuggestDataInput *createCommissionStayField()
     });
 }
 
-SuggestDataInput *createCommissionPayeeField()
+SuggestDataInput *createCommissionPayeeSearchField()
 {
     static constexpr RateKind anyRateKind{0, 0};
     return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, false);

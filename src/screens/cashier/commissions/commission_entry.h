@@ -8,6 +8,6 @@ struct CmsList;
 void openCommissionEditForm(const CmsList &record, const CompletionHandler &saved);
 
 // Creates a field that finds a stay by its guest or room.
-SuggestDataInput *createCommissionStayField();
+SuggestDataInput *createCommissionStaySearchField();
 // Creates a field that finds the company that receives a commission.
-SuggestDataInput *createCommissionPayeeField();
+SuggestDataInput *createCommissionPayeeSearchField();

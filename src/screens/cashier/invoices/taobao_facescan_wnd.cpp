@@ -12,13 +12,14 @@
 namespace {
 
 // The captions of the statuses. The index is the status that the server sends.
-constexpr const char *faceScanMatchStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+constexpr const char *faceScanAssignmentStatusCaptions[] = {"face_scan_open", "face_scan_matched",
+                                                            "face_scan_in_house"};
 
-QVariant faceScanMatchStatusText(const QVariant &row)
+QVariant faceScanAssignmentStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
-    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanMatchStatusCaptions[status]
+    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanAssignmentStatusCaptions[status]
                                                                 : "face_scan_unknown");
 }
 
@@ -45,7 +46,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
            .columns =
                {{"guestName", "guest_name", 160},
                 {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocumentNumber},
-                {.title = "status", .width = 105, .text = faceScanMatchStatusText},
+                {.title = "status", .width = 105, .text = faceScanAssignmentStatusText},
                 {"orderId", "face_scan_order", 160},
                 {"accnt", "accounts", 90},
                 {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
@@ -53,7 +54,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
     , stayMatchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row statusCheckBoxRow{noMargin};
-    for (const auto *statusTextKey : faceScanMatchStatusCaptions) {
+    for (const auto *statusTextKey : faceScanAssignmentStatusCaptions) {
         auto *statusCheckBox = new QCheckBox;
         setText(statusCheckBox, statusTextKey);
         connect(statusCheckBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);

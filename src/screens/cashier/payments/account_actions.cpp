@@ -153,15 +153,16 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
         ->open();
 }
 
-QList<SettlementDialog::Room> findRoomsToSettle(const FolioViewState &view, bool includesLinkedRooms)
+QList<SettlementDialog::RoomAccount> findRoomsToSettle(const FolioViewState &view, bool includesLinkedRooms)
 {
-    QList<SettlementDialog::Room> rooms;
+    QList<SettlementDialog::RoomAccount> rooms;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
         rooms.append({room.accnt, room.name});
     return rooms;
 }
 
-FolioActionHandler createOpenSettlementHandler(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
+FolioActionHandler createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
+                                                bool canSelectRooms = false)
 {
     return [=](const FolioViewState &view, const CompletionHandler &done) {
         openSettlementDialog({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms},
@@ -241,7 +242,7 @@ void checkOutWithMarketplacePayment(const FolioViewState &view, const Completion
                     }});
 }
 
-FolioActionHandler createOpenFolioOperationHandler(FolioOperationDialog::Kind kind)
+FolioActionHandler createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
 {
     return [kind](const FolioViewState &view, const CompletionHandler &done) {
         const bool changesLines = kind > FolioOperationDialog::PostAdjustment;
@@ -408,7 +409,7 @@ void promptAndPrintStayBill(const FolioViewState &view, const CompletionHandler 
                                                }});
 }
 
-void ensureHasSettlements(const FolioViewState &view, const CompletionHandler &proceed)
+void refuseIfNothingSettled(const FolioViewState &view, const CompletionHandler &proceed)
 {
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
         settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
@@ -422,7 +423,7 @@ void openInvoiceRequest(const FolioViewState &view, const CompletionHandler &)
     openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
-void openStayGuaranteeDetails(const FolioViewState &view, const CompletionHandler &)
+void showMarketplaceGuaranteeOfStay(const FolioViewState &view, const CompletionHandler &)
 {
     openMarketplaceGuaranteeDetails(view.stay);
 }
@@ -471,17 +472,17 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .refusalReason = [](const FolioViewState &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
          .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, false, proceed); },
-         .execute = createOpenSettlementHandler("settle_room", false)},
+         .execute = createSettlementDialogOpener("settle_room", false)},
         {.caption = "folio_post",
          // Has no `shortcut`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
-         .execute = createOpenFolioOperationHandler(FolioOperationDialog::PostCharge)},
+         .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostCharge)},
         {.caption = "folio_article",
          .shortcut = 'W',
          .isEnabled = [](const FolioViewState &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
-         .execute = createOpenFolioOperationHandler(FolioOperationDialog::PostArticle)},
+         .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostArticle)},
         {.caption = "folio_reverse",
          .shortcut = 'R',
          .isEnabled = [](const FolioViewState &view) { return view.canReverseSelectedLine(); },
@@ -490,7 +491,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
              [](const FolioViewState &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
-         .execute = createOpenFolioOperationHandler(FolioOperationDialog::Reverse)},
+         .execute = createFolioOperationDialogOpener(FolioOperationDialog::Reverse)},
         {.caption = "print_bills",
          .shortcut = 'F',
          .isEnabled = isSavedStay,
@@ -507,11 +508,11 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'T',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!transfer",
-         .execute = createOpenFolioOperationHandler(FolioOperationDialog::Transfer)},
+         .execute = createFolioOperationDialogOpener(FolioOperationDialog::Transfer)},
         {.caption = "invoice",
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
-         .prepare = ensureHasSettlements,
+         .prepare = refuseIfNothingSettled,
          .execute = openInvoiceRequest},
         {.caption = "settle_linked",
          .shortcut = 'G',
@@ -521,7 +522,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .refusalReason = settleLinkedRoomsErrorKey,
          .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed); },
-         .execute = createOpenSettlementHandler("settle_linked", true)},
+         .execute = createSettlementDialogOpener("settle_linked", true)},
         {.caption = "settle_rooms",
          .shortcut = 'M',
          .isShown = hasLinkedStays,
@@ -530,7 +531,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .refusalReason = settleLinkedRoomsErrorKey,
          .prepare = [](const FolioViewState &view,
                        const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed, false); },
-         .execute = createOpenSettlementHandler("settle_rooms", true, true),
+         .execute = createSettlementDialogOpener("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .shortcut = 'Q',
@@ -604,14 +605,14 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
-         .execute = createOpenFolioOperationHandler(FolioOperationDialog::PostAdjustment),
+         .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostAdjustment),
          .isInMoreMenu = true},
         {.caption = "folio_split",
          .shortcut = 'D',
          .isEnabled =
              [](const FolioViewState &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
-         .execute = createOpenFolioOperationHandler(FolioOperationDialog::Split),
+         .execute = createFolioOperationDialogOpener(FolioOperationDialog::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .shortcut = 'H',
@@ -660,7 +661,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "offline_stay_credit",
          .isShown = isStayPaidByMarketplace,
          .isEnabled = isSavedStay,
-         .execute = openStayGuaranteeDetails,
+         .execute = showMarketplaceGuaranteeOfStay,
          .isInMoreMenu = true},
         // The folio step handles this action.
         {.caption = "folio_back",

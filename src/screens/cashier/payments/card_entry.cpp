@@ -15,8 +15,8 @@
 
 using TerminalOrManualMode = CardPaymentEntryMethod::Mode;
 
-static void openCardPaymentDataForm(TerminalOrManualMode mode, const Callback<CardPaymentEntryMethod> &proceed,
-                                    const Callback<> &cancelled)
+static void openCardPaymentDataEntryForm(TerminalOrManualMode mode, const Callback<CardPaymentEntryMethod> &proceed,
+                                         const Callback<> &cancelled)
 {
     const auto numberField = [](const char *name, const char *caption, const FieldRules &rules = {}) {
         auto *field = new QLineEdit;
@@ -54,9 +54,10 @@ void CardEntry::promptTerminalOrManualMode(const CardPayment &payment, const Cal
                         else if (pressed == TheAlert::CANCEL)
                             cancelled();
                         else
-                            openCardPaymentDataForm(pressed == TheAlert::YES ? TerminalOrManualMode::QueryStatus
-                                                                             : TerminalOrManualMode::Manual,
-                                                    proceed, cancelled);
+                            openCardPaymentDataEntryForm(pressed == TheAlert::YES
+                                                             ? TerminalOrManualMode::QueryStatus
+                                                             : TerminalOrManualMode::EnterAlreadyChargedPayment,
+                                                         proceed, cancelled);
                     }},
                    {.defaultButtonFlag = TheAlert::OK,
                     .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),

@@ -183,7 +183,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
         return;
     setBusy(true);
     auto payment = request;
-    payment.isSale = bill.isSale;
+    payment.isSale = bill.isForArticleSale;
     payment.room = bill.payerName;
     payment.settled = bill.lineIdsToSettle;
     // Payments of the same bill need different timestamps. Otherwise, the second one would count as a repetition.
@@ -210,7 +210,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     payment.line->pay = remainingDue;
     payment.line->taRemark = "OFFLINE";
     payment.line->genDate = bill.line.genDate.addSecs(collectedPayments.size());
-    if (bill.isSale)
+    if (bill.isForArticleSale)
         return handlePaymentSuccess(payment);
     Deposits::postPaymentOrCharge(*payment.line,
                                   {this,

@@ -21,7 +21,7 @@ public:
         QString accntType = "F";   // "M" for a member card, which has no held amounts
         QList<Num> holdAccounts{}; // also uses amounts held for these accounts
         bool usesHoldsFirst = true;
-        bool isSale = false; // see CardPayment
+        bool isForArticleSale = false; // see CardPayment
         QString lineIdsToSettle{};
     };
     // Calls `paid` with all payments that were made, usually one. If there are none, calls `failed` with the error, or

@@ -114,8 +114,8 @@ void reverseLines(const FMasterDto &stay, const FolioLines &lines, const Entered
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void splitLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
-               const Callback<QList<Num>> &done, const Callback<Fault> &failed)
+void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
+                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     FolioOperationParameters request;
     request.lineToSplit = lines.first();
@@ -144,7 +144,7 @@ void transferLines(const FMasterDto &stay, const FolioLines &lines, const Entere
     sendFolioLineChange(lines, entry, apply, send, {}, done, failed);
 }
 
-enum FolioOperationFormRow {
+enum FolioOperationFormRowFlag {
     TransactionCode = 1,
     Amount = 2,
     TargetAccount = 4,
@@ -152,7 +152,7 @@ enum FolioOperationFormRow {
     Remark = 16,
     Article = 32
 };
-struct FormDefinition
+struct FolioOperationFormDefinition
 {
     const char *title;
     int shownRows;
@@ -160,12 +160,13 @@ struct FormDefinition
                  const Callback<Fault> &);
 };
 // Indexed by FolioOperationDialog::Kind.
-constexpr FormDefinition formDefinitions[] = {{"folio_post", TransactionCode | Amount | Remark, postCharge},
-                                              {"folio_article", Article | Remark, postCharge},
-                                              {"folio_adjust", TransactionCode | Amount | Reason | Remark, postCharge},
-                                              {"folio_reverse", Reason, reverseLines},
-                                              {"folio_split", Amount, splitLine},
-                                              {"folio_transfer", TargetAccount | Reason | Remark, transferLines}};
+constexpr FolioOperationFormDefinition formDefinitions[] = {
+    {"folio_post", TransactionCode | Amount | Remark, postCharge},
+    {"folio_article", Article | Remark, postCharge},
+    {"folio_adjust", TransactionCode | Amount | Reason | Remark, postCharge},
+    {"folio_reverse", Reason, reverseLines},
+    {"folio_split", Amount, splitFolioLine},
+    {"folio_transfer", TargetAccount | Reason | Remark, transferLines}};
 
 } // namespace
 

@@ -292,7 +292,7 @@ QWidget *PayClient::createSaleForm()
     paidLabel->setWordWrap(true);
     saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { payOrPostSale(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { collectPaymentOrPostPaidSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
@@ -323,7 +323,7 @@ void PayClient::opened()
     else
         closedSaleList->search();
     EventLocator::listen(EventTypes::ACCOUNTVIPSEL, contextWhileOpen(),
-                         [this](const QString &, const QVariant &card) { payment->selectMemberCard(card); });
+                         [this](const QString &, const QVariant &card) { payment->setMemberCardIfAccepted(card); });
     setEnteringSale(false);
 }
 
@@ -574,7 +574,7 @@ void PayClient::updateFieldsForPaymentMethod()
              })});
 }
 
-void PayClient::payOrPostSale()
+void PayClient::collectPaymentOrPostPaidSale()
 {
     if (isPosting)
         return;
@@ -685,7 +685,7 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
              // A request that never arrived is discarded, unless it belongs to an earlier sale.
              const bool isDiscarded = isCancelled && PendingRequest::isSafeToResend(fault);
              for (const auto &request : PendingRequest::find(fault))
-                 if (isDiscarded && !PendingRequest::isAboutEarlierRequest(fault))
+                 if (isDiscarded && !PendingRequest::isFaultAboutEarlierRequest(fault))
                      request.deleteFromStore();
              if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
                  postingStartedAt = {};

@@ -41,7 +41,7 @@ private:
     void reloadClosedSales();
     void showSelectedSale();
     void updateFieldsForPaymentMethod();
-    void payOrPostSale();
+    void collectPaymentOrPostPaidSale();
     void postSale(bool isCancelled = false);
     void sendSalePostingRequest(bool isCancelled);
     void printSaleReceipt(const QString &closeId);

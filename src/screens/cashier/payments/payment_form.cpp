@@ -134,7 +134,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
           .takesWholeRow = !hasVoucherFields,
           .isShown = isPhoneCodeFieldShown}}};
     if (hasVoucherFields)
-        definitions.prepend({"", "", createHoldOrDepositButtons()});
+        definitions.prepend({"", "", createHoldOrDepositModeButtons()});
     fields = new FieldTable(this, definitions);
     const auto form = fields->form(style == TwoColumnsWithRemark ? 2 : 3);
     form->measures = measures;
@@ -159,7 +159,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
             });
 }
 
-ButtonBar *PaymentForm::createHoldOrDepositButtons()
+ButtonBar *PaymentForm::createHoldOrDepositModeButtons()
 {
     payGroup = new ButtonBar({"simple_m_prePay", "pre_auth"});
     connect(payGroup, &ButtonBar::changed, this, [this](int kind) { setHoldOrDepositMode(kind == 1); });
@@ -271,7 +271,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     return ways;
 }
 
-void PaymentForm::setDueButNotEnteredAmount(Money amount)
+void PaymentForm::setOnlyDueAmount(Money amount)
 {
     isRefund = amount < Money(0);
     areAllArticlesFree = purpose == Sale && amount == Money(0);
@@ -280,14 +280,14 @@ void PaymentForm::setDueButNotEnteredAmount(Money amount)
 
 void PaymentForm::setDueAndEnteredAmount(Money amount)
 {
-    setDueButNotEnteredAmount(amount);
+    setOnlyDueAmount(amount);
     fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::setDueAmount(Money amount)
 {
     const bool isFullAmountEntered = this->amount() == dueAmount;
-    setDueButNotEnteredAmount(amount);
+    setOnlyDueAmount(amount);
     if (isFullAmountEntered)
         fields->set("amount", dueAmount.toDouble());
 }
@@ -299,7 +299,7 @@ void PaymentForm::resetForRetry(Money amount)
     setDueAndEnteredAmount(amount);
 }
 
-void PaymentForm::selectMemberCard(const QVariant &card)
+void PaymentForm::setMemberCardIfAccepted(const QVariant &card)
 {
     if (acceptsMemberCard())
         memberCardInput->loadCardIfUsable(card);
@@ -552,7 +552,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
                                               QTimer::singleShot(0, this, [=] { reportFailure(error); });
                                           }};
     if (purpose == Hold) {
-        const auto amount = Deposits::toHold(stay, payment);
+        const auto amount = Deposits::toHoldRecord(stay, payment);
         auto hold = CardPayment::makeHold(amount);
         hold.room = stay.roomAndGuestName();
         if (paymentKind() == PaymentKind::CardTerminal)
@@ -599,7 +599,7 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
         return void(MivoUtil::showFaultMessage(fault));
     auto actions = MivoUtil::recoveryActions(fault);
     if (actions.size() > 1 && !PendingRequest::isPhonePaymentFault(fault) &&
-        !PendingRequest::isAboutEarlierRequest(fault))
+        !PendingRequest::isFaultAboutEarlierRequest(fault))
         actions.removeFirst(); // the form shows another guest by now
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, action] : actions)
@@ -624,8 +624,8 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
     const Callback<Fault> failed{
         this, [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
             mayStillSucceed = PendingRequest::isPendingFault(fault);
-            isBlockedByEarlierPayment =
-                PendingRequest::isAboutEarlierRequest(fault) && !PendingRequest::isDuplicateOfEarlierRequest(fault);
+            isBlockedByEarlierPayment = PendingRequest::isFaultAboutEarlierRequest(fault) &&
+                                        !PendingRequest::isDuplicateOfEarlierRequest(fault);
             if (fault.kind == Fault::Business)
                 paymentStartedAt = {}; // the next submit is a new payment
             // The lock window shows a lost session already.
@@ -700,7 +700,7 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
              .payerName = guestName,
              .holdAccounts = holdAccounts,
              .usesHoldsFirst = purpose == Settlement,
-             .isSale = purpose == Sale,
+             .isForArticleSale = purpose == Sale,
              .lineIdsToSettle = FolioOperationParameters::joinIds(lineIdsToSettle)},
             paid, handleFailure);
     const auto refundToChargedCards = [=, this](const QList<Account> &folio) {

@@ -36,7 +36,7 @@ public:
     explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthFormMeasures,
                          FormStyle style = TwoColumnsWithRemark);
     // Creates the buttons for choosing between a deposit and a held amount.
-    ButtonBar *createHoldOrDepositButtons();
+    ButtonBar *createHoldOrDepositModeButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
     void setHoldOrDepositMode(bool inAuth);
     bool inAuth() const { return purpose == Hold; }
@@ -63,7 +63,7 @@ public:
     // The guest's company. If the payment is deferred, the company's receivable account is suggested.
     Num company;
     // Uses a card from the member search, if the payment method accepts one.
-    void selectMemberCard(const QVariant &card);
+    void setMemberCardIfAccepted(const QVariant &card);
     bool acceptsMemberCard() const;
     void focusAmountOrPhoneCode();
     // Focuses the amount, but ignores Enter at first. After a partial payment or a refused amount, the user may press
@@ -112,7 +112,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void setDueButNotEnteredAmount(Money amount);
+    void setOnlyDueAmount(Money amount);
     void fetchCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;

@@ -67,7 +67,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     column->setContentsMargins(0, 0, 0, 0);
     if (guestOwningAllLines)
         column->addWidget(new QLabel(guestOwningAllLines->roomAndGuestName()));
-    for (const auto &roomToSettle : guestOwningAllLines ? QList<Room>() : bill.rooms) {
+    for (const auto &roomToSettle : guestOwningAllLines ? QList<RoomAccount>() : bill.rooms) {
         if (!bill.canSelectRooms) {
             column->addWidget(new QLabel(roomToSettle.name));
             continue;
@@ -93,9 +93,9 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     noteLabel->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(680));
     const auto &stay = bill.stay.masterBase;
-    for (const auto possiblePayerId : {stay.sourceId, stay.agentId, stay.companyId})
-        if (possiblePayerId > 0)
-            payment->company = possiblePayerId;
+    for (const auto possiblePayingCompanyId : {stay.sourceId, stay.agentId, stay.companyId})
+        if (possiblePayingCompanyId > 0)
+            payment->company = possiblePayingCompanyId;
     payment->isCheckOut = bill.isCheckOut();
     setText(printBillCheckBox, "settle_print");
     printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printBillSettingKey) == u"T");
@@ -104,8 +104,8 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, &SettlementDialog::submitPaymentOrSettle);
-    Row sums{charge, pay, owedLabel, stretch, printBillCheckBox};
-    sums->setSpacing(Theme::size(2 * Theme::Gap));
+    Row totalsRow{charge, pay, owedLabel, stretch, printBillCheckBox};
+    totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
     for (auto *sum : {charge, pay, owedLabel}) {
         sum->captionLabel->setMinimumWidth(0);
         auto paymentSizePolicy = sum->sizePolicy();
@@ -114,7 +114,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
         sum->hide(); // until the server has returned the totals
     }
     // This order makes Enter move from the payment to the button.
-    Column{roomSelectionWidget, sums, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
+    Column{roomSelectionWidget, totalsRow, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
     printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
@@ -209,7 +209,7 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             isOutcomeUnknown = true; // the folio is loaded again
             showFailure(Language::text("settle_lines_gone"));
         };
-        isSettleReplyLost ? FolioChanges::fetchCommonSettlement(
+        isSettleReplyLost ? FolioChanges::fetchSettlementOfAllLines(
                                 createFolioRequest(), {this, latestBalanceRequest(handleSettlement)}, {this, failed})
                           : handleSettlement({});
     };

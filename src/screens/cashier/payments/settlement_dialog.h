@@ -19,7 +19,7 @@ class SettlementDialog : public AbstractWnd
     Q_OBJECT
 
 public:
-    struct Room
+    struct RoomAccount
     {
         Num accnt;
         QString name; // "703 Yang Jianguo"
@@ -28,7 +28,7 @@ public:
     {
         const char *title;
         FMasterDto stay; // receives the payments, unless only other rooms are settled
-        QList<Room> rooms;
+        QList<RoomAccount> rooms;
         QList<AccountTransRmDto> selectedLines{}; // settles only these lines, without a check-out
         bool canSelectRooms = false;
         QString defaultPayWay{};

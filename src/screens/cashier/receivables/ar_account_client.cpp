@@ -152,7 +152,7 @@ void ArAccountClient::opened()
         refresh();
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
-                         [this](const EntryFilter &filter) { selectEntriesByFilter(filter); });
+                         [this](const ReceivableEntryFilter &filter) { selectEntriesByFilter(filter); });
     tabs->open(0);
     loadEntries();
     dg->setFocus();
@@ -203,7 +203,7 @@ void ArAccountClient::loadEntries()
     const auto selectedView = EntryView(typeBtnBar->selectedIndex());
     const auto &id = displayedAccount.account.id;
     displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == 1;
-    displayedAccount.isLoaded = false;
+    displayedAccount.areEntriesLoaded = false;
     allBtnBar->setVisible(selectedView == Entries);
     latestEntriesRequest.discardPending();
     latestOpenEntriesRequest.discardPending();
@@ -220,7 +220,7 @@ void ArAccountClient::loadEntries()
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
         {}, id, true, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
-                           displayedAccount.isLoaded = true;
+                           displayedAccount.areEntriesLoaded = true;
                            showOpenEntries(openEntries);
                        })});
     const auto showRows = [this](const auto &rows) {
@@ -269,13 +269,13 @@ void ArAccountClient::showSelectedEntryTotals()
         return selectedEntryTotalsLabel->clear();
     selectedEntryTotalsLabel->setText(
         QStringList{QStringLiteral("%1/%2").arg(displayedAccount.selectedEntries.size()).arg(dg->rows().size()),
-                    formatTotalWithWrittenOff("charge_label", totals.charge, totals.chargeWrittenOff),
-                    formatTotalWithWrittenOff("pay_label", totals.pay, totals.payWrittenOff),
+                    formatTotalWithWrittenOff("charge_label", totals.charge, totals.matchedChargeAmount),
+                    formatTotalWithWrittenOff("pay_label", totals.pay, totals.matchedPaymentAmount),
                     Language::text("balance") + u' ' + totals.openAmount.toString()}
             .join(QStringLiteral("   ")));
 }
 
-void ArAccountClient::selectEntriesByFilter(const EntryFilter &filter)
+void ArAccountClient::selectEntriesByFilter(const ReceivableEntryFilter &filter)
 {
     if (!displayedAccount.onlyOpenEntries || displayedAccount.entries.isEmpty())
         return;

@@ -35,7 +35,7 @@ private:
     void clearEntries();
     void handleEntrySelectionChange();
     void showSelectedEntryTotals();
-    void selectEntriesByFilter(const EntryFilter &filter);
+    void selectEntriesByFilter(const ReceivableEntryFilter &filter);
 
     ShownReceivable displayedAccount;
     EntryView currentEntryView = Nothing;

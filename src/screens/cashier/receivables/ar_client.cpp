@@ -97,29 +97,29 @@ ArClient::ArClient()
 
 void ArClient::opened()
 {
-    loadCategories();
+    updateCategoryButtons();
     refresh();
     list->setFocus();
 }
 
 void ArClient::refresh() { form->discardEditsAndReloadList(); }
 
-void ArClient::loadCategories()
+void ArClient::updateCategoryButtons()
 {
-    const auto selectedCategory = categoryCodes.value(category->selectedIndex());
+    const auto selectedCategory = categoryButtonCodes.value(category->selectedIndex());
     QStringList categoryNames{"all"};
-    categoryCodes = {""};
+    categoryButtonCodes = {""};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
-        categoryCodes << code.code;
+        categoryButtonCodes << code.code;
         categoryNames << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
     category->setTexts(categoryNames);
-    category->setSelectedIndex(int(std::max<qsizetype>(0, categoryCodes.indexOf(selectedCategory))));
+    category->setSelectedIndex(int(std::max<qsizetype>(0, categoryButtonCodes.indexOf(selectedCategory))));
 }
 
 QVariantList ArClient::filterByCategoryAndState(QVariantList accounts) const
 {
-    const auto selectedCategory = categoryCodes.value(category->selectedIndex());
+    const auto selectedCategory = categoryButtonCodes.value(category->selectedIndex());
     const bool showsActiveAccounts = state->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
         return (value(account, "sta").toString() == u"I") != showsActiveAccounts ||

@@ -18,9 +18,9 @@ public:
 
 private:
     QVariantList filterByCategoryAndState(QVariantList accounts) const;
-    void loadCategories();
+    void updateCategoryButtons();
 
-    QStringList categoryCodes; // the first one means all categories
+    QStringList categoryButtonCodes; // the first one means all categories
     ButtonBar *const category, *const state;
     ListView *const list;
     ReceivableAccountForm *const form;

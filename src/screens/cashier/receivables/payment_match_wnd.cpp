@@ -64,7 +64,7 @@ public:
             const auto paymentRow = paymentGrid->model()->row(row);
             paymentMatch.setPaymentSelected(value(paymentRow, "index").toInt(),
                                             value(paymentRow, "used").toString() == u"T");
-            coverSelectedCharges();
+            coverPreselectedCharges();
         });
         connect(chargeGrid, &Grid::edited, this, [this](int row, const QByteArray &field) {
             const auto chargeRow = chargeGrid->model()->row(row);
@@ -93,7 +93,7 @@ public:
             paymentMatch.setPaymentSelected(payment,
                                             !selection.payments.isEmpty() || paymentMatch.payments.size() == 1);
         quitBtn = paymentMatch.selectedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid;
-        coverSelectedCharges();
+        coverPreselectedCharges();
     }
 
 private:
@@ -118,7 +118,7 @@ private:
     }
 
     // If the user had selected charges before opening this window, assigns the payments to them automatically.
-    void coverSelectedCharges()
+    void coverPreselectedCharges()
     {
         if (wereChargesPreselected)
             paymentMatch.coverOldestCharges();
@@ -142,7 +142,7 @@ private:
             }
         paymentsTotalLabel->setText(paymentMatch.selectedPaymentTotal().toString());
         coveredTotalLabel->setText(paymentMatch.coveredAmount().toString());
-        remainingPaymentLabel->setText(paymentMatch.remainingPaymentAmount().toString());
+        remainingPaymentLabel->setText(paymentMatch.remainingPaymentTotal().toString());
         noPaymentWarningLabel->setVisible(paymentMatch.selectedPaymentTotal() == Money(0));
     }
 
@@ -199,7 +199,7 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
     EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
 }
 
-void showPaymentMatches(const QString &account, const Callback<> &changed)
+void showEarlierPaymentMatches(const QString &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("hexiao_history_lable");
     auto *list = new ListView(

@@ -7,4 +7,4 @@
 void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHandler &done);
 // Lists earlier payment matches, latest first. A match assigns payments to the charges that they cover, and can be
 // reversed here.
-void showPaymentMatches(const QString &account, const Callback<> &changed);
+void showEarlierPaymentMatches(const QString &account, const Callback<> &changed);

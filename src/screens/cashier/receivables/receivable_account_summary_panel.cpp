@@ -60,9 +60,9 @@ constexpr SummaryField summaryFields[] = {
     {"remark", [](const ShownReceivable &view) { return view.account.remark; }}};
 constexpr int rowsPerColumn = 4;
 
-struct LinkedAccountDialog : DialogWithResult<QString>
+struct LinkedAccountSelectionDialog : DialogWithResult<QString>
 {
-    LinkedAccountDialog(const QVariantList &accounts, const QVariant &selectedAccount)
+    LinkedAccountSelectionDialog(const QVariantList &accounts, const QVariant &selectedAccount)
         : DialogWithResult("ar_link")
     {
         arrowStyle = "top";
@@ -105,7 +105,7 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
     linkedAccountsButton->hide();
     callNowAndOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
     connect(linkedAccountsButton, &QPushButton::clicked, this, [this] {
-        (new LinkedAccountDialog(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
+        (new LinkedAccountSelectionDialog(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
             ->open(linkedAccountsButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
     });
     auto *btnClose = createPushButton("close_label", this, [this] { Q_EMIT closePressed(); });

@@ -41,7 +41,10 @@ bool isAccountActive(const ReceivableViewState &view) { return view.isActive(); 
 // Entries can't be changed while the list also contains settled entries.
 bool canChangeShownEntries(const ReceivableViewState &view) { return view.isActive() && view.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
-bool canChangeLoadedEntries(const ReceivableViewState &view) { return canChangeShownEntries(view) && view.isLoaded; }
+bool canChangeLoadedEntries(const ReceivableViewState &view)
+{
+    return canChangeShownEntries(view) && view.areEntriesLoaded;
+}
 bool hasSelectedEntries(const ReceivableViewState &view) { return !view.selectedEntries.isEmpty(); }
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
@@ -194,7 +197,7 @@ void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandl
 
 void openEntrySelectionCriteriaForm(const ReceivableViewState &view, const CompletionHandler &)
 {
-    EntryFilter filter;
+    ReceivableEntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
     filter.dateBegin = view.entries.isEmpty() ? filter.dateEnd : view.entries.first().bizDate;
     (new FormDialog(
@@ -210,7 +213,7 @@ void openEntrySelectionCriteriaForm(const ReceivableViewState &view, const Compl
           {"taNo", "taNo", new QLineEdit},
           {"user", "user", new QLineEdit},
           {"cashier", "cashier", new QLineEdit}},
-         [](const EntryFilter &typed, const CompletionHandler &done) {
+         [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
              done();
              EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
          },
@@ -296,12 +299,12 @@ void openCardHoldForm(const ReceivableViewState &view, const CompletionHandler &
                               const QVariantMap &typed, const CompletionHandler &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
-        auto hold = Deposits::toHold(payer, {.code = selectedPaymentCode(),
-                                             .amount = amountInput->value(),
-                                             .cardNo = typed["cardNo"].toString(),
-                                             .authNo = typed["authNo"].toString(),
-                                             .remark = typed["remark"].toString(),
-                                             .entryStartedAt = startedAt});
+        auto hold = Deposits::toHoldRecord(payer, {.code = selectedPaymentCode(),
+                                                   .amount = amountInput->value(),
+                                                   .cardNo = typed["cardNo"].toString(),
+                                                   .authNo = typed["authNo"].toString(),
+                                                   .remark = typed["remark"].toString(),
+                                                   .entryStartedAt = startedAt});
         hold.accntType = "A";
         Deposits::saveHoldOnServer(hold, held, held);
     };
@@ -387,7 +390,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "hexiao_history_lable",
          .shortcut = 'Y',
          .execute = [](const ReceivableViewState &view,
-                       const CompletionHandler &done) { showPaymentMatches(view.account.id, done); }},
+                       const CompletionHandler &done) { showEarlierPaymentMatches(view.account.id, done); }},
         {.caption = "folio_transfer",
          .shortcut = 'T',
          .isEnabled = canChangeLoadedEntries,
@@ -447,7 +450,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
                        const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
-         .isEnabled = [](const ReceivableViewState &view) { return view.isActive() && view.isLoaded; },
+         .isEnabled = [](const ReceivableViewState &view) { return view.isActive() && view.areEntriesLoaded; },
          .refusalReason =
              [](const ReceivableViewState &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
          .question =

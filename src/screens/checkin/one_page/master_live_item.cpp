@@ -27,7 +27,7 @@ constexpr struct
                {"cellphone", 12}, {"vip_no", 11},       {"card_level_gridColumn", 8}, {"check_in_times", 5},
                {nullptr, 3}};
 
-void layOutColumns(QWidget *line, const QList<QWidget *> &widgets)
+void layOutWidgetsInRow(QWidget *line, const QList<QWidget *> &widgets)
 {
     Row row{noMargin};
     for (int i = 0; i < widgets.size(); ++i) {
@@ -55,7 +55,7 @@ QWidget *MasterLiveItem::createColumnCaptions()
         captions.append(caption);
     }
     auto *line = new QWidget;
-    layOutColumns(line, captions);
+    layOutWidgetsInRow(line, captions);
     return line;
 }
 
@@ -81,20 +81,21 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     guestFields.nation.control->setSizePolicy(policy);
     fields = new FieldTable(this, {guestFields.name, guestFields.idCode, guestFields.idNo, guestFields.nation,
                                    guestFields.mobile, guestFields.memberNo});
-    const QList<QWidget *> widgets{nameTi,
-                                   guestFields.idCode.control,
-                                   guestFields.idNo.control,
-                                   guestFields.nation.control,
-                                   guestFields.mobile.control,
-                                   guestFields.memberNo.control,
-                                   cardLevel,
-                                   timesIn,
-                                   closeButton};
-    layOutColumns(this, widgets);
+    const QList<QWidget *> widgetsInColumnOrder{nameTi,
+                                                guestFields.idCode.control,
+                                                guestFields.idNo.control,
+                                                guestFields.nation.control,
+                                                guestFields.mobile.control,
+                                                guestFields.memberNo.control,
+                                                cardLevel,
+                                                timesIn,
+                                                closeButton};
+    layOutWidgetsInRow(this, widgetsInColumnOrder);
     for (int i = 0; columns[i].caption; ++i)
-        callNowAndOnLanguageChange(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
-            widget->setAccessibleName(captionWithoutColon(caption));
-        });
+        callNowAndOnLanguageChange(widgetsInColumnOrder[i],
+                                   [widget = widgetsInColumnOrder[i], caption = columns[i].caption] {
+                                       widget->setAccessibleName(captionWithoutColon(caption));
+                                   });
     setStyleClass(this, "card");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::NoFocus);

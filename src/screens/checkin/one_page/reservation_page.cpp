@@ -137,7 +137,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeGuestReplacementQuestion);
     connect(guestGroup, &ButtonBar::changed, this,
             [this](int type) { applySelectedGuestType(GuestTypeDefinition::Type(type)); });
-    connect(guestGroup, &ButtonBar::choiceConfirmed, rateCategoryFields, &RateCategoryFields::focusPartnerField);
+    connect(guestGroup, &ButtonBar::selectionFinished, rateCategoryFields, &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });

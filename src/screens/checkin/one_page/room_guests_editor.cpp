@@ -21,7 +21,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
-                             .rejectsOnlyDuplicateNationalIds = true,
+                             .allowsDuplicateNonNationalIds = true,
                              .showsReturningGuestHint = true,
                              .showsOneLinePerGuest = true}))
 {

@@ -41,7 +41,7 @@ void SimpleFMasterClient::validateAndConfirmDeposit(const Callback<> &proceed)
     stay->isNew() ? page->payment->validateAndConfirm(*stay, proceed) : proceed();
 }
 
-void SimpleFMasterClient::promptForOtherRoom() { page->focusRoomField(); }
+void SimpleFMasterClient::focusRoomSelection() { page->focusRoomField(); }
 
 // Takes the deposit after the check-in. If this fails, the guest is still checked in, and the deposit step opens for
 // another attempt.

@@ -16,7 +16,7 @@ protected:
     QString initialStepName() const override;
     void leaveScreenWithoutAsking() override { leaveToRoomBoard(); }
     void validateAndConfirmDeposit(const Callback<> &proceed) override;
-    void promptForOtherRoom() override;
+    void focusRoomSelection() override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:

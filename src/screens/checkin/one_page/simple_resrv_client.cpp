@@ -33,9 +33,9 @@ void SimpleResrvClient::setPageStatus()
     detail->show();
 }
 
-QString SimpleResrvClient::savePermission() const
+QString SimpleResrvClient::requiredSavePermission() const
 {
-    return stay.currentRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::savePermission();
+    return stay.currentRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::requiredSavePermission();
 }
 
 void SimpleResrvClient::checkPricesBeforeSave(const Callback<> &allowed) { page->runSaveChecks(allowed); }

@@ -18,7 +18,7 @@ protected:
     void leaveScreenWithoutAsking() override { leaveToRoomBoard(); }
     // Returns the permission that is needed to save. For a new reservation, the permission to create reservations
     // is enough.
-    QString savePermission() const override;
+    QString requiredSavePermission() const override;
     void checkPricesBeforeSave(const Callback<> &allowed) override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 

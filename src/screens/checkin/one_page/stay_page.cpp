@@ -49,11 +49,11 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
     auto roomForm = roomFields->dateFields->form(3), salesForm = rateFields->salesFields->form(3);
-    roomFields->roomFields->addFieldsTo(roomForm.operator->(), 3, false);
-    rateFields->rateFieldTable->addFieldsTo(roomForm.operator->(), 3);
-    roomFields->roomChangeFields->addFieldsTo(roomForm.operator->(), 3, false);
-    rateFields->tonightPriceFields->addFieldsTo(roomForm.operator->(), 3);
-    remarkFields->addFieldsTo(salesForm.operator->());
+    roomFields->roomFields->addFieldsToLayout(roomForm.operator->(), 3, false);
+    rateFields->rateFieldTable->addFieldsToLayout(roomForm.operator->(), 3);
+    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomForm.operator->(), 3, false);
+    rateFields->tonightPriceFields->addFieldsToLayout(roomForm.operator->(), 3);
+    remarkFields->addFieldsToLayout(salesForm.operator->());
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = stayFormMeasures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
@@ -64,7 +64,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     pageLayout->setSpacing(Theme::size(2)); // leaves enough space for four guests
     pageLayout.attachTo(this);
 
-    connect(rateFields->guestGroup, &ButtonBar::choiceConfirmed, this, [this](int type) {
+    connect(rateFields->guestGroup, &ButtonBar::selectionFinished, this, [this](int type) {
         if (type == GuestTypeDefinition::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
@@ -133,8 +133,8 @@ void StayPage::setPageValues()
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
     // Keeps a deposit that the user has entered if the same stay is shown again.
-    if (stay->isNew() && stay->serialVersionUID != depositStayId) {
-        depositStayId = stay->serialVersionUID;
+    if (stay->isNew() && stay->serialVersionUID != depositStayKey) {
+        depositStayKey = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
         payment->setHoldOrDepositMode(false);
     }

@@ -40,5 +40,5 @@ private:
     QList<ElidedLabel *> folioAmountLabels;
     QPushButton *rsvNoLink;
     QWidget *payInfoBorder;
-    Num depositStayId; // the stay for which the deposit was entered
+    Num depositStayKey; // the stay for which the deposit was entered
 };

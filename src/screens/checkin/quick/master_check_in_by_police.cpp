@@ -170,7 +170,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         updateEnabledFields();
         rateFields->codeInput("ratecode")->setFocus(Qt::TabFocusReason);
     });
-    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::updateFieldsForReservation);
+    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::applySelectedReservation);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleFieldEdited);
     const auto markEdited = [this] { isEdited = true; };
     for (auto *fields : {guestFields, rateFields->rateFieldTable})
@@ -345,9 +345,10 @@ void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
 void MasterCheckInByPolice::showGuestList()
 {
     const auto typedRoomNumber = filterRmno->text().trimmed();
-    const auto guests = typedRoomNumber.isEmpty()
-                            ? RegisteredGuests::filterByCheckInAndRoom(guestsWithServerData, is_done->isChecked(), rmno)
-                            : RegisteredGuests::guestsRegisteredForRoom(guestsWithServerData, typedRoomNumber);
+    const auto guests =
+        typedRoomNumber.isEmpty()
+            ? RegisteredGuests::filterByCheckInStatusAndRoom(guestsWithServerData, is_done->isChecked(), rmno)
+            : RegisteredGuests::guestsRegisteredForRoom(guestsWithServerData, typedRoomNumber);
     {
         const QSignalBlocker signalBlocker(guestGrid);
         guestGrid->setRows(guests);
@@ -399,7 +400,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     if (guest && !guest->cardNo.isEmpty())
         applyMemberCardIfSameGuest(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::findCompanionsToCheckIn(*guest, guestGrid->rows<PoliceGuestLog>())
-                         : RegisteredGuests::Guests());
+                         : RegisteredGuests::PoliceRecords());
     updateEnabledFields();
 }
 
@@ -418,7 +419,7 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
                  }});
 }
 
-void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guests)
+void MasterCheckInByPolice::showCompanions(const RegisteredGuests::PoliceRecords &guests)
 {
     companions = guests;
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
@@ -440,7 +441,7 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     liveG->setVisible(!guests.isEmpty());
 }
 
-RegisteredGuests::Guests MasterCheckInByPolice::selectedCompanions() const
+RegisteredGuests::PoliceRecords MasterCheckInByPolice::selectedCompanions() const
 {
     auto checkedCompanions = companions;
     for (auto i = companionCheckBoxes.size(); i-- > 0;)
@@ -516,7 +517,7 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
     handleFieldEdited({});
 }
 
-void MasterCheckInByPolice::updateFieldsForReservation()
+void MasterCheckInByPolice::applySelectedReservation()
 {
     const auto line = listResrv->selectedItem();
     if (line.isValid()) {
@@ -570,7 +571,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
             return joinOccupiedRoom(*guest);
         const auto confirmPayment = [=, this, inputPause = TypeAhead::pauseInput(this)] {
             depositForm->validateAndConfirm(
-                *stay, {this, [=, this] { hasReservation ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
+                *stay, {this, [=, this] { hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest); }});
         };
         if (hasReservation)
             return confirmPayment();
@@ -645,7 +646,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
 }
 
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
-void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
+void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
 {
     setCheckInRunning(true);
     auto *save = new StaySave(*stay, {});
@@ -667,7 +668,7 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 {
     auto walkInStay = *stay;
-    if (pricing.rateKindOfCategory().requiredPartner != RateKind::Member)
+    if (pricing.rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsToStay(walkInStay, guest, selectedCompanions());
     const auto checkIn = [this](FMasterDto walkInStay) {

@@ -38,19 +38,19 @@ private:
     void confirmAndShowSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
     void applyMemberCardIfSameGuest(const QString &cardNo);
-    void showCompanions(const RegisteredGuests::Guests &guests);
-    RegisteredGuests::Guests selectedCompanions() const;
+    void showCompanions(const RegisteredGuests::PoliceRecords &guests);
+    RegisteredGuests::PoliceRecords selectedCompanions() const;
     void updateEnabledFields();
 
     void handleFieldEdited(const QByteArray &name);
     void setBookedByHour(bool byHour);
-    void updateFieldsForReservation();
+    void applySelectedReservation();
     void fillGuestFromIdNo();
 
     void validateAndCheckIn();
     void ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
-    void checkInReserved(const PoliceGuestLog &guest);
+    void checkInToReservedRoom(const PoliceGuestLog &guest);
     void checkInWalkIn(const PoliceGuestLog &guest);
     void startSave(StaySave *save);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
@@ -60,9 +60,10 @@ private:
     const QString orgPage, rmno;
     ShownStay stay;
     Pricing pricing;
-    QVariantList policeSystemGuests;               // guests from the police system
-    RegisteredGuests::Guests guestsWithServerData; // the same guests with the server's data about their rooms and stays
-    RegisteredGuests::Guests companions;           // other registered guests for the same room as the shown guest
+    QVariantList policeSystemGuests; // guests from the police system
+    RegisteredGuests::PoliceRecords
+        guestsWithServerData;                   // the same guests with the server's data about their rooms and stays
+    RegisteredGuests::PoliceRecords companions; // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionCheckBoxes;
     QString emptyListText;             // explains why the list is empty
     QString previousOvernightRatecode; // the rate code for nights, restored when the user switches back from a stay by

@@ -43,7 +43,7 @@ namespace {
 
 constexpr QLatin1String GuestStepName("ms2"), DepositStepName("ms4");
 
-QList<SummaryLineDefinition> guestSummaryLines()
+QList<SummaryLineDefinition> guestSummaryLineDefinitions()
 {
     return {{"name_colon", [](const FMasterDto &stay) { return stay.masterGuest.name; }},
             {"id_card_no", [](const FMasterDto &stay) { return stay.masterGuest.idNo; }},
@@ -89,7 +89,7 @@ public:
     void setPageValues() override
     {
         QStringList lines{stay->masterBase.remark};
-        for (const auto &line : noticeSummaryLines())
+        for (const auto &line : noticeSummaryLineDefinitions())
             if (const auto text = line.text(*stay); !text.isEmpty())
                 lines << Language::text(line.caption) + u' ' + text;
         notesLabel->setText(lines.join(u'\n').trimmed());
@@ -162,7 +162,7 @@ MasterQuickClient::MasterQuickClient()
     steps->setSteps({guestStep, depositStep});
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
-    createStepSummaries();
+    createStepSummaryPanels();
 
     // Right to left, so that Tab moves from the form to Save.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, doorCardsButton, printBtn, stretch};
@@ -253,11 +253,11 @@ MasterQuickClient::MasterQuickClient()
 }
 
 // Short versions of the five summaries of a stay.
-void MasterQuickClient::createStepSummaries()
+void MasterQuickClient::createStepSummaryPanels()
 {
     const std::tuple<QLatin1String, const char *, StaySummary *, int> stepSummaries[] = {
         {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
-        {GuestStepName, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLines()), 223},
+        {GuestStepName, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLineDefinitions()), 223},
         {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
         {DepositStepName, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};

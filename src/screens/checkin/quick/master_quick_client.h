@@ -29,7 +29,7 @@ public:
     bool checksInvalidInputOnLeave() const override { return true; }
 
 private:
-    void createStepSummaries();
+    void createStepSummaryPanels();
     void reloadRoomList();
     void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.

@@ -20,10 +20,10 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
                    return [] {}; // does nothing, because the user selects the document from a list
                return createRoomSwitchCallback(document, stayAtScan);
            },
-           .isSaving = [this] { return isSaving(); },
+           .isSaveRunning = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
            .validatesWithAuthorities = false,
-           .rejectsOnlyDuplicateNationalIds = true,
+           .allowsDuplicateNonNationalIds = true,
            .asksBeforeUsingMemberCard = true,
            .checksInOnSave = true,
            .addsGuestPerScan = true,
@@ -38,8 +38,8 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
         {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::recordChanged, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, shownGuest()); });
-    connect(scanmodeBtnBar, &ButtonBar::choiceConfirmed, this, &MasterQuickClieckStepContainer2::focusNameField);
-    connect(btnbar, &ButtonBar::choiceConfirmed, this, [this](int index) {
+    connect(scanmodeBtnBar, &ButtonBar::selectionFinished, this, &MasterQuickClieckStepContainer2::focusNameField);
+    connect(btnbar, &ButtonBar::selectionFinished, this, [this](int index) {
         if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });

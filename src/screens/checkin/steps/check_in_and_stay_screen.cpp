@@ -222,8 +222,8 @@ void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
             (new StayLiveView(current, extendedStay, occupiedUntil))
                 ->open(nullptr, {saveCallbacksOwner, applyExtension});
         };
-        StayDesk::loadMainGuestStay(current, {saveCallbacksOwner, askUser},
-                                    createFaultMessageCallback(contextWhileOpen()));
+        StayDesk::fetchMainGuestStay(current, {saveCallbacksOwner, askUser},
+                                     createFaultMessageCallback(contextWhileOpen()));
     };
     StayDesk::fetchAndMergeStay(*stay, loadedStay, {saveCallbacksOwner, confirmExtension},
                                 createFaultMessageCallback(contextWhileOpen()));
@@ -249,7 +249,7 @@ void CheckInAndStayScreen::sendStay()
         showStatusMessage({});
         setSaveButtonDisabled(false);
         if (needsRoom)
-            promptForOtherRoom();
+            focusRoomSelection();
     };
     connect(save, &StaySave::dirtyRoomDeclined, this, [handleNotSaved] { handleNotSaved(true); });
     connect(save, &StaySave::failed, this,

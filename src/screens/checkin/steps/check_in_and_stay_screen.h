@@ -25,7 +25,7 @@ protected:
 
     virtual void validateAndConfirmDeposit(const Callback<> &proceed) { proceed(); }
     // Called if the room isn't clean or is occupied. Lets the user choose another one.
-    virtual void promptForOtherRoom() = 0;
+    virtual void focusRoomSelection() = 0;
     virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     GuestEditorInterface *guestEditor = nullptr;

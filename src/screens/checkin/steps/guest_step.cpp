@@ -87,11 +87,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
-        guestDuringCardRead = shownGuest();
+        guestDuringMemberCardRead = shownGuest();
         memReadCard->saveDelayToken = guests->createSaveDelayToken();
     });
     connect(memReadCard, &MemberCardReaderButton::cardRead, this,
-            [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringCardRead, card); });
+            [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringMemberCardRead, card); });
 
     connect(guests, &RoomGuests::guestChanged, this, [this](int index) {
         if (index == shownGuestIndex)

@@ -79,6 +79,6 @@ private:
 
     QPointer<QObject> contextWhileScreenOpen, allStepsScannerConnection;
     Num shownStayId;
-    FMasterDto guestDuringCardRead; // the guest whose card is being read
-    QVariantList scannedGuestRows;  // offered while the name field is empty
+    FMasterDto guestDuringMemberCardRead; // the guest whose card is being read
+    QVariantList scannedGuestRows;        // offered while the name field is empty
 };

@@ -26,7 +26,7 @@ FMasterClient::FMasterClient()
 {
     guestEditor = guestStep;
     auto *depositSummaryPanel = new StepReciveMoney(stay);
-    auto *detailButton = createPushButton("detail", this, [this, depositSummaryPanel] {
+    auto *stayDetailsButton = createPushButton("detail", this, [this, depositSummaryPanel] {
         getStepValues();
         if (const auto page = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
             page != StaticConst::CLIENT_MASTER)
@@ -47,7 +47,7 @@ FMasterClient::FMasterClient()
               {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummaryPanel},
               {StaticConst::MASTER_STEP5, "stay_actions_5", '5', stayActionsStep, createActionsStepSummary(stay)},
               {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
-             {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
+             {policeCheckin, stayDetailsButton, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::stepCompleted, this, [this] {
         if (!stay->isNew())
             return;
@@ -93,7 +93,7 @@ QString FMasterClient::initialStepName() const
                                                                        : StaticConst::MASTER_STEP6;
 }
 
-void FMasterClient::promptForOtherRoom() { stepContainer->setSelected(StaticConst::MASTER_STEP1); }
+void FMasterClient::focusRoomSelection() { stepContainer->setSelected(StaticConst::MASTER_STEP1); }
 
 void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
 {

@@ -17,7 +17,7 @@ public:
 
 protected:
     QString initialStepName() const override;
-    void promptForOtherRoom() override;
+    void focusRoomSelection() override;
     void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:

@@ -12,7 +12,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
     auto form = fields->rateFieldTable->form(2);
-    fields->salesFields->addFieldsTo(form.operator->(), 2);
+    fields->salesFields->addFieldsToLayout(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(fields, &RateFields::nightPricesSaved, this,

@@ -12,8 +12,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     , fields(new RoomFields(this, stay, pricing))
 {
     auto form = fields->dateFields->form();
-    fields->roomFields->addFieldsTo(form.operator->(), 2);
-    fields->roomChangeFields->addFieldsTo(form.operator->(), 2);
+    fields->roomFields->addFieldsToLayout(form.operator->(), 2);
+    fields->upgradeAndChangeReasonFields->addFieldsToLayout(form.operator->(), 2);
     Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 

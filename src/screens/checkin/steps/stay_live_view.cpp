@@ -52,7 +52,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
     setLocked(pricePerNightInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
-    newDep->setFullDateFieldSelectableRange({firstAddedNight.date(), {}});
+    newDep->setSelectableRangeIfTypeable({firstAddedNight.date(), {}});
     priceSourceButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setStyleClass(extensionPriceLabel, "title");
 
@@ -67,7 +67,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
         extensionPriceLabel, createOkCancelButtons([this] { acceptExtensionIfValid(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
-        ratePrices.reset();
+        rateCodePricesOfAddedNights.reset();
         updateExtensionPrice();
     });
     connect(pricePerNightInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateExtensionPrice);
@@ -106,18 +106,19 @@ bool StayLiveView::usesRateCodeForAddedNights() const
 QList<RsvRate> StayLiveView::addedNightsWithPrices() const
 {
     return createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
-                                     usesRateCodeForAddedNights() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
-                                                                  : QList<CodeRatecodeDetail>());
+                                     usesRateCodeForAddedNights()
+                                         ? rateCodePricesOfAddedNights.value_or(QList<CodeRatecodeDetail>())
+                                         : QList<CodeRatecodeDetail>());
 }
 
 void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed)
 {
-    if (ratePrices)
+    if (rateCodePricesOfAddedNights)
         return proceed();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
         editedStay.masterBase.ratecode, firstAddedNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
         paidRmtype(editedStay), {}, {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
-                                         ratePrices = found;
+                                         rateCodePricesOfAddedNights = found;
                                          proceed();
                                      })},
         failed);
@@ -146,10 +147,11 @@ void StayLiveView::showAddedNightPrices()
         return;
     runWhenPricesLoaded([this] {
         auto nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
-                                                *ratePrices);
+                                                *rateCodePricesOfAddedNights);
         for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
-        (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : nights, false))
+        (new ResrvEditRsvRateCalloutPanel(storedStay,
+                                          rateCodePricesOfAddedNights->isEmpty() ? QList<RsvRate>() : nights, false))
             ->open(nullptr, true);
     });
 }
@@ -173,7 +175,7 @@ void StayLiveView::acceptExtensionIfValid()
     // then checked.
     runWhenPricesLoaded([this, day, finishExtension, checkEnteredRate] {
         for (auto night = firstAddedNight.date(); night < day; night = night.addDays(1))
-            if (std::none_of(ratePrices->begin(), ratePrices->end(),
+            if (std::none_of(rateCodePricesOfAddedNights->begin(), rateCodePricesOfAddedNights->end(),
                              [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
                 return checkEnteredRate();
         finishExtension();
@@ -185,8 +187,8 @@ void StayLiveView::checkPricePermission(const std::function<void()> &allowed)
     if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();
     runWhenPricesLoaded([this, allowed] {
-        const auto night =
-            mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate, *ratePrices);
+        const auto night = mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate,
+                                                       *rateCodePricesOfAddedNights);
         if (!night)
             return allowed();
         UserRatePrivilegeFacadeService::discounted({}, paidRmtype(editedStay), editedStay.masterBase.ratecode,

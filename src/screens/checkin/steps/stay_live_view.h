@@ -49,6 +49,6 @@ private:
     CDateInput *newDep;
     ButtonBar *priceSourceButtons;
     QLabel *extensionPriceLabel;
-    std::optional<QList<CodeRatecodeDetail>> ratePrices; // for the nights up to the selected departure
+    std::optional<QList<CodeRatecodeDetail>> rateCodePricesOfAddedNights; // for the nights up to the selected departure
     StaleReplyFilter latestPriceRequest;
 };

@@ -20,7 +20,7 @@ QColor chartSeriesColour(qsizetype series)
     return QColor::fromRgb(colours[size_t(series) % std::size(colours)]);
 }
 
-std::optional<double> seriesPrice(const QVariant &row, const QString &series)
+std::optional<double> chartSeriesPriceOnDay(const QVariant &row, const QString &series)
 {
     const auto value = row.toMap().value(series);
     return value.isNull() ? std::nullopt : std::optional(value.toDouble());
@@ -51,7 +51,7 @@ void LineChart::setChartData(const PriceChartData &newChart)
     std::optional<double> lowest, highest;
     for (const auto &row : std::as_const(chartData.dailyRows))
         for (const auto &series : std::as_const(chartData.seriesNames))
-            if (const auto price = seriesPrice(row, series)) {
+            if (const auto price = chartSeriesPriceOnDay(row, series)) {
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
             }
@@ -124,7 +124,7 @@ void LineChart::paintEvent(QPaintEvent *)
         painter.setPen(Qt::NoPen);
         painter.setBrush(chartSeriesColour(i));
         for (qsizetype row = 0; row < chartData.dailyRows.size(); ++row) {
-            const auto price = seriesPrice(chartData.dailyRows[row], series);
+            const auto price = chartSeriesPriceOnDay(chartData.dailyRows[row], series);
             if (price) {
                 const QPointF point(xForDay(row), yForPrice(*price));
                 std::exchange(isLineInterrupted, false) ? seriesLine.moveTo(point) : seriesLine.lineTo(point);
@@ -143,7 +143,7 @@ void LineChart::paintEvent(QPaintEvent *)
                                  entryWidth, Theme::size(20));
         painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
                          chartSeriesColour(i));
-        const auto price = seriesPrice(chartData.dailyRows[std::max(0, highlightedDayIndex)], series);
+        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[std::max(0, highlightedDayIndex)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
         painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
@@ -164,7 +164,7 @@ void LineChart::mouseMoveEvent(QMouseEvent *event)
     QString tip;
     double nearestDistance = Theme::size(16);
     for (const auto &series : std::as_const(chartData.seriesNames))
-        if (const auto price = seriesPrice(chartData.dailyRows[nearestRow], series);
+        if (const auto price = chartSeriesPriceOnDay(chartData.dailyRows[nearestRow], series);
             price && std::abs(yForPrice(*price) - event->position().y()) < nearestDistance) {
             nearestDistance = std::abs(yForPrice(*price) - event->position().y());
             tip = PriceChartData::tooltip(chartData.dailyRows[nearestRow], series);
@@ -186,13 +186,13 @@ ListRatecodeChart::ListRatecodeChart()
     , typeTI(new QRadioButton)
     , lc(new LineChart)
 {
-    auto *overallPriceButton = new QRadioButton;
+    auto *overallAveragePriceButton = new QRadioButton;
     setText(typeTI, "house_type_average");
-    setText(overallPriceButton, "integrated_average");
+    setText(overallAveragePriceButton, "integrated_average");
     typeTI->setChecked(true);
     Column{noMargin,
            Form{"begin_date", startDate, "end_date", endDate},
-           Row{noMargin, typeTI, overallPriceButton, stretch},
+           Row{noMargin, typeTI, overallAveragePriceButton, stretch},
            {lc, 1},
            createOkCancelButtons("search_label", [this] { query(); })}
         .attachTo(this);

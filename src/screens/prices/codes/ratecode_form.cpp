@@ -138,7 +138,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     connect(definitionForm, &ActionList::actionFinished, this, [this] {
         if (definitionForm->isEditing()) {
             closesOnCancel = true; // Cancel then reloads the prices
-            return Q_EMIT saveOutcomeUnknown();
+            return Q_EMIT saveFailedOrReplyLost();
         }
         // Selects a new rate code, so that the user can set its prices next.
         this->selectedRateAndRoomType.selectRatecode(definitionForm->shownRecord().code);

@@ -112,10 +112,10 @@ RoomPriceClient::RoomPriceClient()
              .execute =
                  [this](const SelectedRateState &, const CompletionHandler &) {
                      showView(AdjustmentRequest);
-                     adjustmentForm->setRoomType(selectedRateAndRoomType.ratecode() &&
-                                                         !selectedRateAndRoomType.isByHour()
-                                                     ? selectedRateAndRoomType.roomType()
-                                                     : QString());
+                     adjustmentRequestForm->setRoomType(selectedRateAndRoomType.ratecode() &&
+                                                                !selectedRateAndRoomType.isByHour()
+                                                            ? selectedRateAndRoomType.roomType()
+                                                            : QString());
                  }},
             {.caption = "trend_chart", .execute = createShowViewAction(Chart)},
             {.caption = "rates_audit", .execute = createShowViewAction(AdjustmentApproval)},
@@ -141,7 +141,7 @@ RoomPriceClient::RoomPriceClient()
              weekdayEditor = new WeekdayPriceEditor(selectedRateAndRoomType),
           dayEditor = new DayPriceEditor(selectedRateAndRoomType),
           hourEditor = new HourPriceEditor(selectedRateAndRoomType),
-          ratecodeForm = new RatecodeForm(selectedRateAndRoomType), adjustmentForm = new EditRatecodeAdjustWnd,
+          ratecodeForm = new RatecodeForm(selectedRateAndRoomType), adjustmentRequestForm = new EditRatecodeAdjustWnd,
           new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
         viewStack->addWidget(view);
         connect(view, &PriceScreenView::pricesSaved, this, [this] {
@@ -158,9 +158,9 @@ RoomPriceClient::RoomPriceClient()
                     : showView(next);
             });
         });
-        connect(view, &PriceScreenView::saveOutcomeUnknown, this, [this] { dayOfLoadedPrices = {}; });
+        connect(view, &PriceScreenView::saveFailedOrReplyLost, this, [this] { dayOfLoadedPrices = {}; });
     }
-    connect(adjustmentForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
+    connect(adjustmentRequestForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
             [] { showToast(Language::text("rates_adjust_sent")); });
     connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::showPricePreview);
 

@@ -79,5 +79,5 @@ private:
     DayPriceEditor *dayEditor;
     HourPriceEditor *hourEditor;
     RatecodeForm *ratecodeForm;
-    EditRatecodeAdjustWnd *adjustmentForm;
+    EditRatecodeAdjustWnd *adjustmentRequestForm;
 };

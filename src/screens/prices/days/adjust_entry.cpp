@@ -83,12 +83,12 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
-            showPeriodCount();
+            showAdditionalPeriodCount();
             enableWeekdaysOfPeriods();
         };
         (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, updatePeriods});
     });
-    callNowAndOnLanguageChange(this, [this] { showPeriodCount(); });
+    callNowAndOnLanguageChange(this, [this] { showAdditionalPeriodCount(); });
 }
 
 void EditRatecodeAdjustWnd::opened()
@@ -101,7 +101,7 @@ void EditRatecodeAdjustWnd::opened()
     defaultAdjustment.endDate = DateUtils::addDays(defaultAdjustment.beginDate, 30);
     fields->show(defaultAdjustment);
     subList.clear();
-    showPeriodCount();
+    showAdditionalPeriodCount();
     weekdayPriceForm->clear();
     weekdayPriceForm->showDatesFrom(defaultAdjustment.beginDate);
     enableWeekdaysOfPeriods();
@@ -115,7 +115,7 @@ void EditRatecodeAdjustWnd::setRoomType(const QString &rmtype)
     startTrackingChanges();
 }
 
-void EditRatecodeAdjustWnd::showPeriodCount()
+void EditRatecodeAdjustWnd::showAdditionalPeriodCount()
 {
     dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
 }

@@ -22,7 +22,7 @@ Q_SIGNALS:
 
 private:
     void submitAdjustment(CodeRatecodeDetailAdjust adjustment);
-    void showPeriodCount();
+    void showAdditionalPeriodCount();
     void enableWeekdaysOfPeriods();
 
     QDateTime entryStartedAt;

@@ -18,7 +18,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     periodGrid->setRows(periods);
     periodGrid->setFixedHeight(Theme::size(150));
     Form periodForm{};
-    fields->addFieldsTo(periodForm.operator->());
+    fields->addFieldsToLayout(periodForm.operator->());
     Column{periodForm,
            Row{createPushButton("add_label", this, [this] { addPeriod(); }),
                createPushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},

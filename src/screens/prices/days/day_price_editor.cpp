@@ -33,12 +33,12 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
     };
     const auto selectRowsOfWeek = [this] {
         const int currentRow = priceTable->currentIndex().row(),
-                  firstRowOfWeek = currentRow - priceModel->priceData().date(currentRow).dayOfWeek() % 7;
+                  firstRowOfWeek = currentRow - priceModel->shownPriceSheet().date(currentRow).dayOfWeek() % 7;
         priceTable->selectRows(firstRowOfWeek, firstRowOfWeek + 6);
     };
     const auto selectRowsOfMonth = [this] {
         const int currentRow = priceTable->currentIndex().row();
-        const auto date = priceModel->priceData().date(currentRow);
+        const auto date = priceModel->shownPriceSheet().date(currentRow);
         priceTable->selectRows(currentRow - date.day() + 1, currentRow - date.day() + date.daysInMonth());
     };
     auto *saveButton = createButtonWithShortcut("save", addAltToCharacterKey('S'), [this] { savePrices(); });
@@ -55,10 +55,11 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
                createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
     const auto hasUnsavedPrices = [this] {
-        return priceModel->priceData().hasPriceChange() || priceTable->hasUncommittedInput();
+        return priceModel->shownPriceSheet().hasPriceChange() || priceTable->hasUncommittedInput();
     };
-    new UnsavedChanges(this, {.isModified = hasUnsavedPrices,
-                              .discard = [this] { startEditing(QStringList(priceModel->priceData().rmtypes())); }});
+    new UnsavedChanges(this, {.isModified = hasUnsavedPrices, .discard = [this] {
+                                  startEditing(QStringList(priceModel->shownPriceSheet().rmtypes()));
+                              }});
     const auto showUnsavedState = [=, this] {
         unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
         saveButton->setEnabled(hasUnsavedPrices());
@@ -69,14 +70,14 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
 {
-    priceModel->setPriceData({});
+    priceModel->setShownPriceSheet({});
     if (!selectedRateAndRoomType.ratecode())
         return;
     const auto &ratecode = *selectedRateAndRoomType.ratecode();
     const auto today = DateUtils::serverTime().date(), firstDay = std::max(today, ratecode.dateBegin.date());
     const int dayCount = int(std::min<qint64>(maxShownDays, firstDay.daysTo(ratecode.dateEnd.date()) + 1));
     fetchPrices(PriceSheet(firstDay, std::max(0, dayCount), rmtypes), [this](const PriceSheet &sheet) {
-        priceModel->setPriceData(sheet);
+        priceModel->setShownPriceSheet(sheet);
         priceTable->setCurrentIndex(priceModel->index(
             0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(selectedRateAndRoomType.roomType())))));
         priceTable->setFocus();
@@ -100,34 +101,35 @@ void DayPriceEditor::savePrices()
 {
     if (!selectedRateAndRoomType.ratecode() || focusFirstInvalidField(priceTable))
         return;
-    const auto &editedSheet = priceModel->priceData();
-    fetchPrices(
-        PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()), [this](const PriceSheet &current) {
-            const auto &editedSheet = priceModel->priceData();
-            QStringList priceConflicts;
-            for (int day = 0; day < editedSheet.days(); ++day)
-                for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
-                    if (editedSheet.hasConflict(day, rmtype, current))
-                        priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
-                                              editedSheet.rmtypes()[rmtype] + ": " +
-                                              current.price(day, rmtype).toString();
-            const auto sendAllPrices = [this] {
-                sendRequestsOneByOne(priceModel->priceData().buildSaveRequests(*selectedRateAndRoomType.ratecode()));
-            };
-            if (priceConflicts.isEmpty())
-                return sendAllPrices();
-            if (priceConflicts.size() > maxListedConflicts)
-                priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
-            const auto acceptServerPrices = [this, current] {
-                const auto cell = priceTable->currentIndex();
-                auto sheet = priceModel->priceData();
-                sheet.mergeServerPrices(current);
-                priceModel->setPriceData(sheet);
-                priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
-            };
-            confirmOverwritingServerChanges(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices},
-                                            {this, acceptServerPrices});
-        });
+    const auto &editedSheet = priceModel->shownPriceSheet();
+    fetchPrices(PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()),
+                [this](const PriceSheet &current) {
+                    const auto &editedSheet = priceModel->shownPriceSheet();
+                    QStringList priceConflicts;
+                    for (int day = 0; day < editedSheet.days(); ++day)
+                        for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
+                            if (editedSheet.hasConflict(day, rmtype, current))
+                                priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") +
+                                                      u' ' + editedSheet.rmtypes()[rmtype] + ": " +
+                                                      current.price(day, rmtype).toString();
+                    const auto sendAllPrices = [this] {
+                        sendRequestsOneByOne(
+                            priceModel->shownPriceSheet().buildSaveRequests(*selectedRateAndRoomType.ratecode()));
+                    };
+                    if (priceConflicts.isEmpty())
+                        return sendAllPrices();
+                    if (priceConflicts.size() > maxListedConflicts)
+                        priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
+                    const auto acceptServerPrices = [this, current] {
+                        const auto cell = priceTable->currentIndex();
+                        auto sheet = priceModel->shownPriceSheet();
+                        sheet.mergeServerPrices(current);
+                        priceModel->setShownPriceSheet(sheet);
+                        priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
+                    };
+                    confirmOverwritingServerChanges(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices},
+                                                    {this, acceptServerPrices});
+                });
 }
 
 // Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay

@@ -5,7 +5,7 @@
 
 #include <QBrush>
 
-void DayPriceModel::setPriceData(const PriceSheet &sheet)
+void DayPriceModel::setShownPriceSheet(const PriceSheet &sheet)
 {
     beginResetModel();
     priceSheet = sheet;

@@ -12,8 +12,8 @@ class DayPriceModel : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    void setPriceData(const PriceSheet &sheet);
-    const PriceSheet &priceData() const { return priceSheet; }
+    void setShownPriceSheet(const PriceSheet &sheet);
+    const PriceSheet &shownPriceSheet() const { return priceSheet; }
     void markSentPricesAsSaved(const CodeRatecodeDetailDtoS &request);
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : priceSheet.days(); }

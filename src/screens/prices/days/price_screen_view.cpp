@@ -13,7 +13,7 @@
 Callback<Fault> PriceScreenView::createSaveErrorHandler()
 {
     return {this, [this](const Fault &fault) {
-                Q_EMIT saveOutcomeUnknown();
+                Q_EMIT saveFailedOrReplyLost();
                 if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
                     TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
                 else

@@ -34,7 +34,7 @@ Q_SIGNALS:
     void pricesSaved();
     // Emitted when a save has failed or its reply was lost, so that the server's prices may have changed. The fields
     // keep the user's values.
-    void saveOutcomeUnknown();
+    void saveFailedOrReplyLost();
 
 private:
     QStringList enteredFieldValues() const;

@@ -43,11 +43,11 @@ void SyncLightContent::fetchSyncStatus()
     SystemFacadeService::findSyncStatus({}, bizType,
                                         {contextWhileOpen(),
                                          [this](const QString &answer) {
-                                             syncStatus.parseReply(answer);
+                                             syncStatus.updateFromReply(answer);
                                              showSyncStatus(syncStatus);
                                          }},
                                         {contextWhileOpen(), [this](const Fault &) {
-                                             syncStatus.setUnknown();
+                                             syncStatus.setPhaseUnknown();
                                              showSyncStatus(syncStatus);
                                          }});
 }

@@ -34,13 +34,13 @@ RoomInfoClient::RoomInfoClient()
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
     auto *nextWeekButton = new QPushButton(icon("right"), {});
-    auto *limitsButton =
+    auto *overbookingLimitsButton =
         createPushButton("availability_limits", this, [] { openScreenIfPermitted(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(previousWeekButton, "availability_earlier");
     setTip(nextWeekButton, "availability_later");
     setText(excludeOverbookingCheckBox, "availability_min");
     Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, excludeOverbookingCheckBox, stretch,
-               limitsButton,
+               overbookingLimitsButton,
                createPushButton("availability_rebuild", this, [this] { confirmAndRebuildAvailability(); })},
            {availabilityGrid, 1}}
         .attachTo(this);

@@ -34,7 +34,7 @@ auto *createRoomTypeInput()
 }
 
 // Creates the fields for a period and a room type.
-QList<FormField> createCommonLimitFormFields(SuggestDataInput *type)
+QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 {
     const auto isKnownRoomType = [type] {
         return type->selectedItem().isValid();
@@ -55,29 +55,29 @@ RsvLimitClient::RsvLimitClient()
     setRefreshEnable(true);
     auto *weekdayFilterBoxes = new WeekdayCheckBoxes;
     weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue);
-    limitListView =
-        new ListView({.source =
-                          [this](const ListQuery &query, const Callback<Container> &show) {
-                              auto limit = query.record<RsvLimitQueryDto>();
-                              for (auto *field : {&limit.roomType, &limit.day})
-                                  if (field->isNull())
-                                      *field = ""; // the server handles an empty text and null differently
-                              RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listId, query.page, "", show);
-                          },
-                      .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
-                                  {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
-                                  {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
-                                  {"overbook_num", "super_res_vy_super_res_set", 110},
-                                  {"percent", "percent_vy_super_res_set", 90}},
-                      .search = {{"room_type", createRoomTypeInput(), "roomType"},
-                                 {"date", new DateField, "startDate"},
-                                 {"to",
-                                  new DateField,
-                                  "endDate",
-                                  {.rangeStartField = {.field = "startDate", .disablesDaysAfterEnd = true},
-                                   .isBesidePreviousField = true}},
-                                 {"week_k", weekdayFilterBoxes, "day", {.takesWholeRow = true}}},
-                      .pageSize = 20});
+    limitListView = new ListView({.source =
+                                      [this](const ListQuery &query, const Callback<Container> &show) {
+                                          auto limit = query.record<RsvLimitQueryDto>();
+                                          for (auto *field : {&limit.roomType, &limit.day})
+                                              if (field->isNull())
+                                                  *field = ""; // the server handles an empty text and null differently
+                                          RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listDefinitionId,
+                                                                                             query.page, "", show);
+                                      },
+                                  .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
+                                              {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
+                                              {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
+                                              {"overbook_num", "super_res_vy_super_res_set", 110},
+                                              {"percent", "percent_vy_super_res_set", 90}},
+                                  .search = {{"room_type", createRoomTypeInput(), "roomType"},
+                                             {"date", new DateField, "startDate"},
+                                             {"to",
+                                              new DateField,
+                                              "endDate",
+                                              {.rangeStartField = {.field = "startDate", .disablesDaysAfterEnd = true},
+                                               .isBesidePreviousField = true}},
+                                             {"week_k", weekdayFilterBoxes, "day", {.takesWholeRow = true}}},
+                                  .pageSize = 20});
     const auto noRowSelectedError = [](const QVariant &limit) {
         return limit.isValid() ? "" : "comm_select_one_recond";
     };
@@ -126,13 +126,13 @@ void RsvLimitClient::opened()
 
 void RsvLimitClient::refresh()
 {
-    if (listId.hasValue())
+    if (listDefinitionId.hasValue())
         return limitListView->reload();
     CodeFacadeService::getSysListMetaByCode("rsv_limit",
                                             {contextWhileOpen(), [this](const std::optional<SysListMeta> &list) {
                                                  if (!list)
                                                      return;
-                                                 listId = list->id;
+                                                 listDefinitionId = list->id;
                                                  limitListView->setPageSize(list->pageSize);
                                                  limitListView->search();
                                              }});
@@ -150,7 +150,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     };
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
-    auto limitFields = createCommonLimitFormFields(roomTypeInput);
+    auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
     limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.takesWholeRow = true}}
                 << FormField{"overBookingNum",
                              "super_res",
@@ -178,7 +178,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
 void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "qod_delete_beyondresrv", limit, createCommonLimitFormFields(createRoomTypeInput()),
+        "qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
         [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
             RoomFacadeService::deleteRsvLimits(limit, deleted);
         },

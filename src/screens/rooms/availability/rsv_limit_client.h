@@ -22,5 +22,5 @@ private:
     void openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
     ListView *limitListView;
-    Num listId; // the server's id for the list
+    Num listDefinitionId; // the server's id for the list
 };

@@ -436,7 +436,7 @@ void ChartContainer::toggleTileSelection(int tile)
     if (!allowsMultiSelection || !rooms.removeOne(rmno))
         rooms.append(rmno);
     selectRooms(rooms);
-    Q_EMIT roomSelectionToggled(rmno);
+    Q_EMIT roomSelectionChanged(rmno);
 }
 
 void ChartContainer::mousePressEvent(QMouseEvent *event)

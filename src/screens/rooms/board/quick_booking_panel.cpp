@@ -91,7 +91,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
             resetStayLength();
     });
     // After selecting the kind of guest, the user types a name or number.
-    connect(guestType, &ButtonBar::choiceConfirmed, this, [this](int type) {
+    connect(guestType, &ButtonBar::selectionFinished, this, [this](int type) {
         auto *nextField = type == Member ? static_cast<QWidget *>(vipInput) : companyInput;
         moveFocusAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });

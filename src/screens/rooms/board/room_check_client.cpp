@@ -31,7 +31,7 @@ constexpr struct
                          {"the_room", "sound_openroom", 0x00FFFF},
                          {"queue_quick", "sound_qroom", 0xFFFF55}};
 
-int intervalOptionSeconds(const char *item, int defaultSeconds)
+int secondsFromHotelOption(const char *item, int defaultSeconds)
 {
     const int seconds = int(optionValue("house", item).toDouble());
     return seconds == 0 ? defaultSeconds : std::max(5, seconds);
@@ -114,7 +114,7 @@ struct SelectedRoomCheckRequests
     QList<RoomCheckReportInfoDto> requests;
 };
 
-auto createRequestTypePredicate(bool isQuick)
+auto createActionVisibilityCondition(bool isQuick)
 {
     return [isQuick](const SelectedRoomCheckRequests &selected) {
         return selected.kind && (selected.kind == GuestWaiting) == isQuick;
@@ -168,17 +168,17 @@ QList<Action<SelectedRoomCheckRequests>> createRequestActions(const FetchRoomChe
 {
     return {{.caption = "queue_accept",
              .shortcut = '1',
-             .isShown = createRequestTypePredicate(false),
+             .isShown = createActionVisibilityCondition(false),
              .refusalReason = noValidSelectionError,
              .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .shortcut = '2',
-             .isShown = createRequestTypePredicate(false),
+             .isShown = createActionVisibilityCondition(false),
              .refusalReason = noValidSelectionError,
              .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .shortcut = '1',
-             .isShown = createRequestTypePredicate(true),
+             .isShown = createActionVisibilityCondition(true),
              .refusalReason = noValidSelectionError,
              .question =
                  [](const SelectedRoomCheckRequests &selected) {
@@ -297,7 +297,7 @@ void RoomCheckClient::opened()
     for (int i = 0; i <= checkKindCount; ++i)
         requestTypeButtons[i]->setChecked(i == checkKindCount ? showsAllTypes
                                                               : !showsAllTypes && presetTypes.mid(i, 1) == u"1");
-    requestListRefreshTask.setInterval(intervalOptionSeconds("roomCheck_refresh", 20));
+    requestListRefreshTask.setInterval(secondsFromHotelOption("roomCheck_refresh", 20));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
     if (cbRefresh->isChecked())
@@ -428,7 +428,7 @@ void RoomCheckClient::startOrStopAlert()
     QApplication::alert(window());
     soundPlayer.playFiles(files, {contextWhileOpen(), [this] {
                                       isAlertPlaying = false;
-                                      secondsToNextAlert = intervalOptionSeconds("sound_delay_play", 10);
+                                      secondsToNextAlert = secondsFromHotelOption("sound_delay_play", 10);
                                   }});
 }
 

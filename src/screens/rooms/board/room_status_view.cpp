@@ -134,7 +134,7 @@ RoomStatusView::RoomStatusView()
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
 
-    connect(roomBoardWidget, &ChartContainer::roomSelectionToggled, this, &RoomStatusView::handleRoomPress);
+    connect(roomBoardWidget, &ChartContainer::roomSelectionChanged, this, &RoomStatusView::handleRoomPress);
     connect(roomBoardWidget, &ChartContainer::roomActivated, this, &RoomStatusView::handleRoomActivated);
     connect(roomBoardWidget, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
     connect(roomBoardWidget, &ChartContainer::roomCountsChanged, this, &RoomStatusView::showRoomCounts);

@@ -37,7 +37,7 @@ bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
                     : doorCardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
 }
 
-ListSummary createCardCountSummary(const char *caption, bool countsMade, bool countsCancelled)
+ListSummaryDefinition createCardCountSummaryDefinition(const char *caption, bool countsMade, bool countsCancelled)
 {
     return {caption, [=](const QVariantList &rows) {
                 int sum = 0;
@@ -85,9 +85,9 @@ ListView *createDoorCardLogList(const QString &stay)
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
                          .rowCountTextKey = "list_counted",
-                         .summaries = {createCardCountSummary("door_card_made", true, false),
-                                       createCardCountSummary("door_card_log_back", false, true),
-                                       createCardCountSummary("door_card_log_net", true, true)}});
+                         .summaries = {createCardCountSummaryDefinition("door_card_made", true, false),
+                                       createCardCountSummaryDefinition("door_card_log_back", false, true),
+                                       createCardCountSummaryDefinition("door_card_log_net", true, true)}});
 }
 
 // Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next

@@ -47,7 +47,7 @@ void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, b
                       : masterIdRead(stay.id, markCopiesAndReturn);
 }
 
-void fetchRoomCardRow(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), [=](Num cardCount) {
                                                 DoorcardMakeDto card;
@@ -79,7 +79,8 @@ void fetchOneCardRowPerRoom(const DoorCardScope &stay, const CardsCallback &load
     if (hasLinkedRooms(stay))
         linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
     else
-        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : fetchRoomCardRow(stay, mergeCardsOfGuests);
+        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests)
+                           : fetchCardToMakeForRoom(stay, mergeCardsOfGuests);
 }
 
 } // namespace
@@ -108,7 +109,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
         };
     else
         sources = {
-            {"door_card_this_room", isForSingleStay, fetchRoomCardRow},
+            {"door_card_this_room", isForSingleStay, fetchCardToMakeForRoom},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", hasLinkedRooms,

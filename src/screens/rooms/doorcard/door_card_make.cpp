@@ -260,7 +260,7 @@ void DoorCardMake::showAvailableTabs()
     QStringList captions;
     for (const auto &source : createDoorCardTabs(rules.usesEncoderWithoutGateway))
         if (source.isAvailable(includedStays)) {
-            tabContents.append({source});
+            tabsWithCardsToMake.append({source});
             captions.append(source.caption);
         }
     tabButtons->setTexts(captions);
@@ -302,13 +302,13 @@ void DoorCardMake::showAvailableTabs()
 
 void DoorCardMake::storeEditsOfCurrentTab()
 {
-    if (tabContents[currentPage].cardsToMake)
-        tabContents[currentPage].cardsToMake = cardsInGrid();
+    if (tabsWithCardsToMake[currentPage].cardsToMake)
+        tabsWithCardsToMake[currentPage].cardsToMake = cardsInGrid();
 }
 
 void DoorCardMake::showLoadedCardsOfCurrentTab()
 {
-    const auto &loadedCards = tabContents[currentPage].cardsToMake;
+    const auto &loadedCards = tabsWithCardsToMake[currentPage].cardsToMake;
     setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
     if (loadedCards && loadedCards->isEmpty())
         cardCountsLabel->setText(Language::text("list_nothing_found"));
@@ -319,7 +319,7 @@ void DoorCardMake::switchToTab(int index)
     if (index != currentPage)
         storeEditsOfCurrentTab();
     currentPage = index;
-    const auto &source = tabContents[currentPage];
+    const auto &source = tabsWithCardsToMake[currentPage];
     invertChoice->setVisible(source.promptsForEachCard);
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
@@ -346,7 +346,7 @@ void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMak
                            cardManager->roomsWithLostCard());
     copyBeginFromOriginalCards(preparedCards, cardManager->cardSettings,
                                {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
-                                    tabContents[index].cardsToMake = preparedCards;
+                                    tabsWithCardsToMake[index].cardsToMake = preparedCards;
                                     showLoadedCardsOfCurrentTab();
                                     if (std::exchange(makesCardAtOnce, false))
                                         makeSelectedCards(true);
@@ -376,7 +376,7 @@ void DoorCardMake::markOtherCardsOfRoomAsCopies(int row, const QByteArray &field
     if (field != "cardType")
         return;
     auto rows = cardsInGrid();
-    turnOtherCardsIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
+    turnOtherCardsOfRoomIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
     setCards(rows);
     copyBeginFromOriginalCards(
         rows, cardManager->cardSettings,
@@ -394,7 +394,7 @@ void DoorCardMake::modifyCardsOnAllTabs(
     const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : tabContents)
+    for (auto &page : tabsWithCardsToMake)
         if (page.cardsToMake)
             for (auto &row : *page.cardsToMake)
                 change(page, row);
@@ -433,7 +433,7 @@ void DoorCardMake::updateCardCountOfGuest(Num stayId, Num cardCount)
 void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : tabContents) {
+    for (auto &page : tabsWithCardsToMake) {
         if (!page.cardsToMake)
             continue;
         auto &cardRows = *page.cardsToMake;
@@ -444,8 +444,8 @@ void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
         if (replacementRow == cardRows.end())
             continue;
         replacementRow->cardType = true;
-        turnOtherCardsIntoCopies(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
-                                 DateUtils::serverTime());
+        turnOtherCardsOfRoomIntoCopies(cardRows, int(replacementRow - cardRows.begin()), cardManager->cardSettings,
+                                       DateUtils::serverTime());
     }
     showLoadedCardsOfCurrentTab();
 }
@@ -453,7 +453,7 @@ void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 void DoorCardMake::reloadAllTabs()
 {
     const auto reloadCurrentPage = [this] {
-        for (auto &page : tabContents)
+        for (auto &page : tabsWithCardsToMake)
             page.cardsToMake.reset();
         switchToTab(currentPage);
     };
@@ -473,9 +473,9 @@ void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
 {
     if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
         return;
-    if (cardManager->isBusy() || tabContents.isEmpty())
+    if (cardManager->isBusy() || tabsWithCardsToMake.isEmpty())
         return;
-    const auto &page = tabContents[currentPage];
+    const auto &page = tabsWithCardsToMake[currentPage];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{

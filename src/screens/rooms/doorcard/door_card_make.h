@@ -52,7 +52,7 @@ private:
     {
         std::optional<QList<DoorcardMakeDto>> cardsToMake{};
     };
-    QList<TabWithCardsToMake> tabContents;
+    QList<TabWithCardsToMake> tabsWithCardsToMake;
     int currentPage = 0;
     StaleReplyFilter latestOriginalCardsRequest;
 

@@ -21,7 +21,7 @@ struct OutdatedCard
 };
 
 // Returns the cards whose notices are still displayed.
-QList<OutdatedCard> &cardsWithNotices()
+QList<OutdatedCard> &cardsWithDisplayedNotices()
 {
     static QList<OutdatedCard> cards;
     cards.removeIf([](const OutdatedCard &card) { return !NoticeBar::hasNotice(card.reason); });
@@ -31,7 +31,7 @@ QList<OutdatedCard> &cardsWithNotices()
 // Replaces the previous notice about the guest's card. Without a reason, only removes it.
 void updateCardNotice(const OutdatedCard &card)
 {
-    auto &cards = cardsWithNotices();
+    auto &cards = cardsWithDisplayedNotices();
     QStringList changedReasons{card.reason};
     cards.removeIf([&](const OutdatedCard &other) {
         if (other.guestId == card.guestId)
@@ -64,7 +64,7 @@ void updateCardNotice(const OutdatedCard &card)
 void dismissNoticesWithoutCards()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    for (const auto &card : cardsWithNotices())
+    for (const auto &card : cardsWithDisplayedNotices())
         sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
                                                          if (cards.orZero() < 1)
                                                              OutdatedCards::dismissNoticesOfGuests({guest});
@@ -73,7 +73,7 @@ void dismissNoticesWithoutCards()
 
 // Updates the notices when a card is written or cancelled. The signals come from the manager, because the door card
 // window may be closed while the encoder is working.
-void connectCardManagerSignals()
+void updateNoticesOnCardChanges()
 {
     static QPointer<DoorCardManager> watchedManager;
     auto *cardManager = DoorCardManager::instance();
@@ -110,14 +110,14 @@ void updateEarlyCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
 
 void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const FMasterDto &current)
 {
-    connectCardManagerSignals();
+    updateNoticesOnCardChanges();
     auto previousStay = before;
     for (const auto &guest : QList{current} + current.masterLiveList) {
         const auto &base = guest.masterBase;
         const auto *previousGuest = StayDesk::findGuestInStay(previousStay, base.id);
         if (!previousGuest || previousGuest->masterBase.rmno.isEmpty() || base.rmno.isEmpty())
             continue;
-        const auto &noticedCards = cardsWithNotices();
+        const auto &noticedCards = cardsWithDisplayedNotices();
         const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
         const bool hasOutdatedNotice = card != noticedCards.end(),
                    hasMoved = base.rmno != previousGuest->masterBase.rmno;

@@ -39,7 +39,7 @@ QList<FormField> createPeriodAndEncoderFields()
 DoorcardMakeClient::DoorcardMakeClient()
     : cardForms(new QStackedWidget)
     , madeCardCountLabel(new QLabel)
-    , roomInput(new QLineEdit)
+    , doorLockRoomInput(new QLineEdit)
 {
     QStringList cardTypeCaptions;
     for (const auto &card : staffCardKinds)
@@ -53,7 +53,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     fieldsByCardType[LockSetting] = new FieldTable(
         this, QList<FormField>{{"rmno",
                                 "room_no",
-                                roomInput,
+                                doorLockRoomInput,
                                 {.check = required("write_roomno"), .onEdited = [this] { fetchLockOfRoom(); }}},
                                createTextField("buildingName", "staff_card_building", "staff_card_building_missing"),
                                createTextField("floorName", "staff_card_floor", "staff_card_floor_missing"),
@@ -82,7 +82,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     actions->addStretch();
     cardForms->setMaximumWidth(Theme::size(720));
     connect(cardTypeButtons, &ButtonBar::changed, this, &DoorcardMakeClient::selectCardType);
-    connect(cardTypeButtons, &ButtonBar::choiceConfirmed, this, &DoorcardMakeClient::focusCurrentForm);
+    connect(cardTypeButtons, &ButtonBar::selectionFinished, this, &DoorcardMakeClient::focusCurrentForm);
     Column{Row{noMargin, cardTypeButtons, stretch, madeCardCountLabel}, cardForms, actions, stretch}.attachTo(this);
 }
 
@@ -142,33 +142,34 @@ void DoorcardMakeClient::showCardPeriod(const CardValidity &period)
 void DoorcardMakeClient::fetchLockOfRoom()
 {
     auto *lockFields = fieldsByCardType[LockSetting];
-    foundLock.reset();
+    lockOfEnteredRoom.reset();
     for (const auto *field : {"buildingName", "floorName", "lockNo"})
         lockFields->set(field, QString());
     const auto rmno = lockFields->text("rmno");
     if (rmno.isEmpty())
-        return latestLockRequest.discardPending();
+        return latestRoomLockRequest.discardPending();
     getDoorcardMapDtoByRmno(
-        {}, rmno, {contextWhileOpen(), latestLockRequest([=, this](const std::optional<DoorcardMapDto> &found) {
+        {}, rmno, {contextWhileOpen(), latestRoomLockRequest([=, this](const std::optional<DoorcardMapDto> &found) {
                        if (!found)
-                           return showNoLockError();
-                       foundLock = found;
+                           return showMissingRoomLockError();
+                       lockOfEnteredRoom = found;
                        lockFields->set("buildingName", found->buildingName);
                        lockFields->set("floorName", found->floorName);
                        lockFields->set("lockNo", found->lockNo);
                    })});
 }
 
-void DoorcardMakeClient::showNoLockError()
+void DoorcardMakeClient::showMissingRoomLockError()
 {
-    rejectField(roomInput, LanguageUtil::getMessage(Language::text("door_card_no_lock"), roomInput->text()));
+    rejectField(doorLockRoomInput,
+                LanguageUtil::getMessage(Language::text("door_card_no_lock"), doorLockRoomInput->text()));
 }
 
 void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
 {
     auto *cardFields = fieldsByCardType[selectedCardType];
-    if (selectedCardType == LockSetting && !foundLock)
-        return showNoLockError();
+    if (selectedCardType == LockSetting && !lockOfEnteredRoom)
+        return showMissingRoomLockError();
     if (selectedCardType != LockSetting &&
         cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
         return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
@@ -195,9 +196,9 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
     if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
         encoderJob.lockNo = cardFields->text("lockNo");
-        encoderJob.lotno = foundLock->lockNo;
-        encoderJob.building = foundLock->building;
-        encoderJob.floor = foundLock->floor;
+        encoderJob.lotno = lockOfEnteredRoom->lockNo;
+        encoderJob.building = lockOfEnteredRoom->building;
+        encoderJob.floor = lockOfEnteredRoom->floor;
     } else {
         encoderJob.arr = cardFields->value("begin").toDateTime();
         encoderJob.dep = cardFields->value("end").toDateTime();

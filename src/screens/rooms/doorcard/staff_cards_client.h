@@ -25,7 +25,7 @@ private:
     void showCardPeriod(const CardValidity &period);
     void applyManagerCardRules(const std::optional<DoorcardConfig> &rules);
     void fetchLockOfRoom();
-    void showNoLockError();
+    void showMissingRoomLockError();
     void validateAndSendToEncoder(const QString &operation);
     void sendCardCommandToEncoder(const QString &operation, const DoorcardConfig &rules);
 
@@ -34,7 +34,7 @@ private:
     ButtonBar *cardTypeButtons;
     QStackedWidget *cardForms;
     QLabel *madeCardCountLabel;
-    QLineEdit *roomInput;
-    std::optional<DoorcardMapDto> foundLock; // of the room in the form
-    StaleReplyFilter latestRulesRequest, latestLockRequest;
+    QLineEdit *doorLockRoomInput;
+    std::optional<DoorcardMapDto> lockOfEnteredRoom; // of the room in the form
+    StaleReplyFilter latestRulesRequest, latestRoomLockRequest;
 };

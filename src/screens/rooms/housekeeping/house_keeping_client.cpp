@@ -170,7 +170,7 @@ struct HousekeeperListScreen : ListScreen<>
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
                 .execute = [](const QVariant &,
-                              const CompletionHandler &done) { openHousekeeperDeptAndJobForm(done); }},
+                              const CompletionHandler &done) { openHousekeeperDefinitionSetting(done); }},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_AUTH); },
@@ -186,7 +186,7 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
     }
 
-    static void openHousekeeperDeptAndJobForm(const CompletionHandler &done)
+    static void openHousekeeperDefinitionSetting(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
         HousekeeperDeptAndJob::fetchFromHotelSettings(

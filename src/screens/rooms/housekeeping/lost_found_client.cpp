@@ -101,7 +101,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
             {UserManager::sessionContext(), [current](const Container &page) {
                  current(page.results.isEmpty()
                              ? std::nullopt
-                             : std::optional(T::fromListRow(renameColumnsToFieldNames(page.results.first()))));
+                             : std::optional(T::fromListRow(convertRowKeysToFieldNames(page.results.first()))));
              }});
     };
     const auto saveItem = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
@@ -188,7 +188,7 @@ public:
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
                           isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
-                                    : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
+                                    : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemForm),
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
@@ -200,7 +200,7 @@ public:
                .recordStore = createLostFoundStore<LostFoundRep>(list),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {
-        itemFields = form->fields;
+        itemForm = form->fields;
         moveSearchToTop();
         connect(this->list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
@@ -217,7 +217,7 @@ private:
         lost.loseDate = DateUtils::bizDate;
         return lost;
     }
-    FieldTable *itemFields = nullptr;
+    FieldTable *itemForm = nullptr;
 };
 
 } // namespace

@@ -21,7 +21,7 @@ namespace {
 
 enum RentalItemOrCategory { Item = 1, Category = 2 }; // the server's values
 
-ListSource createRentalListSource(const char *list, const QString &fixedCondition = {})
+ListSource createRentalScreenListSource(const char *list, const QString &fixedCondition = {})
 {
     return [=](const ListQuery &query, const ListCallback &answer) {
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
@@ -71,7 +71,7 @@ struct RentedItemListScreen : ListScreen<>
 {
     RentedItemListScreen()
         : ListScreen(
-              {.source = createRentalListSource("rental_th_f"),
+              {.source = createRentalScreenListSource("rental_th_f"),
                .columns = {{"descript|descript_en", "things_name", 140},
                            {"quantity", "count", 70},
                            {.title = "amount",
@@ -232,7 +232,7 @@ QWidget *createRentableItemPage()
                            }};
     return new RentalCatalogueScreen(
         {.kind = Item,
-         .source = createRentalListSource("rental_ud_f", "crs.code_type = 'ZL'"),
+         .source = createRentalScreenListSource("rental_ud_f", "crs.code_type = 'ZL'"),
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
                      price,
@@ -258,7 +258,7 @@ QWidget *createRentalCategoryPage()
 {
     return new RentalCatalogueScreen(
         {.kind = Category,
-         .source = createRentalListSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
+         .source = createRentalScreenListSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
          .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
          .newEntryTitle = "rental_sort_add",

@@ -70,9 +70,9 @@ public:
                {grid, 1}}
             .attachTo(this);
         if (!isEditable) {
-            for (auto *editModeWidget : std::initializer_list<QWidget *>{article, quantityCaption, num, priceCaption,
-                                                                         price, addLineButton, removeLineButton})
-                editModeWidget->hide();
+            for (auto *widgetHiddenIfReadOnly : std::initializer_list<QWidget *>{
+                     article, quantityCaption, num, priceCaption, price, addLineButton, removeLineButton})
+                widgetHiddenIfReadOnly->hide();
             removeLineButton->setEnabled(false);
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         }

@@ -18,9 +18,11 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     , priceFields(changedStay, pricing, "recept!chgrate")
     , headingLabel(new QLabel)
 {
-    const auto isAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
-    const FormField departureField{
-        "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isAfterArrival)}};
+    const auto isDepartureAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
+    const FormField departureField{"dep",
+                                   "leaving_colon",
+                                   new DateTimeField,
+                                   {.check = required("outhotel_no_lg_inlivetime", isDepartureAfterArrival)}};
     fields = new FieldTable(this, QList<FormField>{departureField} + priceFields.fields());
     setStyleClass(headingLabel, "title");
     Column{headingLabel, fields->form(), stretch}.attachTo(content());
@@ -97,7 +99,7 @@ void DayUseToNormalTile::sendConversion()
                                                        }});
                                  }};
     const auto showResult = [this] {
-        finishFormSave([this](const Callback<> &proceed) {
+        handleFormSaved([this](const Callback<> &proceed) {
             stay.fetchAndMerge({this, [proceed](const FMasterDto &) { proceed(); }});
             closeApp();
         });

@@ -99,7 +99,7 @@ void ChangeRoomTile::confirmAndMoveAllGuests()
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
             {this, [this] { askIfUpgradeIsFreeAndMoveGuests(); }});
     };
-    StayDesk::loadMainGuestStay(currentStay, {this, askUser}, createFaultMessageCallback(this));
+    StayDesk::fetchMainGuestStay(currentStay, {this, askUser}, createFaultMessageCallback(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
@@ -158,7 +158,7 @@ void ChangeRoomTile::saveRoomChange()
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
         const auto message =
             LanguageUtil::getMessage(Language::text("stay_moved"), movingGuestNames.join(", "), main.masterBase.rmno);
-        finishFormSave([=, this](const Callback<> &proceed) {
+        handleFormSaved([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.fetchAndMerge({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
                                     Q_EMIT stay.statusMessageRequested(message);

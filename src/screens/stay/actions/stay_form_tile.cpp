@@ -29,7 +29,7 @@ void StayFormTile::doOk()
         return closeApp();
     FieldTable::submit({fields}, {this, [this](const FormEdits &input) {
                                       const CompletionHandler done(
-                                          this, [this] { Tile::finishFormSave(); },
+                                          this, [this] { Tile::handleFormSaved(); },
                                           [this](const Fault &fault) {
                                               showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
                                           });

@@ -106,7 +106,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
             [=, this] {
                 isSaved = true;
                 Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
-                finishFormSave(showResult);
+                handleFormSaved(showResult);
             },
             // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
             // input.

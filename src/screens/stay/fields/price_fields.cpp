@@ -65,16 +65,16 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
     const auto isByHour = [this] { return this->pricing.isSoldByHour(); };
     const auto isByNight = [this] { return !this->pricing.isSoldByHour(); };
-    const auto requiresPrice = [this] { return this->pricing.rateKindOfCategory().priceUnit != RateKind::Free; };
+    const auto requiresPrice = [this] { return this->pricing.rateKindOfCurrentCategory().priceUnit != RateKind::Free; };
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
-    const auto hasPrice = [this] {
+    const auto isPriceKnown = [this] {
         const double price = todayprice->value();
         return price > 0 || (price == price && this->pricing.priceRelevantFieldReferences().realRate.hasValue() &&
                              !this->pricing.needsPriceQueryRetry());
     };
     // If the price couldn't be fetched, retries while the user reads the error.
     const auto validateTypedPrice = [=, this](const QVariant &) {
-        if (hasPrice())
+        if (isPriceKnown())
             return QString();
         this->pricing.retryPriceQuery();
         return QStringLiteral("houseprice_input_illeg");
@@ -86,18 +86,18 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                 !this->pricing.priceRelevantFieldReferences().realRate.hasValue();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
-    const FieldRules nightlyRatecodeRules{
+    const FieldRules nightlyRatecodeFieldRules{
         .check = validateRatecode, .possibleLockReasons = {"rate", "card"}, .isShown = isByNight};
-    const FieldRules hourlyRatecodeRules{.check = required("room_rate_code_null"),
-                                         .possibleLockReasons = {"all", "shared"},
-                                         .isShown = isByHour,
-                                         .isBesidePreviousField = true};
+    const FieldRules hourlyRatecodeFieldRules{.check = required("room_rate_code_null"),
+                                              .possibleLockReasons = {"all", "shared"},
+                                              .isShown = isByHour,
+                                              .isBesidePreviousField = true};
     const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
                                  .requiredPermission = right,
                                  .possibleLockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
-    formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeRules},
-                  {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeRules},
+    formFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
+                  {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeFieldRules},
                   {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = requiresPrice}},
                   {"dscReason", "preferential_reason", reasonInput, reasonRules},
                   {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}}};
@@ -133,7 +133,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     }
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::fetchNightPrices);
     // Only a hint, because the user is already typing in the next fields.
-    connect(&pricing, &Pricing::priceNotAllowed, this,
+    connect(&pricing, &Pricing::enteredPriceRejected, this,
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
     connect(&pricing, &Pricing::rateSelectionRejected, this, [this](const QString &text) {
         // A hint is enough, because the one-page form can't be saved without a price.
@@ -204,7 +204,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     // Fields with the lock "all" stay editable if the booking centre sets the rate.
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly = pricing.rateKindOfCategory().categoryFlag == '7' &&
+    const bool isNightly = pricing.rateKindOfCurrentCategory().categoryFlag == '7' &&
                            pricing.rateSelectionMode() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }
@@ -218,7 +218,7 @@ void PriceFields::fetchNightPrices()
                  return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
              };
              const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-             todayprice->setReadOnlyListRecords(nights, today == nights.end() ? 0 : today - nights.begin());
+             todayprice->setRowsOfReadOnlyList(nights, today == nights.end() ? 0 : today - nights.begin());
              Q_EMIT nightPricesLoaded(nights);
          })});
 }

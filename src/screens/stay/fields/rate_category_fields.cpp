@@ -32,7 +32,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     , showInfoBody(new ElidedLabel)
     , promotionInput(new CodeBaseInput("promotion"))
 {
-    const auto createPartnerRequiredCondition = [this](RateKind::RequiredPartnerType partner) {
+    const auto createPartnerVisibilityCondition = [this](RateKind::RequiredPartnerType partner) {
         return [this, partner] { return this->pricing.payerRateKind().requiredPartner == partner; };
     };
     const auto isCardFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
@@ -58,7 +58,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolderName().isEmpty(); };
     const FieldRules companyFieldRules{.check = validateCompany,
                                        .possibleLockReasons = {"rate"},
-                                       .isShown = createPartnerRequiredCondition(RateKind::Company),
+                                       .isShown = createPartnerVisibilityCondition(RateKind::Company),
                                        .captionWidget = partnerCaption};
     const FieldRules cardFieldRules{.check = combineValidators(required("vip_no_not_null", hasRequiredCard),
                                                                required("list_mem_card_prompt", isCardFound)),
@@ -67,7 +67,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
                                     .isBesidePreviousField = true};
     const FieldRules promotionFieldRules{.check = required("salespro_code_not_null"),
                                          .possibleLockReasons = {"all", "shared"},
-                                         .isShown = createPartnerRequiredCondition(RateKind::Promotion),
+                                         .isShown = createPartnerVisibilityCondition(RateKind::Promotion),
                                          .isBesidePreviousField = true};
     formFields = {{"", "", companyInput, companyFieldRules},
                   {"", "", vipnoInput, cardFieldRules},
@@ -76,13 +76,14 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     if (pricing.rateSelectionMode() == Pricing::SelectRateCategory)
         formFields.prepend(createRateCategoryField());
     const auto handlePromotionEdited = [this] {
-        stayFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
+        cardAndPromotionFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
         this->pricing.handleEditedRateFields();
         showRecord();
         this->stay.notifyRecordChanged();
     };
-    stayFieldTable = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
-                                           {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
+    cardAndPromotionFieldTable =
+        new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
+                              {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
 
     connect(companyInput, &DropField::changed, this, [this] {
         const auto company = companyInput->selectedCompany();
@@ -93,7 +94,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
     // this number.
     connect(&stay, &ShownStay::recordChanged, this,
-            [this] { stayFieldTable->showExternalChanges(this->stay->masterBase); });
+            [this] { cardAndPromotionFieldTable->showExternalChanges(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
         RateCodeSelectView::openDialog(codes.join(u','), {this, [this](const QString &code) {
                                                               if (code.isEmpty())
@@ -113,14 +114,14 @@ FormField RateCategoryFields::createRateCategoryField()
     auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
         const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKindOfCategory().categoryFlag == '7');
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKindOfCurrentCategory().categoryFlag == '7');
     });
     const auto isAllowedCategory = [=, this] {
         const bool wasLongStay =
             RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).categoryFlag == '7';
         return categoryInput->isEmptyOrAcceptedCode() &&
                (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
-                wasLongStay == (pricing.rateKindOfCategory().categoryFlag == '7'));
+                wasLongStay == (pricing.rateKindOfCurrentCategory().categoryFlag == '7'));
     };
     const auto check =
         combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
@@ -141,7 +142,7 @@ void RateCategoryFields::setPageValues()
 {
     // Otherwise, input for the previous record would remain, or an empty field would remove the new record's card.
     vipnoInput->setText({});
-    stayFieldTable->show(stay->masterBase);
+    cardAndPromotionFieldTable->show(stay->masterBase);
 }
 
 void RateCategoryFields::showRecord()
@@ -157,7 +158,7 @@ void RateCategoryFields::showRecord()
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
         companyInput->textInput->showDescriptionBesideCode(companyId > 0 ? stay->companyDes : QString());
     }
-    stayFieldTable->showExternalChanges(base);
+    cardAndPromotionFieldTable->showExternalChanges(base);
     showInfoBody->setText(pricing.cardHolderName());
     if (payer.requiredPartner != RateKind::Nobody)
         setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);

@@ -48,5 +48,6 @@ private:
     SuggestDataInput *promotionInput;
     QList<FormField> formFields;
     std::tuple<double, const RateKind *, Num> shownCompanyKey{};
-    FieldTable *stayFieldTable; // always edits the stay itself, even if the form shows one block of a reservation
+    FieldTable
+        *cardAndPromotionFieldTable; // always edits the stay itself, even if the form shows one block of a reservation
 };

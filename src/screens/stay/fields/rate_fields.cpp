@@ -58,7 +58,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
             this->pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
             refreshAfterEdit();
         });
-        connect(guestGroup, &ButtonBar::choiceConfirmed, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
+        connect(guestGroup, &ButtonBar::selectionFinished, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
     }
     connect(&rateCategoryFields, &RateCategoryFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
     connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
@@ -119,9 +119,10 @@ void RateFields::createSalesFields()
         const auto &base = stay->masterBase;
         const auto pricedFields = pricing.priceRelevantFieldReferences();
         const int blockIndex = pricing.blockIndex();
-        const int roomCount = blockIndex < 0 ? base.rmnum
-                                             : stay->rsvSrcList[blockIndex].rmnum +
-                                                   countAssignedRoomsOfBlock(*stay, stay->rsvSrcList[blockIndex]);
+        const int roomCount = blockIndex < 0
+                                  ? base.rmnum
+                                  : stay->rsvSrcList[blockIndex].rmnum +
+                                        countBlockRoomsWithGuestOrNumber(*stay, stay->rsvSrcList[blockIndex]);
         const auto bookingTime = blockIndex < 0                  ? QDateTime()
                                  : base.createDatetime.isValid() ? base.createDatetime
                                                                  : QDateTime::currentDateTime();

@@ -167,7 +167,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
                 {.check = required("house_no_not_null", hasRoom), .possibleLockReasons = {"all"}, .onEdited = [this] {
                      rmnoChanged();
                  }}}});
-    roomChangeFields = new FieldTable(
+    upgradeAndChangeReasonFields = new FieldTable(
         this,
         {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.possibleLockReasons = {"all"}, .isShown = isUpgrade}},
          {"",
@@ -183,7 +183,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsFocusUntilLoaded = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::handleStayClassSelected);
-    connect(rbgRsvClass, &ButtonBar::choiceConfirmed, this,
+    connect(rbgRsvClass, &ButtonBar::selectionFinished, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
     // If the user enters the number of nights that is already shown, it also counts as the user's choice.
@@ -235,8 +235,8 @@ StayPeriod RoomFields::selectedPeriod() const
 void RoomFields::showDates(const StayPeriod &time)
 {
     dateFields->show(toDateFieldValues(time));
-    depDf->setFullDateFieldSelectableRange({time.arr.date(), {}});
-    depDf->setLightDateInputFirstDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
+    depDf->setSelectableRangeIfTypeable({time.arr.date(), {}});
+    depDf->setMinimumDateIfCalendarOnly(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
 void RoomFields::updateFieldsForStayClass()
@@ -261,8 +261,8 @@ void RoomFields::setPageValues()
     if (roomChgReason->textInput->hasFocus())
         rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
     roomFields->show(base);
-    roomChangeFields->show(base);
-    roomChangeFields->set("upReason", base.upReason);
+    upgradeAndChangeReasonFields->show(base);
+    upgradeAndChangeReasonFields->set("upReason", base.upReason);
     selectedRoom = {base.rmtype, base.rmno};
     roomBeforeTypeChange.reset();
     updateRoomChangeReasonField();
@@ -295,7 +295,7 @@ void RoomFields::updateFieldLocks()
     dateFields->lock("today", mustStartToday());
     dateFields->lock("leaveTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
     roomFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
-    roomChangeFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
+    upgradeAndChangeReasonFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
 }
 
 void RoomFields::getPageValues()
@@ -320,10 +320,10 @@ void RoomFields::getPageValues()
     if (isBookedByHour())
         stay->liveHour = dayuseHours->value();
     roomFields->writeEditsTo(base);
-    roomChangeFields->writeEditsTo(base);
+    upgradeAndChangeReasonFields->writeEditsTo(base);
     if (const auto description = rmtypeInput->translate(); !description.isEmpty() || base.rmtype.isEmpty())
         stay->rmtypeDes = description;
-    stay->valueMap["masterUpGrade"] = roomChangeFields->text("upReason");
+    stay->valueMap["masterUpGrade"] = upgradeAndChangeReasonFields->text("upReason");
 }
 
 void RoomFields::handleStayClassSelected()
@@ -427,8 +427,8 @@ void RoomFields::setSelectedRoom(const RoomTypeAndNumber &room)
 void RoomFields::setPaidRoomType(const QString &paidRmtype)
 {
     stay->masterBase.upRmtype = paidRmtype;
-    roomChangeFields->set("upRmtype", paidRmtype);
-    roomChangeFields->updateVisibility();
+    upgradeAndChangeReasonFields->set("upRmtype", paidRmtype);
+    upgradeAndChangeReasonFields->updateVisibility();
 }
 
 void RoomFields::askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoom)
@@ -459,7 +459,7 @@ void RoomFields::confirmAndCancelUpgrade()
 
 void RoomFields::updateRoomChangeReasonField()
 {
-    roomChangeFields->updateVisibility();
+    upgradeAndChangeReasonFields->updateVisibility();
     stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
 }
 

@@ -37,8 +37,8 @@ public:
     // Checks all fields without showing errors.
     bool areFieldsValid() const;
 
-    FieldTable *dateFields, *roomFields, *roomChangeFields;
-    QList<FieldTable *> fieldTables() const { return {dateFields, roomFields, roomChangeFields}; }
+    FieldTable *dateFields, *roomFields, *upgradeAndChangeReasonFields;
+    QList<FieldTable *> fieldTables() const { return {dateFields, roomFields, upgradeAndChangeReasonFields}; }
     ButtonBar *const rbgRsvClass;
     CusNumericStepper *const livedayNum;
     SuggestDataInput *rmnoInput;

@@ -21,7 +21,7 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
 {
     setStyleClass(failureLabel, "error");
     failureLabel->setWordWrap(true);
-    Column{Row{paymentForm->createHoldOrDepositButtons(), stretch}, paymentForm,
+    Column{Row{paymentForm->createHoldOrDepositModeButtons(), stretch}, paymentForm,
            Row{{failureLabel, 1}, takeDepositButton}, stretch}
         .attachTo(this);
     setDefaultButton(takeDepositButton);

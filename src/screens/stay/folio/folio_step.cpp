@@ -139,10 +139,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                  })});
     };
     Row totalsRow{pageBar, stretch};
-    for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
+    for (const auto *totalCaptionKey : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
         balanceCaption = new QLabel; // the last label remains, because only its caption changes
-        if (*caption)
-            setText(balanceCaption, caption);
+        if (*totalCaptionKey)
+            setText(balanceCaption, totalCaptionKey);
         setStyleClass(balanceCaption, "muted");
         totalsRow->addWidget(balanceCaption);
         totalsRow->addWidget(totalLabels.emplaceBack(new QLabel));

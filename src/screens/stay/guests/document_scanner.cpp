@@ -30,9 +30,9 @@ void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousNa
 
 void removeGuestReplacementQuestion() { NoticeBar::removeNotice(guestReplacementQuestionNoticeId); }
 
-std::function<void()> suspendGuestReplacementQuestion()
+std::function<void()> hideGuestReplacementQuestion()
 {
-    const auto notice = NoticeBar::removeAndReturnNotices(guestReplacementQuestionNoticeId);
+    const auto notice = NoticeBar::takeNoticesById(guestReplacementQuestionNoticeId);
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 

@@ -20,7 +20,7 @@ void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousNa
 void removeGuestReplacementQuestion();
 // Call before a dialog asks the same question as the notice. Removes the notice, and returns a function that shows it
 // again, or null if there was none.
-std::function<void()> suspendGuestReplacementQuestion();
+std::function<void()> hideGuestReplacementQuestion();
 
 // Scans the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceStatusButton

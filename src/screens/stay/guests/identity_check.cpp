@@ -15,10 +15,10 @@
 
 #include <QTimer>
 
-IdentityCheck::IdentityCheck(ShownStay &stay, bool checksInOnSave, bool rejectsOnlyDuplicateNationalIds)
+IdentityCheck::IdentityCheck(ShownStay &stay, bool checksInOnSave, bool allowsDuplicateNonNationalIds)
     : stay(stay)
     , checksInOnSave(checksInOnSave)
-    , rejectsOnlyDuplicateNationalIds(rejectsOnlyDuplicateNationalIds)
+    , allowsDuplicateNonNationalIds(allowsDuplicateNonNationalIds)
 {}
 
 bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
@@ -122,7 +122,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     const auto idNo = guest.masterGuest.idNo;
     if (isIdNoAsLoaded(guest))
         return;
-    duplicateIdNos.remove(idNo);
+    idNosUsedInOtherRooms.remove(idNo);
     const LookupScope background(this);
     const auto hold = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
     QTimer::singleShot(3000, this, [weakHold = std::weak_ptr(hold)] { // a slow server must not delay a save any longer
@@ -151,9 +151,9 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
              if (stays.isEmpty() || currentGuest == guests.end())
                  return;
              if (areDuplicateIdNosRejected() && std::ranges::any_of(stays, isStayInHouse))
-                 duplicateIdNos.insert(idNo);
+                 idNosUsedInOtherRooms.insert(idNo);
              // Uses the current data, because the guest's type of document may have changed since the request.
-             const bool isRejected = hasRejectedDuplicateIdNo(*currentGuest);
+             const bool isRejected = violatesUniqueIdNoRule(*currentGuest);
              if (isRejected)
                  Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
              // Uses a notice, because the user is already typing in the next fields.
@@ -181,7 +181,7 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(10000, this, latestSaveTimeout([this] { std::exchange(pendingSaveCallback, {})(); }));
+    QTimer::singleShot(10000, this, latestCheckTimeoutForSave([this] { std::exchange(pendingSaveCallback, {})(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()
@@ -192,20 +192,19 @@ void IdentityCheck::resumeSaveIfChecksDone()
 
 void IdentityCheck::markIdNoUnique(const QString &idNo)
 {
-    if (duplicateIdNos.remove(idNo))
+    if (idNosUsedInOtherRooms.remove(idNo))
         Q_EMIT idNoBecameUnique(idNo);
     MasterIdNoLiving::removeDuplicateIdNoNotice(idNo);
 }
 
 bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 {
-    return duplicateIdNos.contains(guest.masterGuest.idNo) && !isIdNoAsLoaded(guest);
+    return idNosUsedInOtherRooms.contains(guest.masterGuest.idNo) && !isIdNoAsLoaded(guest);
 }
 
-bool IdentityCheck::hasRejectedDuplicateIdNo(const FMasterDto &guest) const
+bool IdentityCheck::violatesUniqueIdNoRule(const FMasterDto &guest) const
 {
-    return isIdNoInOtherRoom(guest) &&
-           (!rejectsOnlyDuplicateNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
+    return isIdNoInOtherRoom(guest) && (!allowsDuplicateNonNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
 const char *IdentityCheck::idNoRejectionTextKey(const FMasterDto &guest, const char *defaultText) const

@@ -16,8 +16,8 @@ class IdentityCheck : public QObject
 
 public:
     // If `checksInOnSave`, the next save checks the guests in, so guests with a reservation are checked like those in
-    // the house. If `rejectsOnlyDuplicateNationalIds`, only national ID numbers must be unique.
-    IdentityCheck(ShownStay &stay, bool checksInOnSave, bool rejectsOnlyDuplicateNationalIds = false);
+    // the house. If `allowsDuplicateNonNationalIds`, only national ID numbers must be unique.
+    IdentityCheck(ShownStay &stay, bool checksInOnSave, bool allowsDuplicateNonNationalIds = false);
 
     // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set
     // another one.
@@ -40,10 +40,9 @@ public:
     // Returns a token that delays a save: runWhenChecked() waits until all copies of it are destroyed.
     std::shared_ptr<void> createSaveDelayToken();
 
-    // Whether a guest in another room has the same ID number. hasRejectedDuplicateIdNo() tells whether that is an
-    // error.
+    // Whether a guest in another room has the same ID number. violatesUniqueIdNoRule() tells whether that is an error.
     bool isIdNoInOtherRoom(const FMasterDto &guest) const;
-    bool hasRejectedDuplicateIdNo(const FMasterDto &guest) const;
+    bool violatesUniqueIdNoRule(const FMasterDto &guest) const;
     // Returns the text key of the error for a rejected ID number: `defaultText`, or a special text if another guest
     // of this room has the same number.
     const char *idNoRejectionTextKey(const FMasterDto &guest,
@@ -73,9 +72,9 @@ private:
     void resumeSaveIfChecksDone();
 
     ShownStay &stay;
-    const bool checksInOnSave, rejectsOnlyDuplicateNationalIds;
+    const bool checksInOnSave, allowsDuplicateNonNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter latestSaveTimeout;
-    QSet<QString> duplicateIdNos, invalidIdNos;
+    StaleReplyFilter latestCheckTimeoutForSave;
+    QSet<QString> idNosUsedInOtherRooms, invalidIdNos;
 };

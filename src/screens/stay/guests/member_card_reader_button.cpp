@@ -2,8 +2,8 @@
 
 #include "base/constants.h"
 #include "device/commands.h"
-#include "hotel/member/member_card_numbers.h"
 #include "hotel/member/member_service.h"
+#include "hotel/member/parsed_member_card_data.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/panels/the_alert.h"
@@ -51,8 +51,8 @@ void MemberCardReaderButton::parseCardAndFetchMember(const QString &text, const 
 {
     const auto showError = [](const char *reason) { TheAlert::show(Language::text(reason)); };
     const auto parseCard = [=, this, heldSave = hold](const std::optional<SysOption> &provider) {
-        const auto card =
-            MemberCardNumbers::parse(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
+        const auto card = ParsedMemberCardData::parse(provider ? provider->setValue : QString(), text,
+                                                      UserManager::getHotelGroupCode());
         if (card.errorTextKey)
             return showError(card.errorTextKey);
         if (!card.cardNo.isEmpty())

@@ -29,7 +29,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , stay(stay)
     , scanner(scanner)
     , options(options)
-    , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.rejectsOnlyDuplicateNationalIds))
+    , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.allowsDuplicateNonNationalIds))
 {
     identityCheck->setParent(form);
     const auto initializeGuestStates = [this] {
@@ -116,7 +116,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
     const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
         const auto &currentGuest = at(shownIndex());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
-               !identityCheck->hasRejectedDuplicateIdNo(currentGuest);
+               !identityCheck->violatesUniqueIdNoRule(currentGuest);
     };
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
     connect(identityCheck, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
@@ -133,7 +133,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
     });
     if (options.showsReturningGuestHint)
         connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=, this](const FMasterDto &snapshot) {
-            if (isShown(snapshot) && !identityCheck->hasRejectedDuplicateIdNo(at(shownIndex())) &&
+            if (isShown(snapshot) && !identityCheck->violatesUniqueIdNoRule(at(shownIndex())) &&
                 visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
                 showFieldHint(idNo,
                               LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
@@ -253,7 +253,7 @@ void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFa
     const auto updatedGuest = at(guest);
     const auto &updatedPerson = updatedGuest.masterGuest;
     if (newFacts.source == FactSource::IdNumber)
-        showIdNoMismatchNotice(updatedPerson, previousPerson.name);
+        showNameAndIdNoMismatchNotice(updatedPerson, previousPerson.name);
     Q_EMIT guestChanged(guest);
     stay.notifyRecordChanged();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
@@ -263,10 +263,10 @@ void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFa
     if (updatedPerson.idNo != previousPerson.idNo)
         fetchProfileAndApplyPreferences(guest);
     if (updatedPerson.name2.isEmpty())
-        fetchLatinName(guest);
+        fetchLatinNameOfGuest(guest);
 }
 
-void RoomGuests::showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName)
+void RoomGuests::showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName)
 {
     const bool isOtherPerson = !MasterUtil::differsByOneTypo(person.name, enteredName) &&
                                !MasterUtil::isPartialNameOf(enteredName, person.name);
@@ -301,7 +301,7 @@ bool RoomGuests::appendSharer()
 void RoomGuests::remove(int guest, const char *question)
 {
     options.writeInputToGuestsCallback();
-    const auto remove = [this, snapshot = at(guest)] { removeFromRoom(snapshot); };
+    const auto remove = [this, snapshot = at(guest)] { removeGuestImmediately(snapshot); };
     if (!question)
         return remove();
     const auto name = at(guest).masterGuest.name;
@@ -310,7 +310,7 @@ void RoomGuests::remove(int guest, const char *question)
         {this, remove});
 }
 
-void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
+void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
 {
     const int guest = indexOf(snapshot);
     if (guest < 0)
@@ -393,10 +393,10 @@ void RoomGuests::replaceGuest(int guest, const QVariant &row)
     if (hasSwappedIdNo(guest, value(row, "name").toString(), idNo))
         newFacts.userIdentityDecision = IdentityMatch::Same;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.addFacts(newFacts); });
-    UnregisteredGuests::removeGuestWithoutStayNotice(idNo);
+    UnregisteredGuests::removeNoticeOfGuestWithoutStay(idNo);
     Q_EMIT guestChanged(guest);
     stay.notifyRecordChanged();
-    fetchLatinName(guest);
+    fetchLatinNameOfGuest(guest);
     scanner->queuePhotoRequest(idNo, identityCheck->createSaveDelayToken());
     if (options.validatesWithAuthorities)
         identityCheck->validateNationalIdOnServer(at(guest));
@@ -414,8 +414,8 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
         GuestFacts defaults;
         for (const auto *field : {"sex", "nation", "race"})
             if (knownIdentity.sourceOf(field) == FactSource::FormDefault &&
-                knownIdentity.value(field) == MasterUtil::guestFieldByName(at(i), field))
-                defaults.values[field] = MasterUtil::guestFieldByName(at(0), field);
+                knownIdentity.value(field) == MasterUtil::guestFieldValue(at(i), field))
+                defaults.values[field] = MasterUtil::guestFieldValue(at(0), field);
         if (const auto &nation = stay->masterGuest.nation;
             defaults.values.contains("nation") && hasNonNationalDocument(at(i).masterGuest))
             defaults.values["nation"] = nation == u"CN" ? QString() : nation;
@@ -442,7 +442,7 @@ void RoomGuests::handleIdNoEdited(int guest)
         // another name.
         if (!person.idNo.isEmpty() &&
             stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
-            showIdNoMismatchNotice(person, name);
+            showNameAndIdNoMismatchNotice(person, name);
         person.division = QString(); // depends on the number
         Q_EMIT guestChanged(guest);
         stay.notifyRecordChanged();
@@ -523,7 +523,7 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
     if ((!options.showsOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
         isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
-    if (identityCheck->hasRejectedDuplicateIdNo(snapshot)) {
+    if (identityCheck->violatesUniqueIdNoRule(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
         identityCheck->checkDuplicateIdNo(snapshot);
         return {"idNo", identityCheck->idNoRejectionTextKey(snapshot)};

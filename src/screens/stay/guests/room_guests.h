@@ -59,11 +59,11 @@ public:
         std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)>
             createRoomSwitchCallback{};
         // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
-        std::function<bool()> isSaving{};
+        std::function<bool()> isSaveRunning{};
         int maxSharers = MasterUtil::maxSharersBesidesMainGuest;
         MasterUtil::RequiredGuestFields requiredFields = MasterUtil::RequiredGuestField::Everything;
-        bool validatesWithAuthorities = true;         // checks ID numbers with the authorities, if the hotel wants that
-        bool rejectsOnlyDuplicateNationalIds = false; // numbers of other documents may occur twice in the house
+        bool validatesWithAuthorities = true;       // checks ID numbers with the authorities, if the hotel wants that
+        bool allowsDuplicateNonNationalIds = false; // numbers of other documents may occur twice in the house
         // If a member has the guest's ID number, asks before using the member's card.
         bool asksBeforeUsingMemberCard = false;
         bool showsReturningGuestHint = false; // shows a hint for guests who were here before
@@ -152,9 +152,9 @@ private:
     {
         ScannedGuest document;
         std::shared_ptr<ScanRequest> request{};
-        QString stayKey{};             // the stay that the document belongs to, if a dialog delayed its processing
-        bool isForNextRoom = false;    // the document belongs to the next room instead
-        bool isAwaitingAnswer = false; // the document was processed, and waits for the user's answer
+        QString stayKey{};                 // the stay that the document belongs to, if a dialog delayed its processing
+        bool isForNextRoom = false;        // the document belongs to the next room instead
+        bool isAwaitingUserAnswer = false; // the document was processed, and waits for the user's answer
         bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
         bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };
@@ -165,7 +165,8 @@ private:
     void processDocument(const std::shared_ptr<PendingDocument> &pending);
     // Calls `then` with a copy of the document that also contains the name in Latin letters, because the guest
     // may have been entered or booked under that name.
-    void fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
+    void fetchLatinNameForDocument(const ScannedGuest &document,
+                                   const std::function<void(const ScannedGuest &document)> &then);
     // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a guest's
     // name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
     enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };
@@ -180,10 +181,10 @@ private:
     // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
     void applyServerOrMemberCardFacts(int guest, const GuestFacts &newFacts, Num innerCardNo = {});
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
-    void showIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
+    void showNameAndIdNoMismatchNotice(const MasterGuest &person, const QString &enteredName);
     void initializeFactLog(int guest, const GuestFactLog &previousFacts);
     void setLanguageFromCountry(int guest, const QString &formerCountry);
-    void fetchLatinName(int guest);
+    void fetchLatinNameOfGuest(int guest);
     // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
     // different person, asks the user.
     void confirmRenamedGuests(int guest, const Callback<> &allowed);
@@ -196,7 +197,7 @@ private:
     // Call before a save. Preferences from a guest's profile were also added to the loaded version of the stay,
     // so that they don't count as edits. But the server's stay doesn't contain them, so they are removed from the
     // loaded version where the user has edited them. Otherwise, the merge would report a conflict.
-    void removePreferencesFromLoadedStay();
+    void removePreferencesFromMergeBase();
     void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
     FMasterDto guestAsLoaded(int guest);
@@ -241,7 +242,7 @@ private:
                                 const QString &number = {}, std::optional<IdentityMatch> userDecision = {});
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);
-    void removeFromRoom(const FMasterDto &snapshot);
+    void removeGuestImmediately(const FMasterDto &snapshot);
     void handleGuestRemoved(const FMasterDto &removedGuest, const FMasterDto &remainingStay);
 
     ShownStay &stay;

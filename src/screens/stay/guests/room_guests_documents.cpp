@@ -43,7 +43,7 @@ void RoomGuests::connectScannerSignals()
             if ((*pending)->stayKey.isEmpty())
                 (*pending)->stayKey = guestKey(at(0));
             if (isScanAwaitingDecision(*pending)) {
-                (*pending)->isAwaitingAnswer = true; // the notice asks the question instead
+                (*pending)->isAwaitingUserAnswer = true; // the notice asks the question instead
                 UnregisteredGuests::showGuestWithoutStayNotice((*pending)->document);
             }
         }
@@ -71,8 +71,8 @@ void RoomGuests::connectScannerSignals()
             markDocumentDecided(document.idNo); // removes an earlier scan of the same document
         }
         if (scan && scan->guest && !Popup::isCoveredByModalPopup(form()))
-            return fetchLatinName(document,
-                                  [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); });
+            return fetchLatinNameForDocument(
+                document, [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); });
         pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
         if (Popup::isCoveredByModalPopup(form())) // belongs to the room that the dialog is about
             pendingDocuments.last()->stayKey = guestKey(at(0));
@@ -82,7 +82,7 @@ void RoomGuests::connectScannerSignals()
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey.isEmpty() && Popup::isCoveredByModalPopup(form())) {
                 pending->stayKey = guestKey(at(0));
-                pending->isForNextRoom = options.isSaving && options.isSaving();
+                pending->isForNextRoom = options.isSaveRunning && options.isSaveRunning();
             }
         QTimer::singleShot(0, this, &RoomGuests::processPendingDocuments); // after the dialog's answer was handled
     });
@@ -91,7 +91,7 @@ void RoomGuests::connectScannerSignals()
 void RoomGuests::processPendingDocuments()
 {
     for (const auto &pending : QList(pendingDocuments))
-        if (!pending->isAwaitingAnswer)
+        if (!pending->isAwaitingUserAnswer)
             queueDocument(pending);
 }
 
@@ -101,7 +101,7 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
         return;
     TypeAhead::runAfterQueuedInput(
         [=, self = QPointer(this)] {
-            if (self && self->pendingDocuments.contains(pending) && !pending->isAwaitingAnswer)
+            if (self && self->pendingDocuments.contains(pending) && !pending->isAwaitingUserAnswer)
                 self->processDocument(pending);
         },
         [=, self = QPointer(this)] {
@@ -127,7 +127,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
     const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
-    fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
+    fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
         const auto switchRoom = room == guestKey(at(0)) || !options.createRoomSwitchCallback
                                     ? nullptr
                                     : options.createRoomSwitchCallback(document, room);
@@ -138,7 +138,8 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     });
 }
 
-void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
+void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
+                                           const std::function<void(const ScannedGuest &)> &then)
 {
     options.writeInputToGuestsCallback();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
@@ -279,7 +280,7 @@ void RoomGuests::requireDocumentDecisionBeforeSave(const ScannedGuest &sharer)
     pendingDocuments << std::make_shared<PendingDocument>(
         PendingDocument{.document = sharer,
                         .stayKey = guestKey(at(0)),
-                        .isAwaitingAnswer = true,
+                        .isAwaitingUserAnswer = true,
                         .needsReplacementConfirmation = true,
                         .areGuestsInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
@@ -288,7 +289,7 @@ void RoomGuests::markDocumentDecided(const QString &idNo)
 {
     pendingDocuments.removeIf(
         [&](const std::shared_ptr<PendingDocument> &pending) { return pending->document.idNo == idNo; });
-    UnregisteredGuests::removeGuestWithoutStayNotice(idNo);
+    UnregisteredGuests::removeNoticeOfGuestWithoutStay(idNo);
 }
 
 // If the document belongs to this guest, doesn't offer to add its holder as a co-guest.
@@ -348,14 +349,15 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
     const bool isAlreadyInHouse =
         loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
     DocumentOwnerCandidate result{
-        .currentData = person,
+        .dataInForm = person,
         .savedData = loadedGuest.masterGuest,
         .nameSource = isRenamed ? FactSource::UserInput : knownIdentity.sourceOf("name"),
         .idNoSource =
             knownIdentity.value("idNo") == person.idNo ? knownIdentity.sourceOf("idNo") : FactSource::UserInput,
         .isDocumentScanned = scannedIdNos.contains(person.idNo),
-        .requiresIdNo = !isAlreadyInHouse && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
-        .isIdNoMissing =
+        .requiresIdNoForCheckIn =
+            !isAlreadyInHouse && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
+        .isRequiredIdNoMissing =
             MasterUtil::validateGuest(at(guest), options.requiredFields & MasterUtil::RequiredGuestField::IdNo).field !=
             nullptr,
         .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
@@ -363,7 +365,7 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
         .hasOtherRooms = options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(person.name),
         .isIdNoUsedInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
-        result.currentData.birth = {}; // the previous guest's birth date
+        result.dataInForm.birth = {}; // the previous guest's birth date
     return result;
 }
 
@@ -390,14 +392,14 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
         // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
-        guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
+        guests[i].requiresIdNoForCheckIn &= formState == Visible || formState == NameBeingTyped;
         guests[i].hasUserRefusedReplacement = formState == ReplacementConfirmationRequired;
         guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
     guest.isScanTarget = scan && !options.addsGuestPerScan;
     guest.isNameBeingTyped = formState == NameBeingTyped &&
-                             stateOf(at(shownIndex)).factLog.currentIdentity().value("name") != guest.currentData.name;
+                             stateOf(at(shownIndex)).factLog.currentIdentity().value("name") != guest.dataInForm.name;
     return DocumentOwner::find(scannedPerson, guests, shownIndex);
 }
 
@@ -408,7 +410,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto [answer, guest] = findDocumentOwner(row, formState);
         const auto handleAnswer = [=, this, snapshot = at(guest),
                                    isStillValid = std::exchange(isReplacementNoticeValid, {}),
-                                   restoreNotice = suspendGuestReplacementQuestion()](TheAlert::Button pressed) {
+                                   restoreNotice = hideGuestReplacementQuestion()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return askReplaceOrAddScannedGuest(snapshot, document);
@@ -444,7 +446,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
         if (first == pendingDocuments.end())
             return confirmRenamedGuests(0, allowed);
-        fetchLatinName((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
+        fetchLatinNameForDocument((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
             pending->document = document; // the Latin name may show that the person belongs to another room
             const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
             isStillForThisRoom
@@ -471,7 +473,7 @@ void RoomGuests::askAboutUndecidedDocument()
         UnregisteredGuests::showGuestWithoutStayNotice(pending->document);
         return askAboutUndecidedDocument();
     }
-    fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
+    fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
         if (pending != firstUndecidedDocument())
             return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {

@@ -46,11 +46,11 @@ void RoomGuests::handleNameEdited(int guest)
                                      {this, [applyDecision] { applyDecision(IdentityMatch::Different); }},
                                      {this, [applyDecision] { applyDecision(IdentityMatch::Same); }});
     }
-    fetchLatinName(guest);
+    fetchLatinNameOfGuest(guest);
 }
 
 // Updates the Latin name after the name has changed.
-void RoomGuests::fetchLatinName(int guest)
+void RoomGuests::fetchLatinNameOfGuest(int guest)
 {
     const auto applyLatinName = [this, snapshot = at(guest)](const QString &latin) {
         const auto &name = snapshot.masterGuest.name;
@@ -94,7 +94,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
 {
     options.writeInputToGuestsCallback();
     if (guest >= count()) {
-        removePreferencesFromLoadedStay();
+        removePreferencesFromMergeBase();
         if (options.showsOneLinePerGuest)
             copyHiddenFieldsFromMainGuest();
         return allowed();

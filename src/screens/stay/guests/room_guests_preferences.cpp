@@ -42,10 +42,10 @@ void RoomGuests::applyPreferences(const QString &idNo)
     const auto loadedGuest = guestAsLoaded(guest);
     for (const QByteArray field : {"interest", "masterBase.amenities"}) {
         const auto fillField = [&](FMasterDto &guest) {
-            if (MasterUtil::guestFieldByName(guest, field).toString().isEmpty())
-                MasterUtil::setGuestFieldByName(guest, field, MasterUtil::guestFieldByName(profileGuest, field));
+            if (MasterUtil::guestFieldValue(guest, field).toString().isEmpty())
+                MasterUtil::setGuestFieldValue(guest, field, MasterUtil::guestFieldValue(profileGuest, field));
         };
-        if (MasterUtil::guestFieldByName(loadedGuest, field).toString().isEmpty())
+        if (MasterUtil::guestFieldValue(loadedGuest, field).toString().isEmpty())
             guestStates[key].fieldsFilledFromProfile << field;
         applyServerChangeToGuest(key, fillField);
     }
@@ -63,15 +63,15 @@ void RoomGuests::applyServerChangeToGuest(const QString &key, const std::functio
     });
 }
 
-void RoomGuests::removePreferencesFromLoadedStay()
+void RoomGuests::removePreferencesFromMergeBase()
 {
     for (int i = 0; i < count(); ++i)
         for (const auto &field : QByteArrayList(stateOf(at(i)).fieldsFilledFromProfile)) {
-            const auto currentValue = MasterUtil::guestFieldByName(at(i), field);
-            if (currentValue == MasterUtil::guestFieldByName(guestAsLoaded(i), field))
+            const auto currentValue = MasterUtil::guestFieldValue(at(i), field);
+            if (currentValue == MasterUtil::guestFieldValue(guestAsLoaded(i), field))
                 continue;
             applyServerChangeToGuest(guestKey(at(i)),
-                                     [&](FMasterDto &guest) { MasterUtil::setGuestFieldByName(guest, field, ""); });
-            MasterUtil::setGuestFieldByName(at(i), field, currentValue);
+                                     [&](FMasterDto &guest) { MasterUtil::setGuestFieldValue(guest, field, ""); });
+            MasterUtil::setGuestFieldValue(at(i), field, currentValue);
         }
 }

@@ -40,7 +40,7 @@ void fetchReservedRooms(const QVariantList &lines,
 
 } // namespace
 
-QWidget *createFreeRoomNumberEditor(QWidget *parent, const QVariant &room)
+QWidget *createAvailableRoomNumberEditor(QWidget *parent, const QVariant &room)
 {
     const auto fetchFreeRooms =
         [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestedRecordsCallback &answer) {
@@ -74,7 +74,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                                   .title = "room_no",
                                   .width = 150,
                                   .icon = [](const QVariant &) { return icon("down"); },
-                                  .createEditor = createFreeRoomNumberEditor},
+                                  .createEditor = createAvailableRoomNumberEditor},
                                  {.field = "name",
                                   .title = "name",
                                   .width = 150,

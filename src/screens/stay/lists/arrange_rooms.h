@@ -7,7 +7,7 @@ class Grid;
 
 // Creates a cell editor for the room number in a list of reserved rooms. It offers the rooms of the same type that are
 // free on all nights.
-QWidget *createFreeRoomNumberEditor(QWidget *parent, const QVariant &room);
+QWidget *createAvailableRoomNumberEditor(QWidget *parent, const QVariant &room);
 
 // Assigns rooms to the selected reservations. The user enters the room numbers, or lets the server choose them.
 class ArrangeRooms : public AbstractWnd

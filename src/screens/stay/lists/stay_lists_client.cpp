@@ -190,16 +190,17 @@ QList<GridColumn> createStayListColumns(List list)
     return columnsOfList;
 }
 
-ListSummary createListSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
+ListSummaryDefinition createListSummary(const char *captions, int index,
+                                        std::function<QVariant(const QVariantList &)> compute)
 {
     return {Language::itemsOfListText(captions).value(index).toString(), std::move(compute)};
 }
 
-QList<ListSummary> createStayListSummaries(List list)
+QList<ListSummaryDefinition> createStayListSummaries(List list)
 {
-    const ListSummary balanceSummary{"balance", [list](const QVariantList &rows) {
-                                         return QVariant::fromValue(StayLists::totalBalance(list, rows));
-                                     }};
+    const ListSummaryDefinition balanceSummary{"balance", [list](const QVariantList &rows) {
+                                                   return QVariant::fromValue(StayLists::totalBalance(list, rows));
+                                               }};
     const auto sum = [](const char *field, const char *states = "") {
         return [field, states = QString(states)](const QVariantList &rows) {
             double total = 0;
@@ -386,10 +387,11 @@ DetailDataGridClient::DetailDataGridClient()
     : lastDayTips(new YesterdayArrivalsToggle)
 {
     setRefreshEnable(true);
-    QList<Tabs::Tab> listTabs;
+    QList<Tabs::Tab> listTabDefinitions;
     for (int i = 0; i < listCount; ++i)
-        listTabs.append({stayListDefinitions[i].tabCaptionKey, [this, i] { return createStayListView(List(i)); }});
-    stayListTabs = new Tabs(listTabs);
+        listTabDefinitions.append(
+            {stayListDefinitions[i].tabCaptionKey, [this, i] { return createStayListView(List(i)); }});
+    stayListTabs = new Tabs(listTabDefinitions);
     actionsForSelectedStays = new ContextActionList<StayListSelection>(
         this,
         stayListActions(
@@ -402,8 +404,8 @@ DetailDataGridClient::DetailDataGridClient()
                                      currentListView() ? currentListView()->selected() : QVariantList()};
         });
     connect(stayListTabs->buttons, &ButtonBar::changed, this, [](int list) {
-        FrontDesk::homeScreenDailyList =
-            homeScreenListForSelectedList(List(list)).value_or(FrontDesk::homeScreenDailyList);
+        FrontDesk::dailyListShownOnHomeScreen =
+            homeScreenListForSelectedList(List(list)).value_or(FrontDesk::dailyListShownOnHomeScreen);
     });
     connect(stayListTabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
@@ -481,7 +483,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
     });
     view->grid->setTreeMode(list == Groups);
     // A reservation is replaced by the record of its room once the room has a number.
-    view->grid->isReplacementForSelectedRow = [list](const QVariant &row, const QVariant &previousRow) {
+    view->grid->replacesSelectedRowAfterReload = [list](const QVariant &row, const QVariant &previousRow) {
         return list != Groups && value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
     };

@@ -15,7 +15,7 @@
 namespace {
 
 // Creates a line for a text that ShownStay::fetchNotes() has stored in the stay.
-SummaryLineDefinition createNoteLine(const char *caption, const char *field)
+SummaryLineDefinition createNoteLineDefinition(const char *caption, const char *field)
 {
     return {caption, [field](const FMasterDto &stay) {
                 const auto text = stay.valueMap.value(field).toString().trimmed();
@@ -23,7 +23,7 @@ SummaryLineDefinition createNoteLine(const char *caption, const char *field)
             }};
 }
 
-QList<SummaryLineDefinition> secrecyVipAndRemarkLines()
+QList<SummaryLineDefinition> secrecyVipAndRemarkLineDefinitions()
 {
     return {{"secrecy_colon",
              [](const FMasterDto &stay) {
@@ -44,7 +44,7 @@ class ActionsStepSummary : public StayFieldSummary
 {
 public:
     explicit ActionsStepSummary(ShownStay &stay)
-        : StayFieldSummary(stay, secrecyVipAndRemarkLines() + noticeSummaryLines())
+        : StayFieldSummary(stay, secrecyVipAndRemarkLineDefinitions() + noticeSummaryLineDefinitions())
         , openReservationButton(new QPushButton)
         , linkRoomsButton(new QPushButton)
         , linkedRoomsLayout(new QVBoxLayout)
@@ -116,12 +116,12 @@ private:
 
 StaySummary *createActionsStepSummary(ShownStay &stay) { return new ActionsStepSummary(stay); }
 
-QList<SummaryLineDefinition> noticeSummaryLines()
+QList<SummaryLineDefinition> noticeSummaryLineDefinitions()
 {
-    return {createNoteLine("leave_message_colon", "message"),
-            createNoteLine("wakeup_colon", "wakeup"),
-            createNoteLine("rent_colon", "rent"),
-            createNoteLine("cyc_recieve_cost_colon", "fixedCharge"),
+    return {createNoteLineDefinition("leave_message_colon", "message"),
+            createNoteLineDefinition("wakeup_colon", "wakeup"),
+            createNoteLineDefinition("rent_colon", "rent"),
+            createNoteLineDefinition("cyc_recieve_cost_colon", "fixedCharge"),
             {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
             {"e_coupons_colon",
              [](const FMasterDto &stay) { return StayMark::couponCountText(stay.masterBase.extraFlag); }}};

@@ -26,7 +26,7 @@ auto createStayCodeDescriptionGetter(const char *parent, QString MasterBase::*fi
     };
 }
 
-QList<SummaryLineDefinition> rateSummaryLines()
+QList<SummaryLineDefinition> rateSummaryLineDefinitions()
 {
     const QList<SummaryLineDefinition> price{
         {"room_rate_type", createStayCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
@@ -45,10 +45,10 @@ QList<SummaryLineDefinition> rateSummaryLines()
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
         {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
     };
-    return price + ratePartnerSummaryLines() + sales;
+    return price + ratePartnerSummaryLineDefinitions() + sales;
 }
 
-QList<SummaryLineDefinition> perGuestSummaryLines()
+QList<SummaryLineDefinition> perGuestSummaryLineDefinitions()
 {
     const auto text = [](QString MasterGuest::*field) {
         return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
@@ -83,9 +83,9 @@ QString linkedRoomsText(const FMasterDto &stay)
            rooms.join("   ");
 }
 
-QList<SummaryLineDefinition> notesAndLinkedRoomsSummaryLines()
+QList<SummaryLineDefinition> notesAndLinkedRoomsLineDefinitions()
 {
-    return QList<SummaryLineDefinition>{{"join_house", linkedRoomsText}} + noticeSummaryLines() +
+    return QList<SummaryLineDefinition>{{"join_house", linkedRoomsText}} + noticeSummaryLineDefinitions() +
            QList<SummaryLineDefinition>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
@@ -94,7 +94,7 @@ QList<SummaryLineDefinition> notesAndLinkedRoomsSummaryLines()
 struct MasterDetailClient::GuestPanelAndStay
 {
     ShownStay shownStay;
-    StayFieldSummary guestPanel{shownStay, perGuestSummaryLines()};
+    StayFieldSummary guestPanel{shownStay, perGuestSummaryLineDefinitions()};
 };
 
 MasterDetailClient::MasterDetailClient()
@@ -140,9 +140,10 @@ MasterDetailClient::MasterDetailClient()
     Column{title,
            Row{noMargin,
                {setTitleAndAddToSummaries(createRoomSummary(stay), "cm_master_label"), 1},
-               {setTitleAndAddToSummaries(new StayFieldSummary(stay, rateSummaryLines()), "rate_price_label"), 1},
+               {setTitleAndAddToSummaries(new StayFieldSummary(stay, rateSummaryLineDefinitions()), "rate_price_label"),
+                1},
                {folioPanel, 1}},
-           setTitleAndAddToSummaries(new StayFieldSummary(stay, notesAndLinkedRoomsSummaryLines()), "other_lable"),
+           setTitleAndAddToSummaries(new StayFieldSummary(stay, notesAndLinkedRoomsLineDefinitions()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);

@@ -25,7 +25,7 @@
 namespace {
 
 // The number in the tray label of the next new record that has neither a room nor a name.
-int nextNewRecordNumber = 0;
+int nextNewRecordLabelNumber = 0;
 
 const TrayData *findTrayItem(Num id)
 {
@@ -42,8 +42,9 @@ QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
     const auto labelPrefix = Language::text("add_label");
-    return trayItem && trayItem->label.startsWith(labelPrefix) ? trayItem->label
-                                                               : labelPrefix + QString::number(nextNewRecordNumber++);
+    return trayItem && trayItem->label.startsWith(labelPrefix)
+               ? trayItem->label
+               : labelPrefix + QString::number(nextNewRecordLabelNumber++);
 }
 
 } // namespace
@@ -88,11 +89,11 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
             bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)),
                          [this, name = page.name] { goToStepIfEarlierStepsValid(name); });
         }
-        if (page.summary) {
-            page.summary->stepName = page.name;
-            page.summary->setTitleKey(page.title);
-            stepContainer->addSummaryPanel(page.summary);
-            summaryColumn->addWidget(page.summary);
+        if (page.summaryPanel) {
+            page.summaryPanel->stepName = page.name;
+            page.summaryPanel->setTitleKey(page.title);
+            stepContainer->addSummaryPanel(page.summaryPanel);
+            summaryColumn->addWidget(page.summaryPanel);
         }
     }
     summaryColumn->addStretch();
@@ -122,7 +123,7 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
             current.serialVersionUID = stay->serialVersionUID;
         const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
         stay.replaceRecord(merged, preferred == MergePreference::Mine
-                                       ? StayDesk::nextMergeBaseKeepingConflicts(current, *stay, stay.loadedRecord())
+                                       ? StayDesk::createBaseForNextMerge(current, *stay, stay.loadedRecord())
                                        : current);
         showLoadedRecord();
     });
@@ -131,8 +132,8 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
     // Scrolls to the shown step's summary if the window is small.
     const auto showSummary = [this, summaryArea] {
         for (const auto &page : std::as_const(pages))
-            if (page.summary && page.name == stepContainer->selectedStepName())
-                summaryArea->ensureWidgetVisible(page.summary, 0, 0);
+            if (page.summaryPanel && page.name == stepContainer->selectedStepName())
+                summaryArea->ensureWidgetVisible(page.summaryPanel, 0, 0);
     };
     connect(stepContainer, &StepContainer::currentStepChanged, summaryArea, showSummary, Qt::QueuedConnection);
     // Scrolls again when the server's replies add lines to the summaries above.
@@ -145,14 +146,14 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
                 page.step->setPageValues();
-            if (page.summary)
-                page.summary->setPageValues();
+            if (page.summaryPanel)
+                page.summaryPanel->setPageValues();
         }
     });
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         for (const auto &page : std::as_const(pages))
-            if (page.summary)
-                page.summary->setPageValues();
+            if (page.summaryPanel)
+                page.summaryPanel->setPageValues();
     });
     // Queued, because one reply causes several changes.
     connect(&stay, &ShownStay::recordChanged, this, &StayScreen::updateTrayItemIfScreenClosed, Qt::QueuedConnection);
@@ -236,7 +237,7 @@ void StayScreen::fetchMainGuestName()
             stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
     const IgnoreFailuresScope backgroundCallScope;
-    StayDesk::loadMainGuestStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
+    StayDesk::fetchMainGuestStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
 }
 
 void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
@@ -285,7 +286,7 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
         guestOrBlockIndex = item.shownPart;
-        focusPositionToRestore = focusPositionsByTrayId.value(item.id.toString());
+        focusPositionToRestore = lastFocusPositionByTrayItemId.value(item.id.toString());
         if (item.id.hasValue() && item.id == unsavedRecordTrayId())
             return;
         const bool hasUnsavedEdits = trayItem && !item.isSaved;
@@ -406,7 +407,7 @@ void StayScreen::enableSteps()
         stepContainer->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
     for (const auto &page : std::as_const(pages))
         if (!page.step)
-            page.summary->setEnabled(!stay->isNew());
+            page.summaryPanel->setEnabled(!stay->isNew());
 }
 
 void StayScreen::closed()
@@ -576,7 +577,8 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
             return;
         }
     auto *field = focusWidget();
-    focusPositionsByTrayId[trayItemId(*stay).toString()] = {field, TextSelection::ofSelectionOrCursor(field)};
+    lastFocusPositionByTrayItemId[trayItemId(*stay).toString()] = {field,
+                                                                   SavedTextSelection::ofSelectionOrCursor(field)};
     proceed();
 }
 

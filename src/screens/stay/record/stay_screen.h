@@ -42,7 +42,7 @@ protected:
         const char *title;
         char key;       // the shortcut, together with Alt
         StayStep *step; // null if the page only has a summary
-        StaySummary *summary = nullptr;
+        StaySummary *summaryPanel = nullptr;
     };
     struct ScreenConfiguration
     {
@@ -128,7 +128,7 @@ private:
     struct FocusPosition
     {
         QPointer<QWidget> field;
-        TextSelection textSelection;
+        SavedTextSelection textSelection;
     };
     void restoreFocus(const FocusPosition &position);
     // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
@@ -139,8 +139,8 @@ private:
     QLabel *statusMessageLabel; // the result of the last action
     // The latest balance from the server; the one in the record may be older.
     std::optional<Money> latestBalance;
-    bool needsReload = false;                             // a copy from the tray is shown, which opened() reloads
-    QHash<QString, FocusPosition> focusPositionsByTrayId; // keyed by trayItemId()
+    bool needsReload = false; // a copy from the tray is shown, which opened() reloads
+    QHash<QString, FocusPosition> lastFocusPositionByTrayItemId; // keyed by trayItemId()
     FocusPosition focusPositionToRestore;
     FMasterDto lastTrayRecord; // the record as last saved to the tray
     bool wasFormClosedWithoutEdits =

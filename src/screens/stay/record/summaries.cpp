@@ -150,7 +150,7 @@ private:
 
 } // namespace
 
-QList<SummaryLineDefinition> ratePartnerSummaryLines()
+QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions()
 {
     return {{"cmp_colon", createPartnerNameGetter('C')},
             {"form_group_colon", createPartnerNameGetter('A')},
@@ -181,7 +181,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
              [tonight](const FMasterDto &stay) {
                  return tonight->hasValue() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
              }}} +
-            ratePartnerSummaryLines() +
+            ratePartnerSummaryLineDefinitions() +
             QList<SummaryLineDefinition>{
                 {"market_colon",
                  [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
@@ -225,9 +225,9 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int amountRowIndex = 0; amountRowIndex < RowCount; ++amountRowIndex) {
-        const bool isPreAuthButtonRow = amountRowIndex == PreAuth && !isFlat && !stay.isReadOnlyOverview;
-        auto *captionWidget = isPreAuthButtonRow ? static_cast<QWidget *>(makePreAuthButton())
-                                                 : createSummaryCaptionLabel(captions[amountRowIndex]);
+        const bool isCaptionPreAuthButton = amountRowIndex == PreAuth && !isFlat && !stay.isReadOnlyOverview;
+        auto *captionWidget = isCaptionPreAuthButton ? static_cast<QWidget *>(makePreAuthButton())
+                                                     : createSummaryCaptionLabel(captions[amountRowIndex]);
         if (isFlat) // the flat layout shortens neither figures nor captions
             captionWidget->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         addRow(captionWidget, amountLabels[0][amountRowIndex]);

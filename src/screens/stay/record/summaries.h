@@ -35,9 +35,9 @@ StaySummary *createGuestSummary(ShownStay &stay);
 StaySummary *createRateSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *createActionsStepSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
-QList<SummaryLineDefinition> noticeSummaryLines();
+QList<SummaryLineDefinition> noticeSummaryLineDefinitions();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
-QList<SummaryLineDefinition> ratePartnerSummaryLines();
+QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions();
 
 // Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
 // amount on the guest's card. A click elsewhere opens the form for a deposit.

@@ -53,7 +53,7 @@ static void fetchStillReservedStayIds(const QStringList &stays, const Callback<Q
 
 // Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
 // channel, shows the reason and stops. The lists don't contain the channel, so each stay is loaded.
-static void checkChannelAllowsEarlyCheckIn(QStringList stays, const QDateTime &due, const Callback<> &proceed)
+static void runIfChannelAllowsEarlyCheckIn(QStringList stays, const QDateTime &due, const Callback<> &proceed)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return proceed();
@@ -62,7 +62,7 @@ static void checkChannelAllowsEarlyCheckIn(QStringList stays, const QDateTime &d
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
             TheAlert::show(stay->roomAndGuestName() + ": " + Language::text(reason));
         else
-            checkChannelAllowsEarlyCheckIn(stays, due, proceed);
+            runIfChannelAllowsEarlyCheckIn(stays, due, proceed);
     };
     StayDesk::load(id, false, {UserManager::sessionContext(), checkSalesChannel});
 }
@@ -108,7 +108,7 @@ void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, c
     const auto checkRooms = [=] {
         checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
     };
-    checkChannelAllowsEarlyCheckIn(stays, due, {login, [=] {
+    runIfChannelAllowsEarlyCheckIn(stays, due, {login, [=] {
                                                     confirmCheckInBeforeReservedDay(due, {login, checkRooms});
                                                 }});
 }

@@ -79,7 +79,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
         const auto id = guest.masterBase.id;
         for (const auto &field : MasterUtil::guestFieldNames())
             if (const auto *caption = MasterUtil::fieldCaptionKey(field))
-                addValue(id, field, prefix + captionWithoutColon(caption), MasterUtil::guestFieldByName(guest, field));
+                addValue(id, field, prefix + captionWithoutColon(caption), MasterUtil::guestFieldValue(guest, field));
         addFields(guest, id, {{"masterBase.remark", "remark"}}, prefix);
     };
     const auto &base = stay.masterBase;
@@ -94,7 +94,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
         const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
         addFields(block, block.id, editableRoomFields, prefix);
         addValue(block.id, "rooms", prefix + captionWithoutColon("resrv_rooms_colon"),
-                 block.rmnum + countAssignedRoomsOfBlock(stay, block));
+                 block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block));
     }
     return fieldValues;
 }

@@ -27,7 +27,7 @@ static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
     return serverStay && serverStay->masterBase.sta != StaySta::RESERVED;
 }
-static bool isRequestExpired(const PendingRequest &sent)
+static bool isSentRequestExpired(const PendingRequest &sent)
 {
     return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
 }
@@ -55,7 +55,7 @@ static void scheduleOutcomeCheck(const Fault &fault)
 
 // If the program has ended since the check-in was sent, puts its form back into the tray, so that the user can try
 // again. The check-in of a reserved room has no form of its own: it begins with the list of registered guests.
-static void putFormBackIntoTray(const PendingRequest &sent)
+static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
     if (StayDesk::findBookerNameInPendingCheckIn(stay))
@@ -123,7 +123,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         if (!isCheckedIn(serverStay) && sent.mayBeInTransit())
             return checkAgain();
         if (!isCheckedIn(serverStay)) {
-            putFormBackIntoTray(sent);
+            restoreUnsavedStayToTray(sent);
             return UnansweredRequests::showLostRequestNotice(sent);
         }
         replaceBookerWithGuest(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
@@ -170,7 +170,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
         // Check-ins that were sent since this login are already being checked.
         if (isCheckInRequest(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             checkCheckInOutcome(sent);
-        else if (isRequestExpired(sent) && (sent.isDone || sent.wasFoundOnServer()))
+        else if (isSentRequestExpired(sent) && (sent.isDone || sent.wasFoundOnServer()))
             sent.deleteFromStore();
     }
 }

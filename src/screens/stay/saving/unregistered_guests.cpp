@@ -44,7 +44,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document
 {
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
-            return removeGuestWithoutStayNotice(document.idNo);
+            return removeNoticeOfGuestWithoutStay(document.idNo);
         NoticeBar::showNotice(noticeIdForGuest(document.idNo),
                               LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                               NoticeBar::WaitingGuest);
@@ -65,7 +65,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const FMasterDto &walkIn, co
     }
 }
 
-void UnregisteredGuests::removeGuestWithoutStayNotice(const QString &idNo)
+void UnregisteredGuests::removeNoticeOfGuestWithoutStay(const QString &idNo)
 {
     NoticeBar::removeNotice(noticeIdForGuest(idNo));
 }
@@ -77,7 +77,7 @@ void UnregisteredGuests::removeNoticesOfCheckedInGuests(const FMasterDto &stay)
     if (base.sta != StaySta::IN_HOUSE)
         return;
     for (const auto &guest : guests)
-        removeGuestWithoutStayNotice(guest.masterGuest.idNo);
+        removeNoticeOfGuestWithoutStay(guest.masterGuest.idNo);
     for (const auto &notice : companionsWithoutStayByNotice.keys()) {
         auto &[person, stayId] = companionsWithoutStayByNotice[notice];
         if (isGuestInList(guests, person))

@@ -13,7 +13,7 @@ void showGuestWithoutStayNotice(const ScannedGuest &document);
 // Call if the user has opened a reservation instead of checking in a walk-in. Shows a notice for each guest on the
 // walk-in form who isn't part of this reservation.
 void showGuestWithoutStayNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
-void removeGuestWithoutStayNotice(const QString &idNo);
+void removeNoticeOfGuestWithoutStay(const QString &idNo);
 // Call after a check-in. Removes the notices about the guests who are registered now. If companions of these guests
 // aren't registered yet, their notices now name the room.
 void removeNoticesOfCheckedInGuests(const FMasterDto &stay);

@@ -6,10 +6,10 @@
 
 class QPainter;
 
-void drawReportPage(QPainter &painter, const PageItems &page);
+void drawReportPage(QPainter &painter, const ReportPageItems &page);
 
 // Shows one page of a report, as it will be printed.
-class PageBox : public QWidget
+class ReportPageWidget : public QWidget
 {
     Q_OBJECT
 
@@ -29,8 +29,8 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
 
 private:
-    const PageItem *linkAt(const QPointF &position) const;
+    const ReportPageItem *linkAt(const QPointF &position) const;
 
-    PageItems items;
+    ReportPageItems items;
     double zoom = 1;
 };

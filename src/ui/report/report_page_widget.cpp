@@ -1,4 +1,4 @@
-#include "ui/report/page_box.h"
+#include "ui/report/report_page_widget.h"
 
 #include "ui/theme/theme.h"
 
@@ -7,9 +7,9 @@
 
 namespace {
 
-QRectF itemRect(const PageItem &item) { return {item.x, item.y, item.width, item.height}; }
+QRectF itemRect(const ReportPageItem &item) { return {item.x, item.y, item.width, item.height}; }
 
-void drawText(QPainter &painter, const PageItem &item)
+void drawText(QPainter &painter, const ReportPageItem &item)
 {
     auto font = Theme::font(Theme::Body, item.bold);
     font.setPixelSize(qMax(1, qRound(item.size)));
@@ -20,7 +20,7 @@ void drawText(QPainter &painter, const PageItem &item)
     painter.drawText(itemRect(item), alignment | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
 }
 
-void drawPicture(QPainter &painter, const PageItem &item)
+void drawPicture(QPainter &painter, const ReportPageItem &item)
 {
     const auto picture = QImage::fromData(QByteArray::fromBase64(item.content.toLatin1()));
     if (picture.isNull())
@@ -35,38 +35,38 @@ void drawPicture(QPainter &painter, const PageItem &item)
 
 } // namespace
 
-void drawReportPage(QPainter &painter, const PageItems &page)
+void drawReportPage(QPainter &painter, const ReportPageItems &page)
 {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.setPen(Theme::colour(Theme::Text));
     for (const auto &item : page)
         switch (item.kind) {
-        case PageItem::Text:
+        case ReportPageItem::Text:
             drawText(painter, item);
             break;
-        case PageItem::Line:
+        case ReportPageItem::Line:
             painter.fillRect(itemRect(item), Theme::colour(Theme::TextMuted));
             break;
-        case PageItem::Picture:
+        case ReportPageItem::Picture:
             drawPicture(painter, item);
         }
 }
 
-void PageBox::show(const LoadedReportPages &report, int page, double factor)
+void ReportPageWidget::show(const LoadedReportPages &report, int page, double factor)
 {
     items = report.pages.value(page);
     zoom = factor;
     setMouseTracking(true);
     QStringList texts; // the text that screen readers read out
     for (const auto &item : std::as_const(items))
-        if (item.kind == PageItem::Text)
+        if (item.kind == ReportPageItem::Text)
             texts << item.content;
     setAccessibleDescription(texts.join(u'\n'));
     setFixedSize(qRound(report.pageWidth * zoom), qRound(report.pageHeight * zoom));
     update();
 }
 
-const PageItem *PageBox::linkAt(const QPointF &position) const
+const ReportPageItem *ReportPageWidget::linkAt(const QPointF &position) const
 {
     for (const auto &item : items)
         if (!item.hyperlinkAnchor.isEmpty() && itemRect(item).contains(position / zoom))
@@ -74,7 +74,7 @@ const PageItem *PageBox::linkAt(const QPointF &position) const
     return nullptr;
 }
 
-void PageBox::paintEvent(QPaintEvent *)
+void ReportPageWidget::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Qt::white);
@@ -82,13 +82,13 @@ void PageBox::paintEvent(QPaintEvent *)
     drawReportPage(painter, items);
 }
 
-void PageBox::mousePressEvent(QMouseEvent *event)
+void ReportPageWidget::mousePressEvent(QMouseEvent *event)
 {
     if (const auto *link = linkAt(event->position()))
         Q_EMIT linkPressed(link->hyperlinkAnchor);
 }
 
-void PageBox::mouseMoveEvent(QMouseEvent *event)
+void ReportPageWidget::mouseMoveEvent(QMouseEvent *event)
 {
     setCursor(linkAt(event->position()) ? Qt::PointingHandCursor : Qt::ArrowCursor);
 }

@@ -1,10 +1,10 @@
-#include "hotel/member/member_card_numbers.h"
+#include "hotel/member/parsed_member_card_data.h"
 
 #include <QStringList>
 
-MemberCardNumbers MemberCardNumbers::parse(const QString &provider, const QString &text, const QString &groupCode)
+ParsedMemberCardData ParsedMemberCardData::parse(const QString &provider, const QString &text, const QString &groupCode)
 {
-    MemberCardNumbers card;
+    ParsedMemberCardData card;
     if (provider == u"QW") {
         card.cardNo = text.mid(8); // the code of the issuing hotel comes first
         return card;
