@@ -552,6 +552,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
 {
     if (isCheckInRunning)
         return;
+    const int checkInsBefore = startedCheckInCount;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();
     if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
@@ -566,12 +567,17 @@ void MasterCheckInByPolice::validateAndCheckIn()
     QList<FieldTable *> forms{guestFields};
     if (!isRoomOccupied && !hasReservation)
         forms << rateFields->rateFieldTable;
+    const auto checkInUnlessStarted = [=, this] {
+        if (startedCheckInCount == checkInsBefore)
+            hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest);
+    };
     const auto checkIn = [=, this] {
+        if (startedCheckInCount != checkInsBefore)
+            return;
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
         const auto confirmPayment = [=, this, inputPause = TypeAhead::pauseInput(this)] {
-            depositForm->validateAndConfirm(
-                *stay, {this, [=, this] { hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest); }});
+            depositForm->validateAndConfirm(*stay, {this, checkInUnlessStarted});
         };
         if (hasReservation)
             return confirmPayment();
@@ -671,7 +677,9 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
     if (pricing.rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsToStay(walkInStay, guest, selectedCompanions());
-    const auto checkIn = [this](FMasterDto walkInStay) {
+    const auto checkIn = [this, checkInsBefore = startedCheckInCount](FMasterDto walkInStay) {
+        if (startedCheckInCount != checkInsBefore)
+            return;
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
@@ -731,5 +739,6 @@ void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refused
 void MasterCheckInByPolice::setCheckInRunning(bool isBusy)
 {
     isCheckInRunning = isBusy;
+    startedCheckInCount += isBusy;
     updateEnabledFields();
 }

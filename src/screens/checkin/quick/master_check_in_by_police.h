@@ -73,6 +73,9 @@ private:
     SelectedStayLength selectedStayLength;
     StaleReplyFilter latestStaysRequest, latestIdNoRequest;
     bool isCheckInRunning = false;
+    // If the user presses Enter again while the checks before the check-in are running, these run twice. The first that
+    // is complete starts the check-in. The other one then finds that this number has changed, and ends.
+    int startedCheckInCount = 0;
 
     QLineEdit *filterRmno;
     QCheckBox *is_done, *dur;
