@@ -70,7 +70,8 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
 
-// Whether a colleague has saved the record after `earlier` was fetched.
+// Whether a colleague has saved the record after `earlier` was fetched. A change by the user's own account doesn't
+// count, because the server may have processed a part of the request before the error.
 bool UntypedRecordStore::isSavedByColleague(const QVariant &latest, const QVariant &earlier) const
 {
     const auto keyOwner = key.left(key.lastIndexOf('.') + 1); // "salesman." for the key "salesman.code"

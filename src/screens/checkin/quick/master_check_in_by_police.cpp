@@ -552,7 +552,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
 {
     if (isCheckInRunning)
         return;
-    const int checkInsBefore = startedCheckInCount;
+    const int checkInCountWhenConfirmed = startedCheckInCount;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();
     if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
@@ -568,11 +568,11 @@ void MasterCheckInByPolice::validateAndCheckIn()
     if (!isRoomOccupied && !hasReservation)
         forms << rateFields->rateFieldTable;
     const auto checkInUnlessStarted = [=, this] {
-        if (startedCheckInCount == checkInsBefore)
+        if (startedCheckInCount == checkInCountWhenConfirmed)
             hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest);
     };
     const auto checkIn = [=, this] {
-        if (startedCheckInCount != checkInsBefore)
+        if (startedCheckInCount != checkInCountWhenConfirmed)
             return;
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
@@ -677,8 +677,8 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
     if (pricing.rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsToStay(walkInStay, guest, selectedCompanions());
-    const auto checkIn = [this, checkInsBefore = startedCheckInCount](FMasterDto walkInStay) {
-        if (startedCheckInCount != checkInsBefore)
+    const auto checkIn = [this, checkInCountWhenConfirmed = startedCheckInCount](FMasterDto walkInStay) {
+        if (startedCheckInCount != checkInCountWhenConfirmed)
             return;
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);

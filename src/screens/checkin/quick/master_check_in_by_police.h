@@ -73,8 +73,8 @@ private:
     SelectedStayLength selectedStayLength;
     StaleReplyFilter latestStaysRequest, latestIdNoRequest;
     bool isCheckInRunning = false;
-    // If the user presses Enter again while the checks before the check-in are running, these run twice. The first that
-    // is complete starts the check-in. The other one then finds that this number has changed, and ends.
+    // If the user presses Enter again while the checks before the check-in are running, the checks run twice. Only the
+    // run that finishes first starts the check-in. The other run ends when it sees that this number has changed.
     int startedCheckInCount = 0;
 
     QLineEdit *filterRmno;
