@@ -44,7 +44,7 @@ QWidget *createDatesPage()
     dayRange->setSelectedDate(today.date().addDays(3));
     auto *clock = new TimeChooser;
     clock->setTime({14, 30});
-    auto *prices = new DateTimeGrid;
+    auto *prices = new CalendarOrClockGrid;
     prices->setHeaders(weekdayHeaders());
     auto cells = makeDayRangeCells(today.date(), 14);
     for (auto &cell : cells) {

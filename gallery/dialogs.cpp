@@ -23,7 +23,7 @@ struct RenameRoomPanel : DialogWithResult<QString>
         arrowStyle = "top";
         Column{Form{"rmno_gridColumn_vy_now_arrive", roomNumberField, lineBreak, "remark", new QLineEdit},
                createOkCancelButtons([this] {
-                   if (rejectFirstInvalidField(
+                   if (validateFields(
                            {{roomNumberField, !roomNumberField->text().isEmpty(), "rmno_gridColumn_vy_now_arrive"}}))
                        closeWithResult(roomNumberField->text());
                })}
@@ -44,7 +44,7 @@ struct GuestStep : Step
             new QLineEdit, lineBreak, "remark",  new TextAreaCanEnter}
             .attachTo(this);
     }
-    bool validate() override { return rejectFirstInvalidField({{name, !name->text().isEmpty(), "name"}}); }
+    bool validate() override { return validateFields({{name, !name->text().isEmpty(), "name"}}); }
     QLineEdit *name;
 };
 

@@ -1,5 +1,5 @@
 #include "pages.h"
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/callout_frame_painter.h"
 #include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
@@ -45,9 +45,9 @@ QWidget *createFramesPage()
     setText(group, "cms_guest_label");
     Column{new QLabel("Grace Lin")}.attachTo(group);
 
-    auto *bar = new ButtonBar({"check_in", "cm_resrv_label", "market"});
-    auto *narrow = new ButtonBar({"check_in_nights", "basic:switch_to_another_hotel"}, 90);
-    auto *disabledBar = new ButtonBar({"check_in", "cm_resrv_label"});
+    auto *bar = new SingleChoiceButtonBar({"check_in", "cm_resrv_label", "market"});
+    auto *narrow = new SingleChoiceButtonBar({"check_in_nights", "basic:switch_to_another_hotel"}, 90);
+    auto *disabledBar = new SingleChoiceButtonBar({"check_in", "cm_resrv_label"});
     disabledBar->setEnabled(false);
 
     auto *page = new QWidget;

@@ -46,7 +46,7 @@ int main(int argc, char **argv)
                        {"locale", "zh_CN, zh_TW, en_US or ko_KR.", "code", "en_US"}});
     parser.process(app);
     Language::setLocale(parser.value("locale"));
-    Theme::setScale(parser.value("scale").toDouble());
+    Theme::setScaleFactor(parser.value("scale").toDouble());
     Theme::apply(app);
 
     if (parser.isSet("picture"))

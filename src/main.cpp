@@ -19,11 +19,11 @@ int main(int argc, char **argv)
     application.setApplicationVersion(MIVO_VERSION);
 
     const auto error = ApplicationWindow::initializeServices();
-    Theme::setScale(Theme::computeScaleForWindow(application.primaryScreen()->availableSize()));
+    Theme::setScaleFactor(Theme::computeScaleFactorForWindow(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
     LoginManager::getInstance().loadInfos(arguments, true);
-    installMainWindowHooks();
+    setMainWindowDependencies();
     ApplicationWindow window(
         [] {
             auto *view = new LoginView;

@@ -202,7 +202,7 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
     addText(leftMargin, 150, "客人签名 Guest's signature", 9, false, "left", 60);
     addText(leftMargin + 150, 230, {}, 10, false, "left", 60);
     auto &signatureField = report.pages.last().last();
-    signatureField.hyperlinkAnchor = SignaturePosition::GUEST_SIGN;
+    signatureField.hyperlinkAnchor = SignaturePlaceholderParameters::GUEST_SIGN;
     signatureField.parameters = parameters;
     if (!picture.isEmpty()) {
         auto pictureItem = signatureField;

@@ -64,7 +64,7 @@ QString ApplicationWindow::initializeServices()
     auto error = LoadConfig::load();
     FullScreenMask::start();
     ExceptUtil::startHandlingRemoteFaults();
-    DeskDevices::startReportingInvalidCommands();
+    DeskDevices::showNoticeOnRejectedCommands();
     PoliceReporting::start();
     UnansweredRequests::start();
     LanguageUtil::initLocale();

@@ -1,8 +1,8 @@
 #include "app/commands.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/rights.h"
 #include "app/window/module_area.h"
-#include "app/window_hooks.h"
 #include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/query_text.h"
@@ -17,7 +17,7 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openPosInvoiceWindow() { mainWindowHooks.openInvoiceRequestForm({"POS", "0", {}}); }
+static void openPosInvoiceWindow() { mainWindowDependencies.openInvoiceRequestForm({"POS", "0", {}}); }
 
 const QList<Command> &screenOpeningCommands()
 {

@@ -19,7 +19,7 @@ namespace {
 void showDeviceError(const QString &text) { NoticeBar::showNotice("printer", text); }
 
 // The documents for which the printer hasn't replied yet, the newest last.
-QStringList &printingDocuments()
+QStringList &pendingPrintJobs()
 {
     static QStringList documents;
     return documents;
@@ -32,14 +32,14 @@ QString messageWithDocumentName(const QString &document, const QString &text)
 
 void showPrintingToast()
 {
-    if (!printingDocuments().isEmpty())
-        showToast(messageWithDocumentName(printingDocuments().last(), Language::text("printing")),
+    if (!pendingPrintJobs().isEmpty())
+        showToast(messageWithDocumentName(pendingPrintJobs().last(), Language::text("printing")),
                   ToastKind::InProgress);
 }
 
-void removePrintingDocument(const QString &document)
+void removeFromPendingPrintJobs(const QString &document)
 {
-    printingDocuments().removeOne(document);
+    pendingPrintJobs().removeOne(document);
     hideToast();
     showPrintingToast();
 }
@@ -47,14 +47,14 @@ void removePrintingDocument(const QString &document)
 // Shows the error in a dialog. A notice could be overlooked, and the user would believe that the document was printed.
 void showPrintError(const QString &document, const QString &text)
 {
-    removePrintingDocument(document);
+    removeFromPendingPrintJobs(document);
     TheAlert::show(messageWithDocumentName(document, text));
 }
 
 // Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
 void showPrinterTimeout(const QString &document)
 {
-    removePrintingDocument(document);
+    removeFromPendingPrintJobs(document);
     NoticeBar::showNotice("printer" + document, messageWithDocumentName(document, Language::text("printer_silent")));
 }
 
@@ -62,9 +62,9 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
 {
     if (!reply.isSuccess())
         return showPrintError(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
-    removePrintingDocument(document);
+    removeFromPendingPrintJobs(document);
     NoticeBar::removeNotice("printer" + document); // showPrinterTimeout() has shown it
-    if (printingDocuments().isEmpty())
+    if (pendingPrintJobs().isEmpty())
         showToast(Language::text("print_success"));
     if (reply.text.count(u'|') < 5)
         return;
@@ -88,16 +88,16 @@ void handleSignatureReply(const DeviceReply &reply)
 
 // The channel stays open until the program ends, so that commands are completed even if the screen is closed.
 DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::ReplyHandler answered,
-                                    DeviceChannel::ErrorHandler failed = showDeviceError)
+                                    DeviceChannel::ConnectionFailureHandler failed = showDeviceError)
 {
     return new DeviceChannel(channel, qApp, std::move(answered), std::move(failed));
 }
 
 } // namespace
 
-void startReportingInvalidCommands()
+void showNoticeOnRejectedCommands()
 {
-    EventLocator::listen(IntSocketUtil::INVALID_COMMAND_EVENT, qApp, showDeviceError);
+    EventLocator::listen(IntSocketUtil::COMMAND_REJECTED_BEFORE_SENDING, qApp, showDeviceError);
 }
 
 WorkstationAndUser currentWorkstationAndUser()
@@ -111,13 +111,13 @@ void print(const DeviceCommand &command, const QString &document)
     const DeviceRequest request{
         .command = command,
         .replyHandler = [=](const DeviceReply &reply) { handlePrintReply(document, reply); },
-        .errorHandler = [=](const QString &error) { showPrintError(document, error); },
+        .connectionFailureHandler = [=](const QString &error) { showPrintError(document, error); },
         .timeout = std::chrono::minutes(2),
         .timeoutHandler = [=] { showPrinterTimeout(document); },
     };
     if (!request.send(qApp))
         return;
-    printingDocuments() << document;
+    pendingPrintJobs() << document;
     showPrintingToast();
 }
 

@@ -6,7 +6,7 @@
 namespace DeskDevices {
 
 // Must be called at startup. From then on, the user is informed if a command to a device is rejected.
-void startReportingInvalidCommands();
+void showNoticeOnRejectedCommands();
 
 WorkstationAndUser currentWorkstationAndUser();
 

@@ -1,7 +1,7 @@
 #include "app/logout.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/window/module_area.h"
-#include "app/window_hooks.h"
 #include "hotel/audit/day_close.h"
 #include "hotel/doorcard/door_card_manager.h"
 #include "hotel/shared/constants.h"
@@ -58,8 +58,8 @@ void confirmScreenLeave(const Callback<> &leave)
 bool storeAndCheckForUnsavedWork()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())
-        runCatchingErrors([&] { area->currentClient()->saveRecordToTray(); });
-    return mainWindowHooks.hasUnsavedWork && mainWindowHooks.hasUnsavedWork();
+        runCatchingErrors([&] { area->currentClient()->saveUnfinishedRecordToTray(); });
+    return mainWindowDependencies.hasUnsavedWork && mainWindowDependencies.hasUnsavedWork();
 }
 
 // The user can't log out while a door card is being written, because the server records which user has written it.
@@ -96,8 +96,8 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
                     [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             finishLogout(hotelCode);
-                        else if (pressed == TheAlert::OK && mainWindowHooks.openUnfinishedRecords)
-                            mainWindowHooks.openUnfinishedRecords(button);
+                        else if (pressed == TheAlert::OK && mainWindowDependencies.openUnfinishedRecords)
+                            mainWindowDependencies.openUnfinishedRecords(button);
                     }},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }

@@ -13,11 +13,11 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
     if (!Views::hasScreen(StaticConst::CLIENT_MASTER))
         return;
     auto *owner = UserManager::sessionContext();
-    StayDesk::load(id, mode == StayScreenChoice::History,
+    StayDesk::load(id, mode == StayScreenChoice::ArchivedStay,
                    {owner,
                     [=](std::optional<FMasterDto> stay) {
                         if (!stay && mode == StayScreenChoice::Automatic) // the stay may have been archived
-                            return openStay(id, StayScreenChoice::History, step, prepare);
+                            return openStay(id, StayScreenChoice::ArchivedStay, step, prepare);
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
                             return;

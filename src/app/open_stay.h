@@ -8,9 +8,9 @@
 struct FMasterDto;
 
 enum class StayScreenChoice {
-    Automatic, // reservations in their own screen, all other stays in the check-in screen
-    CheckIn,   // always the check-in screen
-    History    // a stay that has been archived
+    Automatic,   // reservations in their own screen, all other stays in the check-in screen
+    CheckIn,     // always the check-in screen
+    ArchivedStay // a stay that has been archived
 };
 
 // Fetches a stay from the server and opens it in the right screen. `step` selects a page of that screen. `prepare` can

@@ -19,7 +19,7 @@ namespace {
 bool isOutcomeTrackedElsewhere(const PendingRequest &lostRequest)
 {
     using namespace SubjectPrefix;
-    const QLatin1String tracked[] = {CheckIn, NewSharers, NightAudit, Meal};
+    const QLatin1String tracked[] = {CheckInRequests, NewSharerRequests, NightAuditRequests, MealRequests};
     return std::ranges::any_of(tracked, [&](QLatin1String prefix) { return lostRequest.subject.startsWith(prefix); });
 }
 
@@ -172,8 +172,8 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
 void UnansweredRequests::start()
 {
     PendingRequest::onUnanswered = checkRequestOutcomeLater;
-    PendingRequest::onRowWithoutCreator = [](const PendingRequest &request) {
-        NoticeBar::showNotice("unnamed " + request.subject, request.warningAboutRowWithoutCreator(), {},
+    PendingRequest::onFoundRowWithoutCreator = [](const PendingRequest &request) {
+        NoticeBar::showNotice("unnamed " + request.subject, request.warningAboutFoundRowWithoutCreator(), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {

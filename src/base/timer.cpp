@@ -20,12 +20,12 @@ PeriodicTask::PeriodicTask(int seconds, std::function<void()> work)
 void PeriodicTask::start()
 {
     if (!timerConnection)
-        timerConnection = connect(TimerUtil::timer(), &QTimer::timeout, this, &PeriodicTask::tick);
+        timerConnection = connect(TimerUtil::timer(), &QTimer::timeout, this, &PeriodicTask::countSecondAndRunIfDue);
 }
 
 void PeriodicTask::stop() { disconnect(std::exchange(timerConnection, {})); }
 
-void PeriodicTask::tick()
+void PeriodicTask::countSecondAndRunIfDue()
 {
     if (++elapsedSeconds < intervalSeconds)
         return;

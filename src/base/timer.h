@@ -19,7 +19,7 @@ public:
     void stop();
     void setInterval(int seconds) { intervalSeconds = seconds; }
     void reset() { elapsedSeconds = 0; } // begins a new interval
-    void tick();
+    void countSecondAndRunIfDue();
 
 private:
     int intervalSeconds;

@@ -14,7 +14,7 @@ const struct
 {
     QLatin1String channel, addressSettingKey;
     const QString &defaultAddress;
-    QStringView localhostSettingValue = u"WACKY"; // a setting with this value stands for this machine
+    QStringView settingValueMeaningThisComputer = u"WACKY"; // a setting with this value stands for this machine
 } channels[] = {
     {SCAN, QLatin1String("fserver_scan"), LoadConfig::cardserver},
     {PRINT, QLatin1String("fserver_print"), LoadConfig::printserver},
@@ -37,7 +37,7 @@ HostAndPort gatewayAddress(const QString &channel)
         if (row.channel != channel)
             continue;
         const auto setting = SysOptionUtil::workstationOrHotelDeviceSetting(row.addressSettingKey, row.defaultAddress);
-        const auto parts = (setting == row.localhostSettingValue ? localhost : setting).split(u':');
+        const auto parts = (setting == row.settingValueMeaningThisComputer ? localhost : setting).split(u':');
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
         return port ? HostAndPort{parts[0], port} : HostAndPort{parts[0]};
     }

@@ -111,7 +111,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const
     return {DOORCARD, fields};
 }
 
-DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardData &card)
+DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card)
 {
     if (operation == u"30" && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
         return {DOORCARD, {operation, card.rmno, card.lockNo}};

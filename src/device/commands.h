@@ -64,7 +64,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
                        const std::optional<StaffDoorCard> &special = {});
 // Like doorCard(), but for an encoder that is connected without the device gateway. With operation "30", `card` can
 // also name the room and the lock whose card is cancelled.
-DeviceCommand doorCardWithoutGateway(const QString &operation, const DoorCardData &card = {});
+DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card = {});
 
 DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill);
 // Operations: "10" captures a signature, "20" shows the signed document, "30" closes it. `path` is the document, in a

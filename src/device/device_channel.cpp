@@ -30,16 +30,17 @@ bool IntSocketUtil::checkOrders(const QStringList &fields)
 {
     const bool isValid = fields.filter(QStringLiteral("|")).isEmpty();
     if (!isValid)
-        EventLocator::dispatchEvent(INVALID_COMMAND_EVENT, Language::text("kestrin_order_check"));
+        EventLocator::dispatchEvent(COMMAND_REJECTED_BEFORE_SENDING, Language::text("kestrin_order_check"));
     return isValid;
 }
 
-DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed,
+DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered,
+                             ConnectionFailureHandler failed,
                              const std::optional<IntSocketUtil::HostAndPort> &fixedAddress)
     : QObject(owner)
     , channel(channel)
     , replyHandler(std::move(answered))
-    , errorHandler(std::move(failed))
+    , connectionFailureHandler(std::move(failed))
     , directDeviceAddress(fixedAddress)
 {
     openDeviceChannels += this;
@@ -209,7 +210,7 @@ void DeviceChannel::dropCommandsAndReportError(const QString &error)
 {
     connectAttempts = pendingReplyCount = 0;
     queue.clear();
-    if (const auto failed = this->errorHandler)
+    if (const auto failed = this->connectionFailureHandler)
         runCatchingErrors([&] { failed(error); });
 }
 

@@ -20,7 +20,7 @@ struct DeviceCommand
 
 namespace IntSocketUtil {
 // Emitted when a command is rejected, with an error text for the user.
-inline constexpr CommonEvent<QString> INVALID_COMMAND_EVENT{"kestrin_order_check"};
+inline constexpr CommonEvent<QString> COMMAND_REJECTED_BEFORE_SENDING{"kestrin_order_check"};
 // If a field contains "|", informs the user and returns false.
 bool checkOrders(const QStringList &fields);
 } // namespace IntSocketUtil
@@ -50,10 +50,10 @@ class DeviceChannel : public QObject
 public:
     using ReplyHandler = std::function<void(const DeviceReply &)>;
     // Called once if the connection fails. Pending commands are dropped.
-    using ErrorHandler = std::function<void(const QString &error)>;
+    using ConnectionFailureHandler = std::function<void(const QString &error)>;
 
     // `fixedAddress` is the address of a device that is connected without the gateway.
-    DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed = {},
+    DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ConnectionFailureHandler failed = {},
                   const std::optional<IntSocketUtil::HostAndPort> &fixedAddress = {});
     // Drops all commands that haven't been sent yet.
     ~DeviceChannel() override;
@@ -90,7 +90,7 @@ private:
 
     const QString channel;
     const ReplyHandler replyHandler;
-    const ErrorHandler errorHandler;
+    const ConnectionFailureHandler connectionFailureHandler;
     const std::optional<IntSocketUtil::HostAndPort> directDeviceAddress;
     QQueue<QueuedCommand> queue;
     QTcpSocket *socket = nullptr;

@@ -14,7 +14,7 @@ bool DeviceRequest::send(QObject *owner) const
             if (finish())
                 answered(reply);
         },
-        [=, failed = errorHandler, lost = connectionLossHandler](const QString &error) {
+        [=, failed = connectionFailureHandler, lost = connectionLossHandler](const QString &error) {
             if (!finish())
                 return;
             if (*isSent && lost)

@@ -11,11 +11,11 @@ struct DeviceRequest
 {
     DeviceCommand command;
     DeviceChannel::ReplyHandler replyHandler;
-    DeviceChannel::ErrorHandler errorHandler{};
+    DeviceChannel::ConnectionFailureHandler connectionFailureHandler{};
     std::chrono::milliseconds timeout{30000};
     // Called if there is no reply in time. A later reply still calls replyHandler.
     std::function<void()> timeoutHandler{};
-    // Called if the connection breaks after sending. If not set, errorHandler is called.
+    // Called if the connection breaks after sending. If not set, connectionFailureHandler is called.
     std::function<void()> connectionLossHandler{};
     std::optional<IntSocketUtil::HostAndPort> directDeviceAddress{};
 

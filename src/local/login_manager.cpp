@@ -62,7 +62,7 @@ void LoginManager::switchToManualLogin()
     password.clear();
 }
 
-QString currentHotelCode()
+QString selectedHotelCode()
 {
     if (const auto &commandLine = LoginManager::getInstance(); commandLine.isAuto)
         return commandLine.hotelCode;
@@ -76,10 +76,10 @@ QString currentHotelCode()
     return hotels.isEmpty() ? selectedCode : hotels.last().code;
 }
 
-std::optional<RegisterHotel> currentHotel()
+std::optional<RegisterHotel> selectedHotel()
 {
     std::optional<RegisterHotel> hotel;
-    const auto code = currentHotelCode();
+    const auto code = selectedHotelCode();
     for (const auto &known : EncryptedLocalStoreUtil::listRegisteredHotel())
         if (!hotel && known.code == code)
             hotel = known;

@@ -34,7 +34,7 @@ public:
 
 // Returns the hotel to log in to. For an automatic login, this is the hotel from the command line, otherwise the one
 // that the user has selected.
-QString currentHotelCode();
-std::optional<RegisterHotel> currentHotel();
+QString selectedHotelCode();
+std::optional<RegisterHotel> selectedHotel();
 // Returns the hotel code as the server knows it, which is the part before ":".
 inline QString hotelCodeWithoutSuffix(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }

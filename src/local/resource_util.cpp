@@ -17,10 +17,10 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "com.ostrel.ResourceUtil", QtInfoMsg)
 
-constexpr QLatin1String downloadsFolderName{"mivo"}; // on the workstation and on the server
+constexpr QLatin1String downloadedResourcesFolderName{"mivo"}; // on the workstation and on the server
 constexpr QLatin1String resourceListFileName{"resource.xml"};
 
-QString downloadsFolder() { return storageFolder() + "/assets/" + downloadsFolderName + '/'; }
+QString downloadedResourcesFolder() { return storageFolder() + "/assets/" + downloadedResourcesFolderName + '/'; }
 
 std::optional<ResourceUtil::ResourceFileList> parseResourceFileList(const QByteArray &text)
 {
@@ -96,7 +96,7 @@ ResourceUtil &ResourceUtil::getInstance()
 
 ResourceUtil::ResourceUtil()
 {
-    QFile file(downloadsFolder() + resourceListFileName);
+    QFile file(downloadedResourcesFolder() + resourceListFileName);
     if (file.open(QFile::ReadOnly))
         localList = parseResourceFileList(file.readAll());
 }
@@ -106,19 +106,19 @@ QString ResourceUtil::downloadedFilePath(const QString &name) const
     if (!isPlainFileName(name))
         return {};
     const auto *entry = localList ? localList->find(name) : nullptr;
-    return downloadsFolder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
+    return downloadedResourcesFolder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
 }
 
 // Whether the downloaded files belong to the current hotel. A workstation may serve several hotels, each with its own
 // pictures.
-bool ResourceUtil::areFilesForCurrentHotel() const
+bool ResourceUtil::areFilesForSelectedHotel() const
 {
-    return localList && (localList->hotel.isEmpty() || localList->hotel == currentHotelCode());
+    return localList && (localList->hotel.isEmpty() || localList->hotel == selectedHotelCode());
 }
 
 QString ResourceUtil::getFile(const QString &name) const
 {
-    for (const auto &path : {areFilesForCurrentHotel() ? downloadedFilePath(name) : QString(), ":/language/" + name})
+    for (const auto &path : {areFilesForSelectedHotel() ? downloadedFilePath(name) : QString(), ":/language/" + name})
         if (!name.isEmpty() && QFileInfo(path).isFile())
             return path;
     return {};
@@ -141,10 +141,10 @@ void ResourceUtil::check()
                        return;
                    }
                    remoteList = *listing;
-                   remoteList.hotel = currentHotelCode();
+                   remoteList.hotel = selectedHotelCode();
                    description = remoteList.description;
-                   available = !areFilesForCurrentHotel() || localList->version != remoteList.version;
-                   force = !areFilesForCurrentHotel() || remoteList.force;
+                   available = !areFilesForSelectedHotel() || localList->version != remoteList.version;
+                   force = !areFilesForSelectedHotel() || remoteList.force;
                    qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
                                          << "Local Version:" << (localList ? localList->version : QString())
                                          << "Force:" << force << "Need Update:" << available;
@@ -164,17 +164,17 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
     if (!address.contains("hotelCode="))
         return address;
     // The server generates this file separately for each hotel, under another path.
-    const QString commonFolder = '/' + downloadsFolderName + '/';
+    const QString commonFolder = '/' + downloadedResourcesFolderName + '/';
     if (const auto position = address.indexOf(commonFolder); position >= 0)
         address.replace(position, commonFolder.size(), '/' + LoadConfig::varoContext + '/');
-    return address + QString::fromLatin1(QUrl::toPercentEncoding(currentHotelCode()));
+    return address + QString::fromLatin1(QUrl::toPercentEncoding(selectedHotelCode()));
 }
 
 // Downloads one file after the other. If one fails, its old version remains.
 void ResourceUtil::downloadFilesStartingAt(qsizetype index)
 {
     const auto isNeeded = [this](const ResourceFile &entry) {
-        const auto *localFile = areFilesForCurrentHotel() ? localList->find(entry.name) : nullptr;
+        const auto *localFile = areFilesForSelectedHotel() ? localList->find(entry.name) : nullptr;
         return !localFile || localFile->version != entry.version || entry.version == "auto";
     };
     while (index < remoteList.files.size() && !isNeeded(remoteList.files[index]))
@@ -190,11 +190,12 @@ void ResourceUtil::downloadFilesStartingAt(qsizetype index)
     Http::get(QUrl(url),
               {this,
                [this, index, entry](const Http::Response &answer) {
-                   const auto path = downloadsFolder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
+                   const auto path =
+                       downloadedResourcesFolder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
                    const bool isSaved = answer && save(path + entry.name, answer.body);
                    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
                    if (!isSaved) {
-                       const auto *localFile = areFilesForCurrentHotel() ? localList->find(entry.name) : nullptr;
+                       const auto *localFile = areFilesForSelectedHotel() ? localList->find(entry.name) : nullptr;
                        if (!localFile)
                            QFile::remove(path + entry.name);
                        remoteList.files[index] =
@@ -215,10 +216,10 @@ void ResourceUtil::finishUpdate()
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
     for (const auto &localFile : localList ? localList->files : QList<ResourceFile>())
-        if (!remoteList.find(localFile.name) && !(areFilesForCurrentHotel() && isLocaleFile(localFile.name)))
+        if (!remoteList.find(localFile.name) && !(areFilesForSelectedHotel() && isLocaleFile(localFile.name)))
             QFile::remove(downloadedFilePath(localFile.name));
     localList = remoteList;
-    if (!save(downloadsFolder() + resourceListFileName, resourceListToXml(remoteList)))
+    if (!save(downloadedResourcesFolder() + resourceListFileName, resourceListToXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";
     qCInfo(log) << "Updating Result";
     Q_EMIT updateSucceeded();

@@ -45,7 +45,7 @@ private:
     void downloadFilesStartingAt(qsizetype index);
     void finishUpdate();
     QString fileUrl(const ResourceFile &entry) const;
-    bool areFilesForCurrentHotel() const;
+    bool areFilesForSelectedHotel() const;
 
     std::optional<ResourceFileList> localList;
     ResourceFileList remoteList;

@@ -27,9 +27,9 @@ struct CppTypeInfo
 class Writer
 {
 public:
-    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. ArraysWithNullAsEmptyText sends
+    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. ArraysAndNullTextAsEmptyText sends
     // arrays, too, but replaces null by an empty text in fields whose default is an empty text.
-    enum ListFormat { Arrays, ArraysWithNullAsEmptyText, Collections };
+    enum ListFormat { Arrays, ArraysAndNullTextAsEmptyText, Collections };
     explicit Writer(ListFormat lists = Arrays)
         : listFormat(lists)
     {}
@@ -83,7 +83,7 @@ private:
     struct FieldMapping
     {
         const RecordField *field = nullptr; // nullptr if the record lacks the field
-        CppTypeInfo valueType;
+        CppTypeInfo recordFieldType;
     };
     struct RecordMapping
     {

@@ -525,7 +525,7 @@ void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
 void Reader::readField(const FieldMapping &mapping, void *row)
 {
     const auto readAndWrite = [&](auto value) {
-        readValueInto(mapping.valueType, &value);
+        readValueInto(mapping.recordFieldType, &value);
         mapping.field->writeRawValue(row, &value);
     };
     if (!mapping.field) {
@@ -533,7 +533,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return;
     }
     const int marker = cursor < end ? int(*cursor) : Undefined;
-    switch (mapping.valueType.kind) {
+    switch (mapping.recordFieldType.kind) {
     case RecordField::Text:
         if (marker == String) {
             ++cursor;
@@ -562,17 +562,17 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     default:
         break;
     }
-    if (!tryConsumeMemoryBudget(mapping.valueType.type.sizeOf()))
+    if (!tryConsumeMemoryBudget(mapping.recordFieldType.type.sizeOf()))
         return;
-    void *value = mapping.valueType.type.create();
-    if (mapping.valueType.isVariant)
+    void *value = mapping.recordFieldType.type.create();
+    if (mapping.recordFieldType.isVariant)
         mapping.field->readRawValue(row, value);
     // Some servers send an empty text instead of a missing list.
     const bool isText = marker == String && cursor + 1 < end && cursor[1] != 1;
-    if (!readValueInto(mapping.valueType, value) && isText && mapping.valueType.kind == RecordField::List)
+    if (!readValueInto(mapping.recordFieldType, value) && isText && mapping.recordFieldType.kind == RecordField::List)
         stopWithError("a text in place of a list");
     mapping.field->writeRawValue(row, value);
-    mapping.valueType.type.destroy(value);
+    mapping.recordFieldType.type.destroy(value);
 }
 
 DecodingResult decode(QByteArrayView bytes)

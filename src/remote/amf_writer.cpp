@@ -143,7 +143,7 @@ void Writer::writeRecord(const RecordType &type, const void *row)
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
             auto &valueType = writtenClass->second.fields.emplace_back(field.type);
-            valueType.sendsNullAsEmptyText = listFormat == ArraysWithNullAsEmptyText &&
+            valueType.sendsNullAsEmptyText = listFormat == ArraysAndNullTextAsEmptyText &&
                                              field.kind == RecordField::Text &&
                                              !field.value(defaultRecord.constData()).toString().isNull();
         }

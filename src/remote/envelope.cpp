@@ -98,7 +98,7 @@ QByteArray packRequest(const QVariant &message)
     QByteArray body(1, StrictArray);
     appendBigEndian<quint32>(body, 1);
     return writePacket(QStringLiteral("null"), QStringLiteral("/1"),
-                       body + char(Amf3) + encode(message, Writer::ArraysWithNullAsEmptyText));
+                       body + char(Amf3) + encode(message, Writer::ArraysAndNullTextAsEmptyText));
 }
 
 QByteArray packReply(const Packet &request, const QVariant &resultOrError)

@@ -11,11 +11,11 @@ struct Fault
     static Fault createLocalBusinessFault(const QString &reason);
 
     enum Kind {
-        NoSession, // the call wasn't executed, because the session has ended or was lost
-        TimedOut,  // sent, but no reply arrived in time
-        Transport, // the server wasn't reached, or its reply was incomplete or unreadable
-        Server,    // an unexpected error in the server's software
-        Business   // the server refused the request because of the hotel's rules
+        NoSession,             // the call wasn't executed, because the session has ended or was lost
+        TimedOut,              // sent, but no reply arrived in time
+        Transport,             // the server wasn't reached, or its reply was incomplete or unreadable
+        UnexpectedServerError, // an unexpected error in the server's software
+        Business               // the server refused the request because of the hotel's rules
     };
 
     Kind kind = Transport;
@@ -26,7 +26,7 @@ struct Fault
     QString messageId;
     QString destination;
     QString operation;
-    bool isWholeActionReadOnly = false; // neither this call nor earlier calls of the same action change data
+    bool hasActionOnlyReadData = false; // neither this call nor earlier calls of the same action change data
     // Tries again. A request that must not be executed twice is only searched on the server: see SendOnce.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.

@@ -21,7 +21,7 @@ std::chrono::milliseconds connectionCheckDelay{8000};
 
 namespace {
 
-int busyTokenCount = 0;
+int windowBlockingTokenCount = 0;
 QHash<int, Callback<>> callbacksOnUserCancel; // by the number of their busy token
 QHash<QString, QString> clientIdsByEndpoint;  // by endpoint
 
@@ -34,12 +34,12 @@ struct PendingCall
     QString endpoint;
     QByteArray packet;
     std::chrono::seconds timeout;
-    BusyToken busyToken;
+    WindowBlockingToken windowBlockingToken;
     Http::RunningRequest transfer;
     bool hasFailureCallback;
     ActionCallScope::Action action;
     UserActionId userAction = UserActionId::current();
-    bool isSentAfterWrite = isHandlingWriteReply;
+    bool isSentFromWriteReplyHandler = isHandlingWriteReply;
     bool isRetried = false;
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
@@ -104,7 +104,9 @@ Fault serverFault(const ErrorMessage &error)
     fault.faultString = error.faultString;
     fault.faultDetail = error.faultDetail;
     const bool isBusinessFault = error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY");
-    fault.kind = fault.isSessionLost() ? Fault::NoSession : isBusinessFault ? Fault::Business : Fault::Server;
+    fault.kind = fault.isSessionLost() ? Fault::NoSession
+                 : isBusinessFault     ? Fault::Business
+                                       : Fault::UnexpectedServerError;
     fault.extendedData = error.extendedData;
     return fault;
 }
@@ -118,7 +120,7 @@ bool tryQueueUntilSessionRestored(const std::shared_ptr<PendingCall> &pending)
 {
     if (!isSessionLost || !pending->isReadOnly() || (pending->call.options & WithoutSession))
         return false;
-    pending->busyToken.reset();
+    pending->windowBlockingToken.reset();
     // If a timer repeats the same request, only the latest one is queued.
     const auto isSameRequest = [&](const std::shared_ptr<PendingCall> &other) {
         return other->call.successCallback.owner() == pending->call.successCallback.owner() &&
@@ -140,7 +142,7 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     fault.destination = pending->message.destination;
     fault.operation = pending->message.operation;
     // Even if reading data fails, earlier calls of the same action may have changed something.
-    fault.isWholeActionReadOnly =
+    fault.hasActionOnlyReadData =
         pending->isReadOnly() && !(pending->action.hasSentChange && *pending->action.hasSentChange);
     if (pending->call.options & FireAndForget)
         return;
@@ -256,18 +258,19 @@ void handleReply(const QString &id, const Http::Response &response)
         pendingCalls.insert(id, pending);
         return postCall(pending);
     }
-    pending->busyToken.reset();
+    pending->windowBlockingToken.reset();
 
     const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
-    const QScopedValueRollback afterWriteScope(isHandlingWriteReply, pending->isSentAfterWrite || hasChanged);
+    const QScopedValueRollback afterWriteScope(isHandlingWriteReply,
+                                               pending->isSentFromWriteReplyHandler || hasChanged);
     // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
     // the user would repeat it.
     if (fault && !response && pending->isReadOnly())
         // For other servers, the fault contains the address. By this address, faultText() recognizes the hotel group's
         // server and the member server.
-        fault =
-            connectionFault(pending->isSentAfterWrite ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
-                            pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
+        fault = connectionFault(
+            pending->isSentFromWriteReplyHandler ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
+            pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
         return failCall(pending, *fault);
     const ActionCallScope action(pending->action.failureCallback, pending->action.tokenHeldByPendingCalls);
@@ -294,7 +297,7 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
     const auto &message = pending->message;
     if (pending->blocksWindow())
-        pending->busyToken = Service::createWindowBlockingToken();
+        pending->windowBlockingToken = Service::createWindowBlockingToken();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
     pending->timeout =
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
@@ -438,19 +441,19 @@ void Service::clearChannelSet()
     }
 }
 
-BusyToken Service::createWindowBlockingToken(const Callback<> &cancelled)
+WindowBlockingToken Service::createWindowBlockingToken(const Callback<> &cancelled)
 {
     static int last = 0;
     const int number = ++last;
     if (cancelled)
         callbacksOnUserCancel.insert(number, cancelled);
-    if (++busyTokenCount == 1)
+    if (++windowBlockingTokenCount == 1)
         Q_EMIT dispatcher()->windowBlocked();
     // Callers test the token, so it must not be null.
     return {dispatcher(), [number](void *) {
                 callbacksOnUserCancel.remove(number);
                 // Nothing to signal if the program is exiting.
-                if (--busyTokenCount == 0 && QCoreApplication::instance())
+                if (--windowBlockingTokenCount == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->windowUnblocked();
             }};
 }
@@ -480,4 +483,4 @@ void Service::notifyWhenCancelledCallEnds(const QString &messageId, const Callba
         ended();
 }
 
-int Service::num() { return busyTokenCount; }
+int Service::num() { return windowBlockingTokenCount; }

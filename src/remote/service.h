@@ -104,7 +104,7 @@ private:
 };
 
 // The window stays blocked by the busy mask until all copies of the token are destroyed.
-using BusyToken = std::shared_ptr<void>;
+using WindowBlockingToken = std::shared_ptr<void>;
 
 // Sends all remote calls. Its only instance emits the signals.
 class Service : public QObject
@@ -137,7 +137,7 @@ public:
     static void clearChannelSet();
 
     // Blocks the window with the busy mask. `cancelled` is called if the user cancels the wait.
-    [[nodiscard]] static BusyToken createWindowBlockingToken(const Callback<> &cancelled = {});
+    [[nodiscard]] static WindowBlockingToken createWindowBlockingToken(const Callback<> &cancelled = {});
     // Whether pending calls block the window. The next function makes these calls fail as if they had timed out.
     static bool hasBlockingCalls();
     static void cancelBlockingCalls();

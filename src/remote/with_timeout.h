@@ -10,7 +10,8 @@ extern std::chrono::milliseconds connectionCheckDelay;
 
 // Calls `done` once: with the reply, or with `otherwise` after the timeout. Later replies are ignored.
 template <class Answer>
-Callback<Answer> callbackWithTimeout(int milliseconds, const Callback<Answer> &done, const Answer &otherwise = {})
+Callback<Answer> callbackWithDefaultOnTimeout(int milliseconds, const Callback<Answer> &done,
+                                              const Answer &otherwise = {})
 {
     const auto pending = std::make_shared<Callback<Answer>>(done);
     const Callback<Answer> once{done, [pending](const Answer &answer) { std::exchange(*pending, {})(answer); }};

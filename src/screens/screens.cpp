@@ -1,8 +1,8 @@
 #include "screens/screens.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/open_stay.h"
 #include "app/window/tray.h"
-#include "app/window_hooks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/workstation/update_chain.h"
@@ -35,7 +35,7 @@
 #include "screens/checkin/one_page/simple_resrv_client.h"
 #include "screens/checkin/quick/master_quick_client.h"
 #include "screens/checkin/steps/master_client.h"
-#include "screens/home/day_use_departures_panel.h"
+#include "screens/home/day_uses_ending_soon_panel.h"
 #include "screens/home/home_client.h"
 #include "screens/home/marquee.h"
 #include "screens/home/messages_client.h"
@@ -173,20 +173,20 @@ void open(QWidget *button)
 
 } // namespace
 
-void installMainWindowHooks()
+void setMainWindowDependencies()
 {
-    mainWindowHooks = {
+    mainWindowDependencies = {
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
         .openUnfinishedRecords = open<UnfinishedRecordsPanel>,
-        .dayUse = open<DayUseDeparturesPanel>,
-        .openPhoneActionsPanel = open<UserMobileAppPanel>,
+        .dayUse = open<DayUsesEndingSoonPanel>,
+        .openUserPhoneActionsPanel = open<UserPhoneActionsPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
         .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
         .latestVersion =
             [] {
                 const auto &version = VersionUtil::getInstance();
-                return MainWindowHooks::LatestVersion{version.description, version.versionUrl};
+                return MainWindowDependencies::LatestVersion{version.description, version.versionUrl};
             },
         .createMarquee = []() -> QWidget * { return new MarqueeClient; },
         .openLockWindow = TimeOutWnd::lock,

@@ -5,4 +5,4 @@
 // Returns all screens that can be opened in the main window's content area, with the keys that identify them.
 const QList<ScreenDefinition> &allScreenDefinitions();
 // Sets the functions with which the main window opens other windows, such as the member search.
-void installMainWindowHooks();
+void setMainWindowDependencies();

@@ -147,7 +147,7 @@ private Q_SLOTS:
         QTest::addRow("refused by a business rule") << int(Fault::Business) << true << false;
         QTest::addRow("connection lost") << int(Fault::Transport) << true << true;
         QTest::addRow("timeout") << int(Fault::TimedOut) << true << true;
-        QTest::addRow("server error") << int(Fault::Server) << true << true;
+        QTest::addRow("server error") << int(Fault::UnexpectedServerError) << true << true;
     }
     void failedActionReloadsData()
     {
@@ -201,7 +201,7 @@ private Q_SLOTS:
         QVERIFY(!alert(window));
 
         // Only a query has failed. Nothing was changed, so the data isn't reloaded.
-        fault.isWholeActionReadOnly = true;
+        fault.hasActionOnlyReadData = true;
         dialogActions.run("Use");
         dialog->defaultButton()->click();
         QVERIFY(!alert(window));

@@ -42,7 +42,7 @@ private Q_SLOTS:
         auto *field = new QLineEdit(&window);
         window.show();
         field->setFocus();
-        DeskDevices::startReportingInvalidCommands();
+        DeskDevices::showNoticeOnRejectedCommands();
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         const auto devices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile(QByteArray(100, 'x'));

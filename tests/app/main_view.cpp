@@ -4,11 +4,11 @@
 #include "app/commands.h"
 #include "app/fault_handler.h"
 #include "app/logout.h"
+#include "app/main_window_dependencies.h"
 #include "app/rights.h"
 #include "app/window/busy_mask.h"
 #include "app/window/main_view.h"
 #include "app/window/notice_bar.h"
-#include "app/window_hooks.h"
 #include "base/text/language.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/shared/constants.h"
@@ -41,7 +41,7 @@ struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void saveRecordToTray() override { wasSavedToTray = true; }
+    void saveUnfinishedRecordToTray() override { wasSavedToTray = true; }
     QString memberSearchPurpose() const override { return "account"; }
     void confirmLeave(const Callback<> &go) override
     {
@@ -114,7 +114,7 @@ private Q_SLOTS:
     {
         view.reset();
         UserManager::clearUserManager();
-        mainWindowHooks = {};
+        mainWindowDependencies = {};
     }
 
     void shortcutsOpenScreens()
@@ -141,7 +141,7 @@ private Q_SLOTS:
     {
         QStringList purposes;
         Callback<QString, QVariant> sendCard;
-        mainWindowHooks.openMemberSearch = [&](const QString &purpose, const auto &reply) {
+        mainWindowDependencies.openMemberSearch = [&](const QString &purpose, const auto &reply) {
             purposes << purpose;
             sendCard = reply;
             return new Popup;
@@ -351,8 +351,8 @@ private Q_SLOTS:
         EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
-        mainWindowHooks.hasUnsavedWork = [] { return TestScreen::wasSavedToTray; };
-        mainWindowHooks.openUnfinishedRecords = [&](QWidget *) { trayOpened = true; };
+        mainWindowDependencies.hasUnsavedWork = [] { return TestScreen::wasSavedToTray; };
+        mainWindowDependencies.openUnfinishedRecords = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             pressKey(Qt::Key_F12);
             QVERIFY(isTextVisible(Language::text("tray_login_out_check")));
@@ -360,7 +360,7 @@ private Q_SLOTS:
             QVERIFY(commands.isEmpty());
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
-        mainWindowHooks.hasUnsavedWork = [] { return false; };
+        mainWindowDependencies.hasUnsavedWork = [] { return false; };
         TestScreen::refusesToLeave = true;
         pressKey(Qt::Key_F12);
         exitProgramAfterConfirmation();

@@ -182,7 +182,7 @@ private Q_SLOTS:
         SuggestDataInput code(
             SuggestRateCode, [&](const SuggestedRecordsCallback &answer) { callbacks << answer; }, screen);
         code.setVisible(true);
-        connect(&code, &DropField::changed, screen, [&] { screen->page = code.text().toInt(); });
+        connect(&code, &DropField::changedByUser, screen, [&] { screen->page = code.text().toInt(); });
         QVERIFY(QTest::qWaitForWindowActive(&area));
         const auto typeCode = [&](const char *text) {
             code.setFocus();

@@ -12,10 +12,10 @@ private Q_SLOTS:
         int runCount = 0;
         PeriodicTask job(3, [&] { ++runCount; });
         for (int i = 0; i < 7; ++i)
-            job.tick();
+            job.countSecondAndRunIfDue();
         QCOMPARE(runCount, 2);
         job.setInterval(2);
-        job.tick();
+        job.countSecondAndRunIfDue();
         QCOMPARE(runCount, 3);
     }
 

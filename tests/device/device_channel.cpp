@@ -250,7 +250,8 @@ private Q_SLOTS:
     {
         QString refusalMessage;
         QObject listener;
-        EventLocator::listen(INVALID_COMMAND_EVENT, &listener, [&](const QString &text) { refusalMessage = text; });
+        EventLocator::listen(COMMAND_REJECTED_BEFORE_SENDING, &listener,
+                             [&](const QString &text) { refusalMessage = text; });
         RecordingDeviceClient client(MEMCARD);
         QVERIFY(!client.device.send(memCard("5", "a|b")));
         QCOMPARE(refusalMessage, R"(The text must not contain "|".)");

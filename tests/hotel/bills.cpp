@@ -7,7 +7,8 @@ class BillsTest : public QObject
 {
     Q_OBJECT
 
-    static QString createPagesXml(const QVariantMap &parameters, const QString &anchor = SignaturePosition::GUEST_SIGN)
+    static QString createPagesXml(const QVariantMap &parameters,
+                                  const QString &anchor = SignaturePlaceholderParameters::GUEST_SIGN)
     {
         ReportPageItem signatureItem;
         signatureItem.hyperlinkAnchor = anchor;
@@ -49,20 +50,20 @@ private Q_SLOTS:
     void missingSignatureAnchorIsReported_data()
     {
         QTest::addColumn<QString>("missing");
-        for (const auto *name : SignaturePosition::requiredParameters)
+        for (const auto *name : SignaturePlaceholderParameters::requiredParameters)
             QTest::addRow("%s", name) << name;
     }
     void missingSignatureAnchorIsReported()
     {
         QFETCH(QString, missing);
         QVariantMap all;
-        for (const auto *name : SignaturePosition::requiredParameters)
+        for (const auto *name : SignaturePlaceholderParameters::requiredParameters)
             all[name] = "20";
-        QCOMPARE(SignaturePosition::fromXml(createPagesXml(all)).error, QString());
-        QCOMPARE(SignaturePosition::fromXml(createPagesXml(all)).extraFlagIndex(), 20);
-        QVERIFY(SignaturePosition::fromXml(createPagesXml(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
+        QCOMPARE(SignaturePlaceholderParameters::fromXml(createPagesXml(all)).error, QString());
+        QCOMPARE(SignaturePlaceholderParameters::fromXml(createPagesXml(all)).extraFlagIndex(), 20);
+        QVERIFY(SignaturePlaceholderParameters::fromXml(createPagesXml(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
         all[missing] = "";
-        QVERIFY(SignaturePosition::fromXml(createPagesXml(all)).error.endsWith(missing));
+        QVERIFY(SignaturePlaceholderParameters::fromXml(createPagesXml(all)).error.endsWith(missing));
     }
 
     void correctedBillRecomputesSums()

@@ -144,13 +144,13 @@ private Q_SLOTS:
         QList<DoorcardMakeDto> cards{createCard("101"), createCard("102")};
         cards[0].adult = 3;
         cards[1].selected = false;
-        QCOMPARE(describeCardKinds(cardsToMakeForSelectedRows(cards, true)), "101new 101copy 101copy");
-        QCOMPARE(describeCardKinds(cardsToMakeForSelectedRows(cards, false)), "101new");
+        QCOMPARE(describeCardKinds(listCardsToMakeForSelectedRows(cards, true)), "101new 101copy 101copy");
+        QCOMPARE(describeCardKinds(listCardsToMakeForSelectedRows(cards, false)), "101new");
 
         // Rooms 101 and 103 have two guests each, and one guest in 103 already has a card. All others get one.
         cards = mergeGuestsByRoom(
             {createCard("101"), createCard("101"), createCard("102"), createCard("103"), createCard("103", 1)});
-        QCOMPARE(describeCardKinds(cardsToMakeForSelectedRows(cards, true)), "101new 101copy 102new 103copy");
+        QCOMPARE(describeCardKinds(listCardsToMakeForSelectedRows(cards, true)), "101new 101copy 102new 103copy");
     }
 };
 

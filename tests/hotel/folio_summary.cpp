@@ -85,8 +85,8 @@ private Q_SLOTS:
         entry.pay0 = "10";
         entry.charge9 = "20";
         entry.pay9 = "5";
-        QCOMPARE(entry.chargedAmount(), Money(100));
-        QCOMPARE(entry.openAmount(), Money(45));
+        QCOMPARE(entry.entryChargeAmount(), Money(100));
+        QCOMPARE(entry.entryOpenAmount(), Money(45));
 
         QVariantList columns;
         for (int i = 0; i < 60; ++i)

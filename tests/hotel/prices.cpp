@@ -69,8 +69,8 @@ private Q_SLOTS:
 
     void firstWeekdayIncludesStartDate()
     {
-        QCOMPARE(findFirstWeekday(dayInMarch(1), 4), dayInMarch(7));
-        QCOMPARE(findFirstWeekday(dayInMarch(1), 5), dayInMarch(1));
+        QCOMPARE(findFirstDateWithWeekday(dayInMarch(1), 4), dayInMarch(7));
+        QCOMPARE(findFirstDateWithWeekday(dayInMarch(1), 5), dayInMarch(1));
     }
 
     // Prices are typed per day but saved per weekday. One request covers several weeks or room types with equal prices.

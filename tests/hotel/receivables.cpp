@@ -60,10 +60,10 @@ private Q_SLOTS:
     {
         for (const double amount : {500., -500.}) {
             auto item = createEntry(1, amount);
-            item.subtractFromOpenAmount(amount / 2);
-            QCOMPARE(item.openAmount(), Money(amount / 2));
-            item.subtractFromOpenAmount(-amount / 2);
-            QCOMPARE(item.openAmount(), Money(amount));
+            item.subtractFromEntryOpenAmount(amount / 2);
+            QCOMPARE(item.entryOpenAmount(), Money(amount / 2));
+            item.subtractFromEntryOpenAmount(-amount / 2);
+            QCOMPARE(item.entryOpenAmount(), Money(amount));
         }
     }
 

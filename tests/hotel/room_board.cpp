@@ -149,10 +149,10 @@ private Q_SLOTS:
         QCOMPARE(counts[Departure].waiting, 2);
         QCOMPARE(counts[Departure].all, 2);
         QCOMPARE(counts[Arrival].waiting, 0);
-        QCOMPARE(counts[GuestWaiting].waiting, 1);
-        QCOMPARE(counts[GuestWaiting].all, 2);
+        QCOMPARE(counts[GuestWaitingForRoom].waiting, 1);
+        QCOMPARE(counts[GuestWaitingForRoom].all, 2);
         QCOMPARE(countRoomsByKind(requests, Anybody, true)[Departure].waiting, 1);
-        QCOMPARE(countRoomsByKind(requests, Group)[GuestWaiting].waiting, 0);
+        QCOMPARE(countRoomsByKind(requests, Group)[GuestWaitingForRoom].waiting, 0);
 
         // The waiting time grows until a housekeeper has answered the request.
         const QDateTime requestedAt({2024, 5, 1}, {10, 0});

@@ -92,8 +92,8 @@ private Q_SLOTS:
                                         {"endDatetime", QDate(2026, end, 1).startOfDay()}});
         };
         QStringList found;
-        const auto tree = buildPromotionTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
-                                              createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
+        const auto tree = groupPromotionsIntoTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
+                                                   createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
         QCOMPARE(value(tree[0], "beginDatetime").toDate().month(), 2);
         QCOMPARE(value(tree[0], "endDatetime").toDate().month(), 5);
         for (const auto &row : tree) {
@@ -118,7 +118,7 @@ private Q_SLOTS:
                                   {rmtype("SK", "N"), rmtype("SU", "S")},
                                   {ratecode("RACK", "R"), ratecode("CORP", "C")}};
         QStringList pairs;
-        for (const auto &record : allotment.rmtypeAndRatecodeRecords())
+        for (const auto &record : allotment.recordsPerRoomTypeAndRatecode())
             pairs << record.rmtype + record.rmclass + ' ' + record.ratecode + record.ratecodeCategory + ' ' +
                          record.mon + record.sun;
         QCOMPARE(pairs, QStringList({"SKN RACKR 30", "SKN CORPC 30", "SUS RACKR 30", "SUS CORPC 30"}));

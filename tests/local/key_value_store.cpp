@@ -56,9 +56,9 @@ private Q_SLOTS:
     void currentHotelFallsBackToRegisteredOne()
     {
         setItem(HOTEL_OR_GROUP_CODE, "H1");
-        QCOMPARE(currentHotel()->descript, QString("Harbour Inn"));
+        QCOMPARE(selectedHotel()->descript, QString("Harbour Inn"));
         deleteItem(HOTEL_OR_GROUP_CODE);
-        QCOMPARE(currentHotel()->descript, QString("Lake"));
+        QCOMPARE(selectedHotel()->descript, QString("Lake"));
     }
 
     void selectedServerLineIsUsed()

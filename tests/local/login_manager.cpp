@@ -44,14 +44,14 @@ private Q_SLOTS:
             Database::of<RegisterHotel>().insert(
                 RecordType::of<RegisterHotel>(),
                 std::make_unique<RegisterHotel>(RegisterHotel{{}, 1, code, code}).get());
-        QCOMPARE(currentHotelCode(), QString("H2")); // no current hotel is stored
-        setItem(HOTEL_OR_GROUP_CODE, "");            // the current hotel was deleted
-        QCOMPARE(currentHotelCode(), QString());
+        QCOMPARE(selectedHotelCode(), QString("H2")); // no current hotel is stored
+        setItem(HOTEL_OR_GROUP_CODE, "");             // the current hotel was deleted
+        QCOMPARE(selectedHotelCode(), QString());
         LoginManager::getInstance().loadInfos("-i=H1 -u=lin -p=");
-        QCOMPARE(currentHotelCode(), QString("H1"));
+        QCOMPARE(selectedHotelCode(), QString("H1"));
         setItem(HOTEL_OR_GROUP_CODE, "H2");
         LoginManager::getInstance().switchToManualLogin();
-        QCOMPARE(currentHotelCode(), QString("H2"));
+        QCOMPARE(selectedHotelCode(), QString("H2"));
     }
 
     // Every user of the machine can read the process list.

@@ -101,11 +101,11 @@ private Q_SLOTS:
         QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
         claimed.reset();
         other.claimPendingTasks("ann");
-        QVERIFY(SealedStore::isValueLocked("ann", "1") && !SealedStore::tryAcquireValueLock("ann", "1"));
+        QVERIFY(SealedStore::isValueLockedByAnyInstance("ann", "1") && !SealedStore::tryAcquireValueLock("ann", "1"));
         other.terminate();
         QVERIFY(SealedStore::tryAcquireValueLock("ann", "1"));
         Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // reused process id
-        QVERIFY(!SealedStore::isValueLocked("ann", "1"));
+        QVERIFY(!SealedStore::isValueLockedByAnyInstance("ann", "1"));
     }
 
     void damagedKeyIsReportedOnceAndKeepsEntries()

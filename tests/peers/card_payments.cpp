@@ -218,9 +218,9 @@ private Q_SLOTS:
         QVERIFY(!payByCard(50));
         practiceDevices->setSimulatedState("301", "works");
         // A timeout of zero simulates that the guest has left the terminal long ago.
-        const auto defaultTimeout = std::exchange(IPosMisService::operationTimeout, {});
+        const auto defaultTimeout = std::exchange(IPosMisService::cardTerminalOperationTimeout, {});
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
-        IPosMisService::operationTimeout = defaultTimeout;
+        IPosMisService::cardTerminalOperationTimeout = defaultTimeout;
         QVERIFY2(payByCard(50), qPrintable(errorText));
         QCOMPARE(paidAmount(), 50.);
     }
@@ -236,7 +236,7 @@ private Q_SLOTS:
             QVERIFY(!pendingPayment.isEmpty());
             // The user enters the number of the pending payment for another guest's account, which is refused.
             CardPaymentEntryMethod entry{CardPaymentEntryMethod::QueryStatus, {}};
-            entry.enteredTerminalData.creditNo = pendingPayment;
+            entry.terminalDataTypedByUser.creditNo = pendingPayment;
             auto paymentOfOtherGuest = createPaymentLine(60);
             paymentOfOtherGuest.accnt = guest.toDouble() + 1;
             QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(paymentOfOtherGuest), entry));
@@ -677,7 +677,7 @@ private Q_SLOTS:
         QVERIFY(payByCard(40));
         hotel->database.run("delete from account");
         CardPaymentEntryMethod entry{CardPaymentEntryMethod::QueryStatus, {}};
-        entry.enteredTerminalData.creditNo = lastPayment.st->creditNo;
+        entry.terminalDataTypedByUser.creditNo = lastPayment.st->creditNo;
         auto makeLaterPayment = [&, seconds = 0](double amount) mutable {
             auto line = createPaymentLine(amount);
             line.genDate = line.genDate.addSecs(seconds += 60);
@@ -699,10 +699,10 @@ private Q_SLOTS:
         hotel->database.run("update account set close_id = 5");
         QVERIFY2(!payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(40)), entry),
                  "a settled payment can't be posted again");
-        entry.enteredTerminalData.creditNo = "1";
+        entry.terminalDataTypedByUser.creditNo = "1";
         QVERIFY(!payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(40)), entry));
         entry = {CardPaymentEntryMethod::EnterAlreadyChargedPayment, {}, "0815"};
-        entry.enteredTerminalData.referNo = "700099";
+        entry.terminalDataTypedByUser.referNo = "700099";
         QVERIFY(payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)), entry));
         QCOMPARE(lastPayment.st->signId, "S0815");
         QCOMPARE(paidAmount(), 65.);
@@ -710,7 +710,7 @@ private Q_SLOTS:
         QVERIFY2(!payByCard(makeLaterPayment(25), entry), "the slip is already posted");
         // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));
-        entry.enteredTerminalData.referNo = lastPayment.st->referNo;
+        entry.terminalDataTypedByUser.referNo = lastPayment.st->referNo;
         QVERIFY2(!payByCard(makeLaterPayment(15), entry), "the slip belongs to another payment");
         QCOMPARE(paidAmount(), 80.);
     }

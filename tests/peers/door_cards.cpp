@@ -315,8 +315,8 @@ private Q_SLOTS:
         const auto originalBegin = std::exchange(card.arr, card.dep);
         card.cardType = false;
         QList<DoorcardMakeDto> copies;
-        copyBeginFromOriginalCards({card}, manager->cardSettings,
-                                   {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
+        copyValidityStartFromOriginalCards({card}, manager->cardSettings,
+                                           {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, originalBegin);
 
@@ -326,8 +326,8 @@ private Q_SLOTS:
         hotel->database.run("update master_base set master_id = ? where id = ?",
                             {copies[0].id.toDouble(), sharer.id.toDouble()});
         copies.clear();
-        copyBeginFromOriginalCards({sharer}, manager->cardSettings,
-                                   {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
+        copyValidityStartFromOriginalCards({sharer}, manager->cardSettings,
+                                           {this, [&](const QList<DoorcardMakeDto> &aligned) { copies = aligned; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, originalBegin);
         hotel->database.run("update master_base set master_id = id where id = ?", {sharer.id.toDouble()});
@@ -351,14 +351,14 @@ private Q_SLOTS:
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 1);
         QString roomOfCard;
-        manager->readCard({this, [&](const DoorCardHolder &owner) { roomOfCard = owner.rmno; }});
+        manager->readCard({this, [&](const DoorCardOwner &owner) { roomOfCard = owner.rmno; }});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(roomOfCard, card.rmno);
 
         // The dialog that requested the card was closed.
         shownTitles.clear();
         auto window = std::make_unique<QObject>();
-        manager->readCard({window.get(), [&](const DoorCardHolder &) { shownTitles << "read"; }});
+        manager->readCard({window.get(), [&](const DoorCardOwner &) { shownTitles << "read"; }});
         window.reset();
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList());

@@ -643,7 +643,7 @@ private Q_SLOTS:
     void simulatedFailuresAreApplied_data()
     {
         QTest::addColumn<Fault::Kind>("kind");
-        QTest::addRow("fail") << Fault::Server;
+        QTest::addRow("fail") << Fault::UnexpectedServerError;
         QTest::addRow("refuse") << Fault::Business;
         QTest::addRow("cut") << Fault::Transport;
         QTest::addRow("garbage") << Fault::Transport;

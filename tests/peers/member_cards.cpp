@@ -33,7 +33,9 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        PendingRequest::onRowWithoutCreator = [this](const PendingRequest &sent) { requestsWithoutUser << sent.text; };
+        PendingRequest::onFoundRowWithoutCreator = [this](const PendingRequest &sent) {
+            requestsWithoutUser << sent.text;
+        };
     }
 
     void aFolioIsPaidFromTheCard_data()

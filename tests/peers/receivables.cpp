@@ -42,7 +42,7 @@ private Q_SLOTS:
              {std::pair("801", 2880), {"802", 7200}, {"803", 7038}, {"804", 0}, {"805", 3000}, {"806", 0}}) {
             Money sum = 0;
             for (const auto &entry : fetchOpenEntries(account))
-                sum += entry.openAmount();
+                sum += entry.entryOpenAmount();
             QCOMPARE(balance(account), Money(owed));
             QCOMPARE(sum, Money(owed));
         }
@@ -83,7 +83,7 @@ private Q_SLOTS:
         const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(),
                                               FolioOperationParameters::joinIds({guest, companion}));
         const auto entry = fetchOpenEntries("806").value(0);
-        QVERIFY(entry.isFromFolio() && !entry.isEntryAudited());
+        QVERIFY(entry.isEntryFromFolio() && !entry.isEntryAudited());
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + settlementId.toString());
         Money settlementBalance = 0; // the balance of all accounts that were settled together
         for (const auto &line : callAndWait(findArDetailByAccount, entry.id.toString()))
@@ -113,7 +113,7 @@ private Q_SLOTS:
         const auto sendPaymentMatch = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::postPaymentMatch(paymentMatch.paymentAssignments(), startTime, done, failed);
         };
-        const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).openAmount(); };
+        const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).entryOpenAmount(); };
         failNextCall(*hotel, "updateOutAmount", "cut");
         QVERIFY(!runAndGetFault(sendPaymentMatch)); // the program finds the result although the reply is lost
         QCOMPARE(fetchOpenEntries("803").size(), 41);
@@ -228,7 +228,7 @@ private Q_SLOTS:
         }));
         for (int i = 0; i < 2; ++i) {
             QCOMPARE(fetchOpenEntries("806").size(), 1);
-            QCOMPARE(fetchOpenEntries("806").value(0).openAmount(), Money(300));
+            QCOMPARE(fetchOpenEntries("806").value(0).entryOpenAmount(), Money(300));
             callAndWait(ArFacadeService::updateRebuildAr, "806");
         }
     }
@@ -313,7 +313,7 @@ private Q_SLOTS:
         QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::postEntry(entry, "28123", {done, [done](Num) { done(); }}, failed);
         }));
-        QCOMPARE(fetchOpenEntries("802").last().paidAmount(), Money(60));
+        QCOMPARE(fetchOpenEntries("802").last().entryPaymentAmount(), Money(60));
     }
 };
 

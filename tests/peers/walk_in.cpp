@@ -218,7 +218,7 @@ private Q_SLOTS:
         failNextCalls("taobaoFacescanFacade.update", "fail");
         FaceMatch::linkFaceScanToStay(guest, 20201);
         int refreshed = 0;
-        const auto refresh = [&] { FaceMatch::resendScanLinks({this, [&] { ++refreshed; }}); };
+        const auto refresh = [&] { FaceMatch::retryLinkingFaceScansToStays({this, [&] { ++refreshed; }}); };
         refresh();
         refresh();
         QTRY_COMPARE(refreshed, 2);

@@ -95,7 +95,7 @@ private Q_SLOTS:
         auto sent = createRoom();
         sent.rmno = QString();
         const auto received =
-            decode(encode(QVariant::fromValue(sent), Writer::ArraysWithNullAsEmptyText)).value.value<Room>();
+            decode(encode(QVariant::fromValue(sent), Writer::ArraysAndNullTextAsEmptyText)).value.value<Room>();
         QVERIFY(!received.createUser.isNull() && received.createUser.isEmpty());
         QVERIFY(!received.spare->code.isNull());
         QVERIFY(received.rmno.isNull());

@@ -130,7 +130,7 @@ private Q_SLOTS:
         };
         const QByteArray raw;
         QTest::addRow("error of the server")
-            << raw << error("Server.Processing", {}) << int(Fault::Server) << "Server.Processing";
+            << raw << error("Server.Processing", {}) << int(Fault::UnexpectedServerError) << "Server.Processing";
         QTest::addRow("request refused by a business rule")
             << raw << error("7", {{"from", "VY"}}) << int(Fault::Business) << "7";
         QTest::addRow("reply of another type")

@@ -190,7 +190,7 @@ private Q_SLOTS:
                                            bool isReserved = false) {
             PaymentForm payment;
             payment.isCheckOut = guestsLeave;
-            payment.setPaidBeforeArrival(isReserved);
+            payment.setIsBeforeArrival(isReserved);
             payment.resetForNewPayment(purpose, amount);
             return payment.paymentCode().code;
         };

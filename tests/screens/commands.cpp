@@ -43,7 +43,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Language::setLocale(language);
         Theme::apply(*qApp);
-        installMainWindowHooks();
+        setMainWindowDependencies();
         const MiddleContent area(allScreenDefinitions()); // provides the buttons that open other screens
         for (const auto &screen : allScreenDefinitions())
             if (screen.make) {

@@ -33,7 +33,7 @@ class GuestIdentityTest : public QObject
         form = std::make_unique<QWidget>(&window);
         stay = std::make_unique<ShownStay>();
         options.writeInputToGuestsCallback = [] {};
-        options.currentGuestIndex = [this] { return shownGuestIndex; };
+        options.getEditedGuestIndex = [this] { return shownGuestIndex; };
         shownGuestIndex = 0;
         scanner = new DocumentScanner;
         scanner->setParent(form.get());
@@ -550,9 +550,8 @@ private Q_SLOTS:
     void documentDuringCheckInNeedsConfirmation()
     {
         const RoomGuests::Options options{
-            .createRoomSwitchCallback = [](const ScannedGuest &document, const QString &) -> std::function<void()> {
-                return document.name == u"KIM MINA" ? [] {} : std::function<void()>();
-            },
+            .createSwitchToRoomOfScannedGuest = [](const ScannedGuest &document, const QString &)
+                -> std::function<void()> { return document.name == u"KIM MINA" ? [] {} : std::function<void()>(); },
             .addsGuestPerScan = true};
         for (const auto &[name, answer, expectedNames] : {std::tuple("KIM MINA", "", "Lake Tours"),
                                                           {"BERG BEN", "yesLabel", "BERG BEN"},
@@ -562,7 +561,7 @@ private Q_SLOTS:
             Q_EMIT scanner->documentScanned(makeDocument(name, "P200"));
             auto inputPause = TypeAhead::pauseInput(form.get());
             question->closeWithoutAnswer();
-            guests->requireReplacementConfirmation();
+            guests->disallowReplacingWithoutAsking();
             QVERIFY(canSaveAfterAnswer(*answer ? answer : nullptr));
             QStringList names;
             for (int i = 0; i < guests->count(); ++i)

@@ -144,7 +144,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "updateMaster");
         editedStay.masterBase.remark = "later";
         StayDesk::checkInOrSaveStay(editedStay, loaded, {}, failed);
-        QTRY_COMPARE(fault.kind, Fault::Server);
+        QTRY_COMPARE(fault.kind, Fault::UnexpectedServerError);
     }
 
     // The reply is lost, and the user closes the form before the program knows the outcome.

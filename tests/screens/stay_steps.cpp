@@ -15,7 +15,7 @@
 #include "screens/checkin/steps/rate_step.h"
 #include "screens/checkin/steps/room_step.h"
 #include "screens/reservation/blocks_step.h"
-#include "screens/reservation/booker_names.h"
+#include "screens/reservation/booker_and_guest_names.h"
 #include "screens/reservation/guest_step.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/reservation/sales_step.h"
@@ -26,9 +26,9 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -119,7 +119,7 @@ private Q_SLOTS:
     {
         RateFields rates(nullptr, stay, *pricing, "");
         BlocksStep blocks(stay, *pricing, &rates);
-        const BookerAndGuestStep booking(stay, new BookerNameFields(stay));
+        const BookerAndGuestStep booking(stay, new BookerAndGuestNameFields(stay));
         const SalesStep sales(stay, &rates);
         const MasterStepContainer2 guests(stay);
         auto record = makeStayInHouse();
@@ -266,7 +266,7 @@ private Q_SLOTS:
     // card would end.
     void invalidHourKeepsFormerValue()
     {
-        const auto typeInvalidTime = [](StayStep &step, int field) {
+        const auto typeInvalidTime = [](StayScreenStep &step, int field) {
             step.findChildren<TimeField *>().at(field)->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "12:75");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
@@ -281,7 +281,7 @@ private Q_SLOTS:
         QVERIFY(typeInvalidTime(*roomStep, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
-        BookerAndGuestStep guestStep(stay, new BookerNameFields(stay));
+        BookerAndGuestStep guestStep(stay, new BookerAndGuestNameFields(stay));
         guestStep.setPageValues();
         guestStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&guestStep));
@@ -310,7 +310,7 @@ private Q_SLOTS:
             record.rsvSrcList << block;
         }
         stay.replaceRecord(record);
-        BookerAndGuestStep guestStep(stay, new BookerNameFields(stay));
+        BookerAndGuestStep guestStep(stay, new BookerAndGuestNameFields(stay));
         guestStep.setPageValues();
         QVERIFY(guestStep.validate());
         const auto timeFields = guestStep.findChildren<TimeField *>();
@@ -339,7 +339,7 @@ private Q_SLOTS:
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
         BlocksStep blocksStep(stay, prices, &fields);
-        BookerAndGuestStep guestStep(stay, new BookerNameFields(stay));
+        BookerAndGuestStep guestStep(stay, new BookerAndGuestNameFields(stay));
         const auto tomorrow = QDate::currentDate().addDays(1);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -470,7 +470,7 @@ private Q_SLOTS:
         }
         // A long stay keeps its length when the arrival changes.
         insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
-        blocksStep.findChildren<ButtonBar *>()[1]->button(2)->click();
+        blocksStep.findChildren<SingleChoiceButtonBar *>()[1]->button(2)->click();
         typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
         QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 30);
         // A booking after midnight for the night before must not include a second night.
@@ -613,7 +613,7 @@ private Q_SLOTS:
     void renamedReservationReplacesGuest()
     {
         ShownStay reservation;
-        auto *names = new BookerNameFields(reservation);
+        auto *names = new BookerAndGuestNameFields(reservation);
         const BookerAndGuestStep step(reservation, names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -641,7 +641,7 @@ private Q_SLOTS:
     void correctedBookerNameCorrectsGuest()
     {
         ShownStay reservation;
-        BookerNameFields names(reservation);
+        BookerAndGuestNameFields names(reservation);
         const BookerAndGuestStep step(reservation, &names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -664,7 +664,7 @@ private Q_SLOTS:
         names.guestName->clear();
         QCOMPARE(enterBookerName("Ada Brg"), "Ada Brg");
         ShownStay otherReservation; // another form
-        BookerNameFields otherNames(otherReservation);
+        BookerAndGuestNameFields otherNames(otherReservation);
         const BookerAndGuestStep otherStep(otherReservation, &otherNames);
         for (const auto &[id, guest, expectedGuestName] :
              {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
@@ -684,7 +684,7 @@ private Q_SLOTS:
     void bookersPhoneFollowsGuestsPhone()
     {
         ShownStay reservation;
-        BookerAndGuestStep step(reservation, new BookerNameFields(reservation));
+        BookerAndGuestStep step(reservation, new BookerAndGuestNameFields(reservation));
         for (const auto &[booker, expectedBookerPhone] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
             FMasterDto record;
             record.masterBase.rsvMan = booker;

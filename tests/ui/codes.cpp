@@ -58,7 +58,7 @@ struct CodeFieldScreen : OCContainer
     {
         Column{previousField, field, nextField, stretch}.attachTo(this);
         resize(600, 700);
-        QObject::connect(field, &SuggestDataInput::changed, this, [this] { emittedSignals += '!'; });
+        QObject::connect(field, &SuggestDataInput::changedByUser, this, [this] { emittedSignals += '!'; });
         QObject::connect(field, &SuggestDataInput::editingFinished, this, [this] { emittedSignals += '.'; });
         show();
         if (!QTest::qWaitForWindowActive(this))
@@ -181,7 +181,7 @@ private Q_SLOTS:
                                                           .descript = "name",
                                                           .searchedFields = {"rmno"},
                                                           .acceptsMultipleCodes = true,
-                                                          .hidesCode = true};
+                                                          .inputHidesCode = true};
         addCase("a single match can be cleared", guestsByRoomList, rooms.first(1), "7", "<\n", "", "", "!.");
         addCase("several by room number", guestNameList, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
         addCase("empty list", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
@@ -469,7 +469,7 @@ private Q_SLOTS:
                                        QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
                                        QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
         constexpr CodeListDefinition list{
-            .key = "companyId", .descript = "name", .searchedFields = {"name"}, .hidesCode = true};
+            .key = "companyId", .descript = "name", .searchedFields = {"name"}, .inputHidesCode = true};
         CodeFieldScreen screen(list.copyAcceptingUnlistedCodes(), [companyRows] { return companyRows; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {

@@ -4,8 +4,8 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/file_choice.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/step_form.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/panels/fault_message.h"
@@ -59,7 +59,7 @@ struct OneFieldStep : Step
     {
         Column{field}.attachTo(this);
     }
-    bool validate() override { return rejectFirstInvalidField({{field, field->text() != "?", "wrong"}}); }
+    bool validate() override { return validateFields({{field, field->text() != "?", "wrong"}}); }
     void opened() override { ++openedCount; }
     QLineEdit *field;
     int openedCount = 0;
@@ -186,7 +186,7 @@ private Q_SLOTS:
     void enterDoesNotChangeSelectedChoice()
     {
         auto *panel = new CalloutPanel("", openButton);
-        auto *choices = new ButtonBar({"yes", "no"});
+        auto *choices = new SingleChoiceButtonBar({"yes", "no"});
         auto *next = new QLineEdit;
         choices->setSelectedIndex(1);
         Column{new QLineEdit("Ann"), choices, next, panel->createOkCancelButtons([] {})}.attachTo(panel->content());
@@ -201,7 +201,7 @@ private Q_SLOTS:
     void enterInLastFieldPressesOk()
     {
         auto *panel = new CalloutPanel("", openButton);
-        auto *choices = new ButtonBar({"yes", "no"});
+        auto *choices = new SingleChoiceButtonBar({"yes", "no"});
         auto *last = new QLineEdit;
         bool isDone = false;
         choices->setSelectedIndex(1);

@@ -7,10 +7,10 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/record_store.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/the_alert.h"
@@ -166,7 +166,7 @@ private Q_SLOTS:
     {
         QWidget window;
         auto *before = new QLineEdit, *after = new QLineEdit;
-        auto *bar = new ButtonBar;
+        auto *bar = new SingleChoiceButtonBar;
         Column{before, bar, after}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -183,8 +183,9 @@ private Q_SLOTS:
         }
         // A click may move the focus to the next field. Arrow keys must not, as they pass other buttons on the way.
         bar->setSelectedIndex(0);
-        QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::selectionFinished);
-        connect(bar, &ButtonBar::selectionFinished, after, [after] { after->setFocus(); });
+        QSignalSpy changed(bar, &SingleChoiceButtonBar::changedByUser),
+            pressed(bar, &SingleChoiceButtonBar::selectionFinished);
+        connect(bar, &SingleChoiceButtonBar::selectionFinished, after, [after] { after->setFocus(); });
         bar->button(0)->setFocus();
         QTest::keyClick(bar->button(0), Qt::Key_Right);
         QTest::keyClick(bar->button(1), Qt::Key_Right);
@@ -212,9 +213,9 @@ private Q_SLOTS:
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         const auto valid = [&] {
-            return rejectFirstInvalidField({{name, !name->text().isEmpty(), "no name"},
-                                            {room, !room->text().isEmpty(), "no room"},
-                                            {phone, !phone->text().isEmpty(), "no phone"}});
+            return validateFields({{name, !name->text().isEmpty(), "no name"},
+                                   {room, !room->text().isEmpty(), "no room"},
+                                   {phone, !phone->text().isEmpty(), "no phone"}});
         };
         QVERIFY(!valid());
         QVERIFY(room->hasFocus() && room->property("error").toBool() && !phone->property("error").toBool());
@@ -565,7 +566,7 @@ private Q_SLOTS:
         };
         fields.show(stored);
         hasRoom = true;
-        fields.showExternalChanges(stored); // the user hasn't edited anything
+        fields.showChangesMadeOutsideForm(stored); // the user hasn't edited anything
         QCOMPARE(std::pair(room->text(), collectEditedFields()), std::pair(QString("201"), QVariantMap()));
         // The user selects a percentage instead of a price. The old value 300 was a price, and must not become a
         // percentage.
@@ -621,7 +622,7 @@ private Q_SLOTS:
                 [&](const QVariantMap &now, const RecordStore<QVariantMap>::SaveCallback &saved) {
                     if (!changesBeforeSend.isEmpty()) {
                         serverRecord.insert(std::exchange(changesBeforeSend, {}));
-                        return saved.failureCallback()(Fault{.kind = Fault::Server});
+                        return saved.failureCallback()(Fault{.kind = Fault::UnexpectedServerError});
                     }
                     serverRecord = now;
                     ++sendCount;
@@ -945,7 +946,7 @@ private Q_SLOTS:
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "CO");
         stay = {{"market", "OTA"}, {"nights", 2}};
-        fields->showExternalChanges(stay);
+        fields->showChangesMadeOutsideForm(stay);
         QCOMPARE(nights->value(), 2);
         QTest::keyClicks(QApplication::focusWidget(), "RP");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
@@ -956,7 +957,7 @@ private Q_SLOTS:
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "COR");
         stay["market"] = "OTA";
-        fields->showExternalChanges(stay);
+        fields->showChangesMadeOutsideForm(stay);
         QTest::keyClicks(QApplication::focusWidget(), "P");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         fields->writeEditsTo(stay);
@@ -1151,7 +1152,7 @@ private Q_SLOTS:
     void dialogFitsCaptionsInEveryFontSize()
     {
         for (const double scale : {1.07, 1.13, 1.2, 1.}) {
-            Theme::setScale(scale);
+            Theme::setScaleFactor(scale);
             QWidget dialog;
             auto *caption = new QLabel("A caption that is rather long");
             FullWidthForm{useWidgetAsCaption(caption), new QLineEdit}.attachTo(&dialog);

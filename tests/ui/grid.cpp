@@ -326,7 +326,7 @@ private Q_SLOTS:
         const auto rows = parseTreeRows("a(b c(d)) e");
         grid.setRows(rows);
         for (int i = 0; i < steps.size(); i += 2) {
-            const int row = grid.model()->findRow(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
+            const int row = grid.model()->findRowWithSameKey(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
             if (steps[i] == u'=')
                 grid.setRows(rows);
             else if (row < 0)
@@ -643,7 +643,7 @@ private Q_SLOTS:
         };
         const auto typeInNewGrid = [&](Qt::Key key, const char *letters) {
             Grid grid({{"balance", "balance"}, vip, name});
-            grid.cellStillNeedsValue = [](const QVariant &row, const QByteArray &field) {
+            grid.isCellToFillFunction = [](const QVariant &row, const QByteArray &field) {
                 return field != "balance" && value(row, field).toString().isEmpty();
             };
             auto rows = createGuests({"", "", ""});

@@ -11,17 +11,17 @@ private Q_SLOTS:
     void calendarShowsPricesOfWholeWeeks()
     {
         RPDatePad pad;
-        const auto *grid = pad.findChild<DateTimeGrid *>();
+        const auto *grid = pad.findChild<CalendarOrClockGrid *>();
         const auto cellOfDay = [&](int month, int day) {
             for (const auto &cell : grid->cells())
                 if (cell.date == QDate(2024, month, day))
                     return cell;
-            return DateTimeCell();
+            return CalendarOrClockCell();
         };
         const auto expectedCellText = [](int month, int day, const QString &price, bool isPreview = false) {
             return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
         };
-        pad.setDisplayedDays(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
+        pad.setVisibleDays(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
         pad.addPriceToDatePad({expectedCellText(1, 2, "1"), expectedCellText(1, 3, "2"), expectedCellText(1, 3, "3"),
                                expectedCellText(4, 6, "4", true)});
         QCOMPARE(pad.actualDays(), 95);
@@ -31,18 +31,18 @@ private Q_SLOTS:
         QCOMPARE(cellOfDay(1, 3).priceColour, QColor(Qt::blue));
         QCOMPARE(cellOfDay(4, 6).price, "4");
         QCOMPARE(cellOfDay(4, 6).priceColour, Theme::colour(Theme::Error));
-        pad.setDisplayedDays(QDate(2024, 1, 7), 7); // Sunday to Saturday
+        pad.setVisibleDays(QDate(2024, 1, 7), 7); // Sunday to Saturday
         QCOMPARE(pad.actualDays(), 7);
-        pad.setDisplayedDays(QDate(2024, 1, 3), 1);
+        pad.setVisibleDays(QDate(2024, 1, 3), 1);
         QCOMPARE(cellOfDay(1, 3).price, "3");
-        pad.setDisplayedDays(QDate(2024, 2, 3), 1);
+        pad.setVisibleDays(QDate(2024, 2, 3), 1);
         QVERIFY(cellOfDay(2, 1).bold && !cellOfDay(2, 1).enabled); // the cell also shows the name of the month
     }
 
     void calendarShowsProvidedPrices()
     {
         DatePad month;
-        const auto *grid = month.findChild<DateTimeGrid *>();
+        const auto *grid = month.findChild<CalendarOrClockGrid *>();
         const int narrow = grid->sizeHint().width();
         month.setDayTexts({{QDate(2024, 5, 10), {"1000/2000"}}, {QDate(2024, 6, 1), {"3"}}});
         const auto shownPrices = [&] {

@@ -359,11 +359,11 @@ private Q_SLOTS:
 
         QString reported;
         if (auto *drop = qobject_cast<DropField *>(field))
-            connect(drop, &DropField::changed, [&] { reported += 'c'; });
+            connect(drop, &DropField::changedByUser, [&] { reported += 'c'; });
         else if (auto *both = qobject_cast<DateTimeField *>(field))
-            connect(both, &DateTimeField::changed, [&] { reported += 'c'; });
+            connect(both, &DateTimeField::changedByUser, [&] { reported += 'c'; });
         else if (auto *option = qobject_cast<CDateInput *>(field))
-            connect(option, &CDateInput::changed, [&] { reported += 'c'; });
+            connect(option, &CDateInput::changedByUser, [&] { reported += 'c'; });
         bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] { reported += 's'; });
         before.setFocus();
         pressKeys('T' + keys);
@@ -566,7 +566,7 @@ private Q_SLOTS:
         DatePad pad(&rules);
         pad.setSelectedDate({2024, 5, 1});
         pad.show();
-        auto *grid = pad.findChild<DateTimeGrid *>();
+        auto *grid = pad.findChild<CalendarOrClockGrid *>();
         const auto clickDayAndCountSelected = [&](int day, Qt::KeyboardModifiers keys = {}) {
             int count = 0, place = 0;
             while (grid->cells()[place].date != QDate(2024, 5, day))
@@ -726,7 +726,7 @@ private Q_SLOTS:
         field.setFocus();
         pressKeys("02-30T2130T");
         QCOMPARE(formatFieldValue(field.selectedDate()), "2026-12-27 21:30");
-        QVERIFY(rejectFirstInvalidField({{&field, true, {}}})); // as when opening the next step
+        QVERIFY(validateFields({{&field, true, {}}})); // as when opening the next step
         field.setFocus();
         selectWholeText(QApplication::focusWidget()); // as when showing the first step again
         QVERIFY(focusFirstInvalidField(&window));
@@ -736,7 +736,7 @@ private Q_SLOTS:
         QVERIFY(!focusFirstInvalidField(&window));
         // Setting another day must not bring back the former time.
         pressKeys("9:3T");
-        QVERIFY(rejectFirstInvalidField({{&field, true, {}}}));
+        QVERIFY(validateFields({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
         for (int i = 0; i < 2; ++i) { // Tab doesn't clear the error
             QVERIFY(focusFirstInvalidField(&window));

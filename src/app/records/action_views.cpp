@@ -15,7 +15,7 @@
 
 namespace {
 
-class ActionButton : public QPushButton
+class ButtonWithElidedText : public QPushButton
 {
 public:
     QSize minimumSizeHint() const override { return {Theme::size(Theme::Tile), sizeHint().height()}; }
@@ -42,7 +42,7 @@ static void refocusButtonAfterAction(ActionList *actions, QWidget *view)
     QObject::connect(actions, &ActionList::actionFinished, view, [view] {
         auto *container = OCContainer::containerOf(view);
         if (auto *button = view->window()->focusWidget(); container && view->isAncestorOf(button))
-            container->focusIgnoringEnter(button);
+            container->focusWidgetAndIgnoreEnter(button);
     });
 }
 
@@ -58,7 +58,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     auto *morePanel = hasMoreMenu ? new CalloutPanel("more", this) : nullptr;
     auto *moreGrid = hasMoreMenu ? new QGridLayout(morePanel->content()) : nullptr;
     const auto addButton = [this, columns](const QString &caption) {
-        auto *button = new ActionButton;
+        auto *button = new ButtonWithElidedText;
         setText(button, caption);
         if (columns) {
             setStyleClass(button, "narrow");

@@ -29,12 +29,12 @@ void ActionList::run(const QString &caption)
 
 void ActionList::showSelectionInQuestions(Grid *grid) { selectionGridsForQuestions << grid; }
 
-QString ActionList::questionWithNames(const QString &question, QStringList names) const
+QString ActionList::formatQuestionWithNames(const QString &question, QStringList names) const
 {
     for (const auto &grid : selectionGridsForQuestions)
         if (names.isEmpty() && grid && grid->isVisible())
-            names = grid->rowNames(grid->selectedItems());
-    return TheAlert::questionWithNames(Language::text(question), names);
+            names = grid->rowNamesForMessages(grid->selectedItems());
+    return TheAlert::formatQuestionWithNames(Language::text(question), names);
 }
 
 void ActionList::runIfChecksPass(const Checks &checks, const std::function<void()> &passed)

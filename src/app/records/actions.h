@@ -83,7 +83,7 @@ struct ActionState
 };
 
 template <class Context>
-ActionState stateOf(const Action<Context> &action, const Context &context)
+ActionState computeActionState(const Action<Context> &action, const Context &context)
 {
     bool enabled = !action.isEnabled || action.isEnabled(context);
     if constexpr (requires { context.isArchived; })
@@ -97,7 +97,7 @@ QStringList enabledActionCaptions(const QList<Action<Context>> &actions, const C
 {
     QStringList captions;
     for (const auto &action : actions)
-        if (stateOf(action, context) == ActionState())
+        if (computeActionState(action, context) == ActionState())
             captions << QString::fromLatin1(action.caption);
     return captions;
 }
@@ -159,7 +159,7 @@ protected:
     void handleSuccess(int action, const QString &successMessage);
     void handleFailure(int action, const Fault &fault);
     void emitUnknownOutcome(int action);
-    QString questionWithNames(const QString &question, QStringList names) const;
+    QString formatQuestionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> selectionGridsForQuestions;
     QList<Entry> allEntries;
@@ -187,7 +187,7 @@ protected:
         const auto current = createContext();
         QList<ActionState> states;
         for (const auto &action : actions)
-            states.append(stateOf(action, current));
+            states.append(computeActionState(action, current));
         return states;
     }
 
@@ -203,9 +203,9 @@ protected:
         auto question = action.question(current);
         if (action.question.isConstant) {
             if constexpr (requires { current.names(); })
-                question = questionWithNames(question, current.names());
+                question = formatQuestionWithNames(question, current.names());
             else
-                question = questionWithNames(question, {});
+                question = formatQuestionWithNames(question, {});
         }
         runIfChecksPass(
             {action.permission(current), action.allowsSupervisorOverride,

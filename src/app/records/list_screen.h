@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/records/selected_row_actions.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/lists/tabs.h"
 
 // A screen with a list and actions for its rows. Many screens only have to declare their columns and actions:
@@ -12,7 +12,7 @@
 //         LostThings()
 //             : ListScreen({.source = "lost_found_f", .columns = {...}, .search = {...}, .pageSize = 20},
 //                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .execute = edit},
-//                           createReturnHomeAction()},
+//                           createReturnToHomeScreenAction()},
 //                          "modify_label")
 //         {}
 //     };
@@ -27,7 +27,7 @@ public:
         rows.loadsWhenOpened = true;
         list = new ListView(rows);
         actions = new SelectedRowActions<Context>(list, table, picked);
-        setRefreshEnable(true);
+        setRefreshButtonEnabled(true);
         Column{new ActionBar(actions), {list, 1}}.attachTo(this);
     }
     void opened() override { list->setFocus(); }
@@ -45,7 +45,7 @@ public:
     explicit TabbedScreen(const QList<Tabs::Tab> &pages)
         : tabs(new Tabs(pages))
     {
-        setRefreshEnable(true);
+        setRefreshButtonEnabled(true);
         Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
     }
     void refresh() override

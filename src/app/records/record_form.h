@@ -35,7 +35,7 @@ QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArr
 //         .createRecord = [] { return Article(); },
 //         .addPermission = "article!add",
 //         .editPermission = "article!edit",
-//         .additionalActions = {{.caption = "delete_label", ...}, createReturnHomeAction<Article>()},
+//         .additionalActions = {{.caption = "delete_label", ...}, createReturnToHomeScreenAction<Article>()},
 //         .recordStore = articles});                          // see ui/forms/record_store.h
 //     form->bindToList(list);
 //     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or use ListWithFormScreen, below
@@ -274,7 +274,7 @@ protected:
     ListWithFormScreen() = default;
     void createListAndForm(const ListView::Table &rows, const typename Form::Table &table)
     {
-        setRefreshEnable(true);
+        setRefreshButtonEnabled(true);
         list = new ListView(rows);
         form = new Form(this, table);
         form->bindToList(list);

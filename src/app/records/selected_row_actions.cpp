@@ -11,7 +11,7 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
         connect(grid, &Grid::rowActivated, this, [this, defaultAction] { run(defaultAction); });
     connect(this, &ActionList::actionFinished, grid, [grid] {
         if (auto *container = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
-            container->focusIgnoringEnter(grid);
+            container->focusWidgetAndIgnoreEnter(grid);
     });
 }
 

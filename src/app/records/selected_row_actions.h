@@ -18,7 +18,7 @@
 //                                       .isEnabled = &QVariant::isValid,
 //                                       .execute = [this](const QVariant &row, const CompletionHandler &done) {
 //                                       edit(row, done); }},
-//                                      createReturnHomeAction()},
+//                                      createReturnToHomeScreenAction()},
 //                                     "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 //
@@ -48,7 +48,7 @@ public:
 
 // Returns to the home screen.
 template <class Context = QVariant>
-Action<Context> createReturnHomeAction(const char *caption = "quit")
+Action<Context> createReturnToHomeScreenAction(const char *caption = "quit")
 {
     return {.caption = caption, .icon = "back", .execute = [](const Context &, const CompletionHandler &) {
                 Views::openClient(StaticConst::CLIENT_HOME);

@@ -1,10 +1,10 @@
 #include "app/window/main_view.h"
 
 #include "app/commands.h"
+#include "app/main_window_dependencies.h"
 #include "app/window/error_msg_wnd.h"
 #include "app/window/notice_bar.h"
 #include "app/window/top_bar.h"
-#include "app/window_hooks.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/room/room_service.h"
 #include "hotel/shared/event_types.h"
@@ -56,8 +56,8 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
                              ErrorMsgWnd::show(title, detail.isEmpty() ? text : detail, text);
                          });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [] {
-        if (mainWindowHooks.openLockWindow)
-            mainWindowHooks.openLockWindow();
+        if (mainWindowDependencies.openLockWindow)
+            mainWindowDependencies.openLockWindow();
     });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
         EmergencyPlanUtil::getInstance().start();
@@ -72,7 +72,7 @@ void MainView::createContent()
     content = new QWidget(this);
     middleContent = new MiddleContent(screenDefinitions);
     topContent = new TopContent(middleContent);
-    auto *marquee = mainWindowHooks.createMarquee ? mainWindowHooks.createMarquee() : new QWidget;
+    auto *marquee = mainWindowDependencies.createMarquee ? mainWindowDependencies.createMarquee() : new QWidget;
     marquee->hide();
     Column mainLayout{noMargin, topContent, marquee, {middleContent, 1}, new NoticeBar};
     mainLayout->setSpacing(0);
@@ -116,8 +116,8 @@ void MainView::addShortcuts()
     bindShortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(optionValue("system", "vq_web_url")); });
     addWindowOpeningShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {
         const bool isEnabled = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
-        if (isEnabled && mainWindowHooks.readDoorCard)
-            return mainWindowHooks.readDoorCard();
+        if (isEnabled && mainWindowDependencies.readDoorCard)
+            return mainWindowDependencies.readDoorCard();
         if (isEnabled)
             showMissingFeatureMessage("menu_special_cards");
         return nullptr;
@@ -145,18 +145,18 @@ Popup *MainView::openMemberSearch()
     const auto *client = middleContent->currentClient();
     if (!isVipSystemAvailable() || !client)
         return nullptr;
-    if (!mainWindowHooks.openMemberSearch) {
+    if (!mainWindowDependencies.openMemberSearch) {
         showMissingFeatureMessage("vip_no");
         return nullptr;
     }
     const auto purpose = client->memberSearchPurpose();
     const auto &event = purpose == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
     // If the current screen can't use a member card, the search only displays the card's data.
-    return mainWindowHooks.openMemberSearch(EventLocator::hasEventListener(event) ? purpose : "list",
-                                            {this, [event](const QString &action, const QVariant &card) {
-                                                 if (action != "close")
-                                                     EventLocator::dispatchEvent(event, action, card);
-                                             }});
+    return mainWindowDependencies.openMemberSearch(EventLocator::hasEventListener(event) ? purpose : "list",
+                                                   {this, [event](const QString &action, const QVariant &card) {
+                                                        if (action != "close")
+                                                            EventLocator::dispatchEvent(event, action, card);
+                                                    }});
 }
 
 // Esc only arrives here if no other widget has handled it. It then goes back to the previous screen.

@@ -51,7 +51,7 @@ bool isTextField(const QWidget *field)
 
 } // namespace
 
-void HistroyClient::setRefreshEnable(bool enable)
+void HistroyClient::setRefreshButtonEnabled(bool enable)
 {
     if (canRefresh == enable)
         return;
@@ -120,7 +120,7 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
                                      [&](const ScreenDefinition &screen) { return screen.key == key; });
     clients << screen->make();
     addWidget(clients.last());
-    connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationChanged);
+    connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationAvailabilityChanged);
     return clients.last();
 }
 
@@ -159,7 +159,7 @@ void MiddleContent::closeCurrentScreen()
 {
     if (!currentScreen)
         return;
-    history[historyPosition].lastUsedList = findLastUsedList(currentScreen);
+    history[historyPosition].listToFocusOnReturn = findLastUsedList(currentScreen);
     if (auto *field = currentScreen->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
     history[historyPosition].data = currentScreen->returnHistroyData();
@@ -211,10 +211,10 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
     // dealWithData() may have opened another screen.
     if (currentScreen == openedScreen)
         setCurrentWidget(openedScreen);
-    Q_EMIT navigationChanged();
+    Q_EMIT navigationAvailabilityChanged();
     // The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no
     // key presses.
-    const auto restoreFocus = [this, openedScreen, list = entry.lastUsedList] {
+    const auto restoreFocus = [this, openedScreen, list = entry.listToFocusOnReturn] {
         if (currentScreen != openedScreen || Popup::isCoveredByModalPopup(openedScreen))
             return;
         const auto *focused = window()->focusWidget();
@@ -222,7 +222,7 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
         // search field already has the focus, it keeps it.
         if (list && list->isVisible() && !(isVisible && isTextField(focused)))
-            return OCContainer::containerOf(list)->focusIgnoringEnter(list);
+            return OCContainer::containerOf(list)->focusWidgetAndIgnoreEnter(list);
         if (auto *firstField = isVisible ? nullptr : findNextFocusableWidget(openedScreen, openedScreen))
             firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };
@@ -252,7 +252,7 @@ void MiddleContent::pop()
 {
     moveInHistory(-1);
     history.resize(historyPosition + 1);
-    Q_EMIT navigationChanged();
+    Q_EMIT navigationAvailabilityChanged();
 }
 
 void MiddleContent::replaceCurrentScreen(const QString &key, const QVariant &data)
@@ -280,7 +280,7 @@ void MiddleContent::unloadClient()
     currentScreen = nullptr;
     history.clear();
     historyPosition = -1;
-    Q_EMIT navigationChanged();
+    Q_EMIT navigationAvailabilityChanged();
 }
 
 namespace Views {

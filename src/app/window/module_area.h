@@ -39,7 +39,7 @@ public:
     // requestLeave() only checks for invalid numbers if this is true.
     virtual bool checksInvalidInputOnLeave() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
-    virtual void saveRecordToTray() {}
+    virtual void saveUnfinishedRecordToTray() {}
     // Returns the tray id of the unsaved record in this screen, if any. Such a screen is kept, because the tray can't
     // store all of its input. Other records open in a new screen.
     virtual Num unsavedRecordTrayId() const { return {}; }
@@ -48,7 +48,7 @@ public:
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
     bool refreshEnable() const { return canRefresh; }
-    void setRefreshEnable(bool enable);
+    void setRefreshButtonEnabled(bool enable);
     MiddleContent *container() const;
 
 Q_SIGNALS:
@@ -106,7 +106,7 @@ public:
     QSize minimumSizeHint() const override { return {0, 0}; }
 
 Q_SIGNALS:
-    void navigationChanged();
+    void navigationAvailabilityChanged();
 
 private:
     struct HistoryEntry
@@ -114,7 +114,7 @@ private:
         QString key;
         QVariant data;
         // The list that the user has used last. It gets the focus again when the user comes back.
-        QPointer<QWidget> lastUsedList{};
+        QPointer<QWidget> listToFocusOnReturn{};
     };
 
     void requestLeave(std::function<void()> go);

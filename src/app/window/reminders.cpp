@@ -1,8 +1,8 @@
 #include "app/window/reminders.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
-#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/business_day.h"
@@ -22,27 +22,30 @@
 
 namespace {
 
-double alarmMinutesOption(const char *option)
+double readAlarmMinutesFromOption(const char *option)
 {
     bool isNumber;
     const double value = SysOptionUtil::getSysOptionByCatalogItem("system", option).toDouble(&isNumber);
     return isNumber ? value : 10;
 }
 
-QString auditWarningHours() { return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time"); }
+QString hoursFromDayStartToAuditWarning()
+{
+    return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time");
+}
 
 } // namespace
 
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(61, [this] { showDueAlarms(); })
-    , auditReportAndVersionCheckTask(1800, [this] { checkAuditReportsAndVersion(); })
-    , overdueAuditWarningTickTask(1, [this] { tickOverdueAuditWarningIfEnabled(); })
+    , reportErrorAndNewVersionCheckTask(1800, [this] { checkForReportErrorsAndNewVersion(); })
+    , taskCountingSecondsToAuditWarning(1, [this] { countSecondToAuditWarningIfEnabled(); })
     , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
-            &Reminders::showSharedSettingOffer);
+            &Reminders::offerToUseReceivedSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this, [this] {
         // The alarm may have been answered in the list of messages or on another workstation.
         for (const auto &row : MessageCentre::getInstance().doneMessages())
@@ -75,7 +78,8 @@ QString Reminders::createReceivedSettingQuestion(const AsyncMessageUtil::SharedS
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
 // printer.
-void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation)
+void Reminders::offerToUseReceivedSetting(const AsyncMessageUtil::SharedSetting &setting,
+                                          const QString &senderWorkStation)
 {
     // Stores the offer until it is answered. Another user who logs in later may also answer it.
     const auto path = hotelStorePath("offered settings");
@@ -95,8 +99,8 @@ void Reminders::showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &se
 void Reminders::start()
 {
     alarmTask.start();
-    auditReportAndVersionCheckTask.start();
-    overdueAuditWarningTickTask.start();
+    reportErrorAndNewVersionCheckTask.start();
+    taskCountingSecondsToAuditWarning.start();
     businessDateFetchTask.start();
     businessDayChangeConnection = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
 }
@@ -104,8 +108,8 @@ void Reminders::start()
 void Reminders::stop()
 {
     alarmTask.stop();
-    auditReportAndVersionCheckTask.stop();
-    overdueAuditWarningTickTask.stop();
+    reportErrorAndNewVersionCheckTask.stop();
+    taskCountingSecondsToAuditWarning.stop();
     businessDateFetchTask.stop();
     businessDayChangeConnection = {};
     shownAlarmTimes.clear();
@@ -126,8 +130,9 @@ void Reminders::showDueAlarms(AlarmFilter filter)
 {
     const auto noticeNameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
     const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(noticeNameOf(alarm)); };
-    auto alarms = filterDueAlarms(StaticVar::timesArray, DateUtils::toServerClockTime(DateUtils::localTime()),
-                                  alarmMinutesOption("messageTiQian"), alarmMinutesOption("messageYanHou"));
+    auto alarms =
+        filterDueAlarms(StaticVar::timesArray, DateUtils::toServerClockTime(DateUtils::localTime()),
+                        readAlarmMinutesFromOption("messageTiQian"), readAlarmMinutesFromOption("messageYanHou"));
     const auto isNew = [&](const AlarmClock &alarm) {
         return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
     };
@@ -161,34 +166,34 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     QApplication::beep();
 }
 
-void Reminders::checkAuditReportsAndVersion()
+void Reminders::checkForReportErrorsAndNewVersion()
 {
     // Runs in the background, so that the user can continue typing.
     const IgnoreFailuresScope background;
     LoginFacadeService::checkAuditReport(
         {UserManager::sessionContext(), [this](const QString &errors) {
-             if (!errors.isEmpty() && !reportRebuildPopup)
+             if (!errors.isEmpty() && !reportRebuildWindow)
                  NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { openReportRebuild(true); }}}});
          }});
-    if (mainWindowHooks.checkVersion)
-        mainWindowHooks.checkVersion();
+    if (mainWindowDependencies.checkVersion)
+        mainWindowDependencies.checkVersion();
 }
 
 void Reminders::openReportRebuild(bool letsUserChoose)
 {
-    if (reportRebuildPopup)
+    if (reportRebuildWindow)
         return;
-    if (mainWindowHooks.openReportRebuild)
-        reportRebuildPopup = mainWindowHooks.openReportRebuild(letsUserChoose);
+    if (mainWindowDependencies.openReportRebuild)
+        reportRebuildWindow = mainWindowDependencies.openReportRebuild(letsUserChoose);
     else
         showMissingFeatureMessage("handle_report_again");
 }
 
-void Reminders::tickOverdueAuditWarningIfEnabled()
+void Reminders::countSecondToAuditWarningIfEnabled()
 {
-    const auto hours = auditWarningHours();
+    const auto hours = hoursFromDayStartToAuditWarning();
     if (!hours.isNull() && hours != "0")
-        overdueAuditWarningTask.tick();
+        overdueAuditWarningTask.countSecondAndRunIfDue();
 }
 
 bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)
@@ -206,7 +211,7 @@ bool Reminders::isTimeZoneDifferent(const QDateTime &bizDate)
 
 void Reminders::warnIfAuditOverdue()
 {
-    if (isAuditOverdue(DateUtils::bizDate, auditWarningHours(), DateUtils::localTime()))
+    if (isAuditOverdue(DateUtils::bizDate, hoursFromDayStartToAuditWarning(), DateUtils::localTime()))
         NoticeBar::showNotice("audit", Language::text("night_audit_timeout"), {}, NoticeBar::MoneyOrBusinessDay);
 }
 
@@ -227,7 +232,7 @@ void Reminders::showLoginReminders()
 {
     for (const auto &offer : SealedStore::loadValuesOfOwner(hotelStorePath("offered settings"))) {
         const auto text = [&](const char *field) { return value(offer, field).toString(); };
-        showSharedSettingOffer({{}, text("key"), {}, text("value")}, text("workStation"));
+        offerToUseReceivedSetting({{}, text("key"), {}, text("value")}, text("workStation"));
     }
     if (isTimeZoneDifferent(DateUtils::bizDate))
         NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);

@@ -35,18 +35,18 @@ private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
-    void showSharedSettingOffer(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
-    void checkAuditReportsAndVersion();
+    void offerToUseReceivedSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
+    void checkForReportErrorsAndNewVersion();
     // Called every second. Runs overdueAuditWarningTask only if the hotel has turned on the warning.
-    void tickOverdueAuditWarningIfEnabled();
+    void countSecondToAuditWarningIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
     void openReportRebuild(bool letsUserChoose);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
-    PeriodicTask alarmTask, auditReportAndVersionCheckTask, overdueAuditWarningTickTask, overdueAuditWarningTask,
-        businessDateFetchTask;
+    PeriodicTask alarmTask, reportErrorAndNewVersionCheckTask, taskCountingSecondsToAuditWarning,
+        overdueAuditWarningTask, businessDateFetchTask;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
-    QPointer<QWidget> reportRebuildPopup;
+    QPointer<QWidget> reportRebuildWindow;
     QPropertyNotifier businessDayChangeConnection;
 };

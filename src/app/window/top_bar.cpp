@@ -1,10 +1,10 @@
 #include "app/window/top_bar.h"
 
 #include "app/logout.h"
+#include "app/main_window_dependencies.h"
 #include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
 #include "app/window/top_panels.h"
-#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
@@ -64,12 +64,13 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
     , hotelLabel(new ElidedLabel)
     , trainingLabel(new QLabel)
-    , quickSearchBox(mainWindowHooks.createQuickSearch ? mainWindowHooks.createQuickSearch() : new QWidget)
+    , quickSearchBox(mainWindowDependencies.createQuickSearch ? mainWindowDependencies.createQuickSearch()
+                                                              : new QWidget)
     , clockLabel(new QLabel)
     , cashier(new QLabel)
     , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(makeToolButton("tray", "tray_manager_title", mainWindowHooks.openUnfinishedRecords))
-    , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowHooks.dayUse))
+    , tray(makeToolButton("tray", "tray_manager_title", mainWindowDependencies.openUnfinishedRecords))
+    , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.dayUse))
     , user(makePanelOpeningButton<UserMenu>("user", "user_info"))
     , about(makePanelOpeningButton<AboutPanel>("info", "about"))
 {
@@ -82,7 +83,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *phoneActionsButton = makeToolButton("phone", "wechat_link", mainWindowHooks.openPhoneActionsPanel);
+    auto *phoneActionsButton = makeToolButton("phone", "wechat_link", mainWindowDependencies.openUserPhoneActionsPanel);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
@@ -90,11 +91,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     resetCacheButton->setAutoRaise(true);
     resetCacheButton->setFocusPolicy(Qt::NoFocus);
     connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
-    connect(area, &MiddleContent::navigationChanged, this, &TopContent::updateNavigation);
+    connect(area, &MiddleContent::navigationAvailabilityChanged, this, &TopContent::updateNavigation);
 
     DoubleClickFilter::allowRepeatedClicks(back);
     DoubleClickFilter::allowRepeatedClicks(forward);
-    if (mainWindowHooks.createQuickSearch)
+    if (mainWindowDependencies.createQuickSearch)
         bindShortcut(this, Qt::Key_F1, [this] {
             quickSearchBox->setFocus(Qt::ShortcutFocusReason);
             // Selects the text, so that the next key press overwrites it.

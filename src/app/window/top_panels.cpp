@@ -1,6 +1,6 @@
 #include "app/window/top_panels.h"
 
-#include "app/window_hooks.h"
+#include "app/main_window_dependencies.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
 #include "hotel/shared/shared_state.h"
@@ -17,14 +17,14 @@ UserMenu::UserMenu(QWidget *button)
 {
     arrowStyle = "top";
     showTopCloseButton(false);
-    const auto makeEntry = [this](const char *key, const MainWindowHooks::OpenPanelNextToButton &open) {
+    const auto makeEntry = [this](const char *key, const MainWindowDependencies::OpenPanelNextToButton &open) {
         auto *entry = createMenuItemButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();
         return entry;
     };
-    Column{makeEntry("user_info", mainWindowHooks.openUserInfo),
-           makeEntry("password_modify", mainWindowHooks.openPasswordChange)}
+    Column{makeEntry("user_info", mainWindowDependencies.openUserInfo),
+           makeEntry("password_modify", mainWindowDependencies.openPasswordChange)}
         .attachTo(content());
 }
 
@@ -47,8 +47,8 @@ VersionPanel::VersionPanel(QWidget *button)
 
 void VersionPanel::opened()
 {
-    const auto latest =
-        mainWindowHooks.latestVersion ? mainWindowHooks.latestVersion() : MainWindowHooks::LatestVersion();
+    const auto latest = mainWindowDependencies.latestVersion ? mainWindowDependencies.latestVersion()
+                                                             : MainWindowDependencies::LatestVersion();
     version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     description->setText(latest.description);
     versionDescriptionArea->setHidden(latest.description.isEmpty());

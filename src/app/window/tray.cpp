@@ -61,7 +61,7 @@ bool TrayManager::hasUnsavedItems()
     return std::any_of(items.begin(), items.end(), [](const TrayData &item) { return !item.isSaved; });
 }
 
-void TrayManager::updateStoredCopy(const TrayData &item)
+void TrayManager::updateCopyOnDisk(const TrayData &item)
 {
     const auto key = item.id.toString();
     if (!item.isSaved && !loadedStorePath.isEmpty()) {
@@ -77,7 +77,7 @@ void TrayManager::updateItem(const TrayData &item)
     trayStack();
     if (const auto found = std::ranges::find(trayItems, item.id, &TrayData::id); found != trayItems.end()) {
         *found = item;
-        updateStoredCopy(item);
+        updateCopyOnDisk(item);
     }
 }
 
@@ -86,7 +86,7 @@ void TrayManager::addTray(const TrayData &item)
     trayStack();
     trayItems.removeIf([&](const TrayData &other) { return item.id.hasValue() && other.id == item.id; });
     trayItems.prepend(item);
-    updateStoredCopy(item);
+    updateCopyOnDisk(item);
     // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
     for (qsizetype i = trayItems.size() - 1, saved = std::count_if(trayItems.begin(), trayItems.end(), &isSaved);
          saved > maxAlreadySavedTrayItems && i > 0; --i)

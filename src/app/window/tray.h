@@ -58,7 +58,7 @@ Q_SIGNALS:
 private:
     void loadChangesOfOtherInstances();
     // Stores an item on this workstation, unless it is saved on the server. In that case, removes the stored copy.
-    void updateStoredCopy(const TrayData &item);
+    void updateCopyOnDisk(const TrayData &item);
     std::optional<TrayData> removeItemWithoutSignal(Num id);
 
     QString loadedStorePath;

@@ -33,10 +33,10 @@ QString readArgumentsThenErasePasswords(int argc, char **argv)
     return arguments.join(u' ');
 }
 
-static QByteArray processNameById(const QString &pid)
+static QByteArray readProcessName(const QString &pid)
 {
     QFile file("/proc/" + pid + "/comm");
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool isMivoProcess(qint64 pid) { return pid > 0 && processNameById(QString::number(pid)) == processNameById("self"); }
+bool isMivoProcess(qint64 pid) { return pid > 0 && readProcessName(QString::number(pid)) == readProcessName("self"); }

@@ -77,7 +77,7 @@ QList<LocaleText> readTexts(const QString &path)
     return texts;
 }
 
-QList<Locale> readLocaleList(const QString &path)
+QList<Locale> readAvailableLanguages(const QString &path)
 {
     static const QRegularExpression localeCode("^[A-Za-z]+(_[A-Za-z]+)*$");
     auto locales = parseXmlFileChildren<Locale>(path, [](QXmlStreamReader &xml) {
@@ -121,8 +121,9 @@ void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> p
 QList<Locale> LocaleFiles::locales()
 {
     const auto workstationLocales =
-        readLocaleList(resolveIfPlainFileName(workstationLocalePathResolver, "Language.xml"));
-    return workstationLocales.isEmpty() ? readLocaleList(bundledLocaleFilePath("Language.xml")) : workstationLocales;
+        readAvailableLanguages(resolveIfPlainFileName(workstationLocalePathResolver, "Language.xml"));
+    return workstationLocales.isEmpty() ? readAvailableLanguages(bundledLocaleFilePath("Language.xml"))
+                                        : workstationLocales;
 }
 
 QList<LocaleText> LocaleFiles::texts(const QString &name)

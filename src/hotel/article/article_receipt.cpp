@@ -66,7 +66,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     double quantity = 0;
     for (int i = 0; i < lines.size(); ++i) {
         lines[i].listOrder = i + 1;
-        lines[i].totalPrice = lines[i].calculateTotalPrice().toDouble();
+        lines[i].totalPrice = lines[i].calculateLineTotal().toDouble();
         quantity += lines[i].num.orZero();
     }
     head.num = quantity;

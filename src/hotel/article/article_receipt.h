@@ -25,7 +25,7 @@ struct ArticleReceiptDetail : OperationInfo
     FIELD(Num, listOrder)
     FIELD(QDateTime, bizDate)
 
-    Money calculateTotalPrice() const { return num.orZero() * price.orZero(); }
+    Money calculateLineTotal() const { return num.orZero() * price.orZero(); }
 };
 
 struct ArticleReceiptDto : Record

@@ -26,7 +26,7 @@ void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<Au
 bool isProcessDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
     return today.toString("yyyy-MM-dd") > request.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
-               return row.isDone == "T" && request.subject == SubjectPrefix::NightAudit + row.id.toString();
+               return row.isDone == "T" && request.subject == SubjectPrefix::NightAuditRequests + row.id.toString();
            });
 }
 
@@ -34,7 +34,7 @@ bool isProcessDone(const PendingRequest &request, const QDateTime &today, const 
 void deleteProcessedAuditRequests(const QDateTime &day)
 {
     for (const auto &sent : PendingRequest::all())
-        if (sent.subject.startsWith(SubjectPrefix::NightAudit) && sent.key < day.toString("yyyy-MM-dd"))
+        if (sent.subject.startsWith(SubjectPrefix::NightAuditRequests) && sent.key < day.toString("yyyy-MM-dd"))
             sent.deleteFromStore();
 }
 
@@ -88,7 +88,7 @@ PendingRequest DayClose::currentRequest() const
 {
     const int index = currentProcessIndex();
     PendingRequest request;
-    request.subject = SubjectPrefix::NightAudit +
+    request.subject = SubjectPrefix::NightAuditRequests +
                       (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
     request.key = dayBeingClosed.toString("yyyy-MM-dd");
     request.text = currentProcessName();
@@ -144,7 +144,7 @@ void DayClose::continueWithNextProcess()
 // tries again later.
 void DayClose::stopOrScheduleRetry(const Fault &fault)
 {
-    if (fault.kind == Fault::Business || fault.kind == Fault::Server)
+    if (fault.kind == Fault::Business || fault.kind == Fault::UnexpectedServerError)
         return setState(Stopped, faultText(fault));
     setState(WaitingToRetry);
     callAfterDelay(&DayClose::continueWithNextProcess);

@@ -10,7 +10,7 @@
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 
-const QString SignaturePosition::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
+const QString SignaturePlaceholderParameters::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
@@ -25,14 +25,15 @@ const ReportPageItem *findSignaturePlaceholder(const LoadedReportPages &report)
 {
     for (const auto &page : report.pages)
         for (const auto &item : page)
-            if (item.hyperlinkAnchor == SignaturePosition::GUEST_SIGN)
+            if (item.hyperlinkAnchor == SignaturePlaceholderParameters::GUEST_SIGN)
                 return &item;
     return nullptr;
 }
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
 // other.
-void saveSignatureRecord(Num picture, const SignaturePosition &anchor, const SignatureResultCallback &stored)
+void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &anchor,
+                         const SignatureResultCallback &stored)
 {
     auto bill = createRecordWithHotelIds<MasterBill>();
     bill.accnt = anchor["serviceId"];
@@ -48,7 +49,8 @@ void saveSignatureRecord(Num picture, const SignaturePosition &anchor, const Sig
                                               }});
 }
 
-void linkSignatureWithGuest(Num picture, const SignaturePosition &anchor, const SignatureResultCallback &stored)
+void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &anchor,
+                            const SignatureResultCallback &stored)
 {
     const Callback<Fault> fault{UserManager::sessionContext(),
                                 [stored](const Fault &) { passSignatureErrorToCallback(stored); }};
@@ -67,9 +69,9 @@ void linkSignatureWithGuest(Num picture, const SignaturePosition &anchor, const 
 
 } // namespace
 
-SignaturePosition SignaturePosition::fromXml(const QString &xml, const QString &serviceName)
+SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QString &xml, const QString &serviceName)
 {
-    SignaturePosition anchor;
+    SignaturePlaceholderParameters anchor;
     const auto anchorWithError = [&anchor](const QString &name) {
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
@@ -88,13 +90,13 @@ SignaturePosition SignaturePosition::fromXml(const QString &xml, const QString &
     return anchor;
 }
 
-bool SignaturePosition::hasSignatureAnchor(const QString &xml)
+bool SignaturePlaceholderParameters::hasSignatureAnchor(const QString &xml)
 {
     const auto report = LoadedReportPages::fromXml(xml);
     return report && findSignaturePlaceholder(*report);
 }
 
-void storeSignature(const QByteArray &picture, const SignaturePosition &anchor,
+void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &anchor,
                     const Callback<QString, QString> &stored)
 {
     UploadFile file;

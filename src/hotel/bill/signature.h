@@ -4,7 +4,7 @@
 #include "hotel/report/loaded_report_pages.h"
 
 // The place on a bill where the guest signs, and the record that the signature is stored with.
-struct SignaturePosition
+struct SignaturePlaceholderParameters
 {
     static const QString GUEST_SIGN;
     // The bill can't be signed if one of these parameters is missing. `error` then contains its name.
@@ -16,7 +16,7 @@ struct SignaturePosition
 
     // Finds the place for the signature in the pages of the bill. `serviceName` is the type of the record that the
     // signature belongs to. If it is empty, the bill has to contain it.
-    static SignaturePosition fromXml(const QString &xml, const QString &serviceName = {});
+    static SignaturePlaceholderParameters fromXml(const QString &xml, const QString &serviceName = {});
     static bool hasSignatureAnchor(const QString &xml);
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
     // The index of the flag that marks the stay as signed: 20 for the registration form, 21 for the bill.
@@ -25,5 +25,5 @@ struct SignaturePosition
 
 // Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `stored` with
 // an error text and the title for its message box. Both are empty on success.
-void storeSignature(const QByteArray &picture, const SignaturePosition &anchor,
+void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &anchor,
                     const Callback<QString, QString> &stored);

@@ -183,7 +183,10 @@ std::shared_ptr<SealedStore::ValueLock> PendingRequest::claim() const
     return SealedStore::tryAcquireValueLock(hotelStorePath("underway"), subject);
 }
 
-bool PendingRequest::isClaimed() const { return SealedStore::isValueLocked(hotelStorePath("underway"), subject); }
+bool PendingRequest::isClaimed() const
+{
+    return SealedStore::isValueLockedByAnyInstance(hotelStorePath("underway"), subject);
+}
 
 void PendingRequest::markDone() const
 {
@@ -226,8 +229,8 @@ void PendingRequest::archiveSettlementPayment() const
     completedRequest.saveArchivedCopy();
 }
 
-Callback<Fault> PendingRequest::createFaultHandlerWithOutcomeCheck(const Callback<Fault> &failed,
-                                                                   const std::function<void()> &retry)
+Callback<Fault> PendingRequest::createFaultHandlerOfferingRecheck(const Callback<Fault> &failed,
+                                                                  const std::function<void()> &retry)
 {
     auto *login = UserManager::sessionContext();
     return {login, [=, retry = bindToCallContext(retry)](Fault fault) {
@@ -280,7 +283,7 @@ Callback<Fault> PendingRequest::createStatusQueryFaultHandler(const Callback<> &
     return sentAt.isValid() ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
 }
 
-QString PendingRequest::creatorOfRow(const QVariant &row)
+QString PendingRequest::creatorOfServerRecord(const QVariant &row)
 {
     QString creator;
     for (const auto *field : {"createUser", "create_user", "masterBase.createUser", "articleReceiptMaster.createUser"})
@@ -291,7 +294,7 @@ QString PendingRequest::creatorOfRow(const QVariant &row)
 
 bool PendingRequest::mayUserHaveCreatedRow(const QVariant &row) const
 {
-    const auto creator = creatorOfRow(row);
+    const auto creator = creatorOfServerRecord(row);
     // The creator of a phone payment is the user whose query has booked it, which may be a colleague.
     return onPhone || creator.isEmpty() ||
            QStringList{user, UserManager::getUserCode()}.contains(creator, Qt::CaseInsensitive);
@@ -354,7 +357,7 @@ Fault PendingRequest::createPendingFault() const
     return fault;
 }
 
-Fault PendingRequest::createEditedRetryFault(const PendingRequest &newer) const
+Fault PendingRequest::createPendingFaultForEditedRetry(const PendingRequest &newer) const
 {
     auto result = createPendingFault();
     if (isSafeToResend(result) && newer.text != text)
@@ -386,7 +389,7 @@ Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) co
     return fault;
 }
 
-QString PendingRequest::warningAboutRowWithoutCreator() const
+QString PendingRequest::warningAboutFoundRowWithoutCreator() const
 {
     return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, sentAtText(*this));
 }
@@ -424,7 +427,7 @@ Fault PendingRequest::createOutcomeUnknownFault(const Fault &fault, bool isEarli
     outcomeUnknownFault.faultString =
         text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
     outcomeUnknownFault.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
-    outcomeUnknownFault.isWholeActionReadOnly = false;
+    outcomeUnknownFault.hasActionOnlyReadData = false;
     return outcomeUnknownFault;
 }
 

@@ -11,10 +11,11 @@ struct RemoteCall;
 // Prefixes of PendingRequest::subject that several parts of the program use. Subjects are stored, so a prefix must not
 // change.
 namespace SubjectPrefix {
-inline constexpr QLatin1String CheckIn{"stay "}; // followed by the stay's serial number, or by the number of its room
-inline constexpr QLatin1String NewSharers{"sharers "}; // followed by the id of the main guest's stay
-inline constexpr QLatin1String NightAudit{"night_audit "};
-inline constexpr QLatin1String Meal{"meal of "};
+inline constexpr QLatin1String CheckInRequests{
+    "stay "}; // followed by the stay's serial number, or by the number of its room
+inline constexpr QLatin1String NewSharerRequests{"sharers "}; // followed by the id of the main guest's stay
+inline constexpr QLatin1String NightAuditRequests{"night_audit "};
+inline constexpr QLatin1String MealRequests{"meal of "};
 } // namespace SubjectPrefix
 
 // A request that changes data on the server, such as a payment, and that must not be processed twice. It is stored on
@@ -116,11 +117,11 @@ struct PendingRequest : Record
     Callback<Fault> createStatusQueryFaultHandler(const Callback<> &proceed, const Callback<Fault> &failed) const;
     // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
     bool mayUserHaveCreatedRow(const QVariant &row) const;
-    static QString creatorOfRow(const QVariant &row);
+    static QString creatorOfServerRecord(const QVariant &row);
     // Returns a warning for the user: the record that was found names no creator, so a colleague may have created it.
-    QString warningAboutRowWithoutCreator() const;
+    QString warningAboutFoundRowWithoutCreator() const;
     // Called when such a record was found.
-    static inline std::function<void(const PendingRequest &sent)> onRowWithoutCreator;
+    static inline std::function<void(const PendingRequest &sent)> onFoundRowWithoutCreator;
 
     // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
     // still pending, isPendingFault() recognises the fault.
@@ -128,7 +129,7 @@ struct PendingRequest : Record
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
     // Returns a pending fault for `newer`, an attempt to send this request again after the user has edited it. The
     // message also names the new content.
-    Fault createEditedRetryFault(const PendingRequest &newer) const;
+    Fault createPendingFaultForEditedRetry(const PendingRequest &newer) const;
     // Returns a pending fault for `next`, a new request for the same subject, which has to wait for this one. If both
     // have the same content, `next` may be a duplicate.
     Fault createBlockedRequestFault(const PendingRequest &next) const;
@@ -172,14 +173,14 @@ struct PendingRequest : Record
     static Fault mergeFaultsOfRequests(const QList<Fault> &faults);
     // Returns a fault handler that adds `retry` to the faults of pending requests, so that the message offers to check
     // the outcome again. `retry` has to search for the result before it sends anything.
-    static Callback<Fault> createFaultHandlerWithOutcomeCheck(const Callback<Fault> &failed,
-                                                              const std::function<void()> &retry);
+    static Callback<Fault> createFaultHandlerOfferingRecheck(const Callback<Fault> &failed,
+                                                             const std::function<void()> &retry);
     // Whether the server certainly hasn't processed the request, because it has refused or never received it.
     static bool isCertainlyNotProcessed(const Fault &fault);
     // Whether the server may have processed the request that has failed.
     static bool isOutcomeUnknown(const Fault &fault)
     {
-        return isPendingFault(fault) || !(fault.isWholeActionReadOnly || isCertainlyNotProcessed(fault));
+        return isPendingFault(fault) || !(fault.hasActionOnlyReadData || isCertainlyNotProcessed(fault));
     }
     // Marks the fault of a request whose result isn't on the server. isCertainlyNotProcessed() then returns true.
     static Fault toNotReceivedFault(Fault fault);

@@ -10,7 +10,7 @@ struct PendingTask::Entry
     const char *kind;
     QString owner, key; // where the task is stored
     int version;        // version in the store, or 0 if nothing is stored
-    std::shared_ptr<SealedStore::ValueLock> currentClaim{};
+    std::shared_ptr<SealedStore::ValueLock> lockHeldByThisProcess{};
 };
 
 PendingTask::PendingTask(const char *kind, const QString &key)
@@ -53,10 +53,11 @@ bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePa
 
 bool PendingTask::claim() const
 {
-    return entry->currentClaim || (entry->currentClaim = SealedStore::tryAcquireValueLock(entry->owner, entry->key));
+    return entry->lockHeldByThisProcess ||
+           (entry->lockHeldByThisProcess = SealedStore::tryAcquireValueLock(entry->owner, entry->key));
 }
 
-void PendingTask::releaseClaim() const { entry->currentClaim.reset(); }
+void PendingTask::releaseClaim() const { entry->lockHeldByThisProcess.reset(); }
 
 void PendingTask::runAfterClaiming(const Work &work) const
 {

@@ -56,7 +56,8 @@ public:
         findResultOnServer = {};
     // Optional. Called if an earlier attempt has already created the record `existing`. Updates that record with the
     // changes that the user has made since.
-    std::function<void(Answer existing, Callback<Answer> done, Callback<Fault> failed)> updateExistingRecord = {};
+    std::function<void(Answer existing, Callback<Answer> done, Callback<Fault> failed)> updateRecordOfEarlierAttempt =
+        {};
     // Replaces `findResultOnServer` for requests that create a record. Called once before the request is sent, and
     // again to find the result. The result is a record that is only in the second list, and that `matchRowWithRequest`
     // accepts.
@@ -76,7 +77,7 @@ public:
             if (!request.onPhone || PendingRequest::find(request.subject))
                 (*this)(done, reportFault);
         };
-        const auto failed = PendingRequest::createFaultHandlerWithOutcomeCheck(reportFault, retry);
+        const auto failed = PendingRequest::createFaultHandlerOfferingRecheck(reportFault, retry);
         const auto claim = request.claim();
         const Callback<Answer> finish{owner(), [=, *this](const Answer &answer) {
                                           Q_UNUSED(claim) // released together with this callback
@@ -87,7 +88,7 @@ public:
                                       }};
         const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlierForSameSubject();
-        switch (decideSending(request, earlier, bool(claim), bool(updateExistingRecord))) {
+        switch (decideSending(request, earlier, bool(claim), bool(updateRecordOfEarlierAttempt))) {
         case SendDecision::Send:
             return sendWithoutChecking(finish, failed);
         case SendDecision::ArchiveEarlierAndSend:
@@ -117,7 +118,7 @@ public:
                 ? checkEarlierRequestOutcome(*current, next, reportFault, isResent)
                 : next();
         };
-        const auto failed = PendingRequest::createFaultHandlerWithOutcomeCheck(reportFault, retry);
+        const auto failed = PendingRequest::createFaultHandlerOfferingRecheck(reportFault, retry);
         const auto reportProcessed = [=, *this](const Answer &answer) {
             earlier.archiveSettlementPayment();
             earlier.markDone(); // the fault below tells the user that the server has it
@@ -138,7 +139,7 @@ public:
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
         findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
-                                 earlier.isProcessed() ? createDiscardHandler(earlier, next) : failed,
+                                 earlier.isProcessed() ? createDiscardEarlierRequestHandler(earlier, next) : failed,
                                  {owner(), reportUnverified});
     }
 
@@ -197,7 +198,7 @@ private:
 
     // Returns a fault handler for an earlier request that was processed, but whose result is no longer on the server,
     // for example because it was reversed. Discards that request and continues.
-    static Callback<Fault> createDiscardHandler(const PendingRequest &earlier, const Callback<> &next)
+    static Callback<Fault> createDiscardEarlierRequestHandler(const PendingRequest &earlier, const Callback<> &next)
     {
         return {owner(), [=](const Fault &) {
                     earlier.deleteFromStore();
@@ -225,12 +226,12 @@ private:
         const auto finish = [=, *this](const Answer &found) {
             if (earlier.subject != request.subject) // an archived copy, which isn't needed any more
                 earlier.deleteFromStore();
-            updateExistingRecord ? updateExistingRecord(found, saved, failed) : saved(found);
+            updateRecordOfEarlierAttempt ? updateRecordOfEarlierAttempt(found, saved, failed) : saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
-        const bool wasFound = earlier.wasFoundOnServer() && !updateExistingRecord;
-        findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createEditedRetryFault(request),
-                                 wasFound ? createDiscardHandler(earlier, sendAgain) : failed,
+        const bool wasFound = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
+        findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createPendingFaultForEditedRetry(request),
+                                 wasFound ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed,
                                  {owner(), reportUnverified}, true);
     }
 
@@ -291,7 +292,7 @@ private:
         }
         sent.handleLostReply(fault);
         // If the server itself has reported the fault, the request has arrived and isn't in transit any more.
-        const bool hasArrived = fault.kind == Fault::Server && !sent.onPhone;
+        const bool hasArrived = fault.kind == Fault::UnexpectedServerError && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
         findResultOnServerOrFail(current, found,
@@ -358,10 +359,10 @@ private:
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
             if (!answer || !sent.mayUserHaveCreatedRow(record))
                 return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
-            const bool hasNoCreator =
-                PendingRequest::creatorOfRow(rows.first()).isEmpty() && PendingRequest::creatorOfRow(record).isEmpty();
-            if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onRowWithoutCreator)
-                PendingRequest::onRowWithoutCreator(sent);
+            const bool hasNoCreator = PendingRequest::creatorOfServerRecord(rows.first()).isEmpty() &&
+                                      PendingRequest::creatorOfServerRecord(record).isEmpty();
+            if (warnIfNoCreator && hasNoCreator && !sent.onPhone && PendingRequest::onFoundRowWithoutCreator)
+                PendingRequest::onFoundRowWithoutCreator(sent);
             found(answer);
         };
         matchRowWithRequest(sent, rows.first(), {owner(), acceptOrTryNext}, failed);

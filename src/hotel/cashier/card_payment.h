@@ -9,7 +9,7 @@
 struct CardPayment : Record
 {
     Q_GADGET
-    FIELD(QString, operation) // such as "consumeLow"; see IPosMisService::startOperation()
+    FIELD(QString, operation) // such as "consumeLow"; see IPosMisService::startCardTerminalOperation()
     FIELD(QString, taCode)    // payment code, which determines the terminal
     PART(PosSt, st)
     PART(Account, line)    // the payment for the account; unset if an amount is only reserved
@@ -57,7 +57,7 @@ struct CardPayment : Record
     static bool isSameTransaction(const Account &a, const Account &b);
 
     // The time until which the guest may still enter the PIN at the terminal.
-    QDateTime pinEntryDeadline() const { return sent.addMSecs(IPosMisService::operationTimeout.count()); }
+    QDateTime pinEntryDeadline() const { return sent.addMSecs(IPosMisService::cardTerminalOperationTimeout.count()); }
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
     QString description() const; // "The refund of 80.00"
 };

@@ -21,7 +21,7 @@
 namespace {
 
 QString pendingPaymentStorePath() { return hotelStorePath("card payments"); }
-QString unlinkedSlipStorePath() { return hotelStorePath("card slips"); }
+QString slipWithoutSettlementStorePath() { return hotelStorePath("card slips"); }
 QString slipAccountsStorePath() { return hotelStorePath("paid by card"); }
 QString unseenPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
@@ -32,7 +32,7 @@ QList<CardPayment> pendingPayments()
 
 bool isPaymentBeingProcessed(const CardPayment &payment)
 {
-    return SealedStore::isValueLocked(pendingPaymentStorePath(), payment.st->creditNo);
+    return SealedStore::isValueLockedByAnyInstance(pendingPaymentStorePath(), payment.st->creditNo);
 }
 std::shared_ptr<SealedStore::ValueLock> tryLockPayment(const CardPayment &payment)
 {
@@ -80,7 +80,7 @@ void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
         saveSlipAccountLocally(payment);
     const bool wasHeld = payment.hold.has_value();
     if (wasHeld || !payment.st->signId.isEmpty())
-        SealedStore::save(unlinkedSlipStorePath(), payment.st->creditNo,
+        SealedStore::save(slipWithoutSettlementStorePath(), payment.st->creditNo,
                           QVariantMap{{"accnt", payment.accnt().toDouble()},
                                       {"line", payment.line ? payment.line->id.orZero() : 0},
                                       {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
@@ -254,12 +254,13 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     auto &trace = payment.st->creditNo;
     trace =
         entry.mode == CardPaymentEntryMethod::QueryStatus
-            ? entry.enteredTerminalData.creditNo
+            ? entry.terminalDataTypedByUser.creditNo
             : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(pendingPaymentStorePath(), trace).isValid())
         return caller.failed({Language::text("card_known"), "XX"});
-    if (entry.mode == CardPaymentEntryMethod::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
+    if (entry.mode == CardPaymentEntryMethod::QueryStatus &&
+        !IPosMisService::createCardTerminalForPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
     caller.interprocessPaymentLock = tryLockPayment(payment);
     payment.user = UserManager::getUserCode();
@@ -267,7 +268,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
         currentSalePaymentNumbers.insert(trace);
     if (entry.mode != CardPaymentEntryMethod::EnterAlreadyChargedPayment)
         return runTerminalOperation(payment, entry.mode == CardPaymentEntryMethod::QueryStatus, caller);
-    auto enteredResult = entry.enteredTerminalData;
+    auto enteredResult = entry.terminalDataTypedByUser;
     enteredResult.creditNo = trace;
     enteredResult.amount = payment.st->amount;
     payment.applyTerminalResult(enteredResult);
@@ -281,21 +282,21 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     slipRequest.creditNo = trace;
     slipRequest.referNo = entry.slipNumber;
     if (entry.slipNumber.isEmpty() || !sendToTerminal(payment.taCode, "saveSignRequisitions", slipRequest,
-                                                      [=](IPosMisService::Outcome, const PosSt &result,
+                                                      [=](IPosMisService::CardTerminalOutcome, const PosSt &result,
                                                           const QString &) { recordWithSlip(result.signId); }))
         recordWithSlip({});
 }
 
 // Returns false if there is no terminal for the payment code.
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
-                                  IPosMisService::OutcomeHandler answer)
+                                  IPosMisService::CardTerminalOutcomeHandler answer)
 {
-    activeTerminal = IPosMisService::forPaymentCode(taCode);
+    activeTerminal = IPosMisService::createCardTerminalForPaymentCode(taCode);
     if (!activeTerminal)
         return false;
     const QPointer<QObject> login(UserManager::sessionContext());
-    const auto answered = [=, this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
-                                                                const QString &why) {
+    const auto answered = [=, this, answer = std::move(answer)](IPosMisService::CardTerminalOutcome outcome,
+                                                                const PosSt &result, const QString &why) {
         // This function is called by the terminal object, so the object can't be deleted immediately.
         QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {});
         if (login) // after a logout, the terminal is queried again at the next login to the same hotel
@@ -304,7 +305,7 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     if (operation == u"retry")
         activeTerminal->queryOutcome(asked, answered);
     else
-        activeTerminal->startOperation(operation, asked, answered);
+        activeTerminal->startCardTerminalOperation(operation, asked, answered);
     return true;
 }
 
@@ -313,8 +314,8 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
     if (!isRetry)
         payment.sent = QDateTime::currentDateTime();
     storePendingPayment(payment);
-    const IPosMisService::OutcomeHandler answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
-                                                            QString why) mutable {
+    const IPosMisService::CardTerminalOutcomeHandler answer = [=, this](IPosMisService::CardTerminalOutcome outcome,
+                                                                        const PosSt &result, QString why) mutable {
         const bool hasAmount = payment.line || (payment.hold && payment.hold->isNew());
         if (outcome == IPosMisService::Done && hasAmount && !(parseScaledDecimal(result.amount, 2) > 0)) {
             outcome = IPosMisService::Unknown;
@@ -506,7 +507,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
     if (isPosted && payment.line)
-        Deposits::storeLateCardPayment(payment.settled, *payment.line, payment.user);
+        Deposits::storeLateCardPaymentLocally(payment.settled, *payment.line, payment.user);
     Q_EMIT pendingPaymentResolved(payment, isPosted);
 }
 
@@ -535,13 +536,13 @@ void CardPayments::retryNextPendingPayment()
 
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
-    for (const auto &key : SealedStore::versionNumbersByKey(unlinkedSlipStorePath()).keys()) {
-        auto slips = SealedStore::load(unlinkedSlipStorePath(), key).toMap();
+    for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
+        auto slips = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
         const bool isPaid = lines.isEmpty() || lines.contains(Num(slips["line"].toDouble()));
         if (!isPaid || !accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
             continue;
         slips["closeId"] = closeId.toDouble();
-        SealedStore::save(unlinkedSlipStorePath(), key, slips);
+        SealedStore::save(slipWithoutSettlementStorePath(), key, slips);
     }
     sendSlipSettlementLinks();
 }
@@ -566,8 +567,8 @@ void CardPayments::sendSlipSettlementLinks()
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
-    for (const auto &key : SealedStore::versionNumbersByKey(unlinkedSlipStorePath()).keys()) {
-        const auto slips = SealedStore::load(unlinkedSlipStorePath(), key).toMap();
+    for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
+        const auto slips = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
         const Num closeId = slips["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
@@ -575,7 +576,7 @@ void CardPayments::sendSlipSettlementLinks()
             return slips[field].toString().split(u',', Qt::SkipEmptyParts);
         };
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
-        const Callback<> done{login, [key] { SealedStore::remove(unlinkedSlipStorePath(), key); }};
+        const Callback<> done{login, [key] { SealedStore::remove(slipWithoutSettlementStorePath(), key); }};
         const Callback<> linkSignedSlips{login, [=, signs = idsInField("sign")] {
                                              const IgnoreFailuresScope backgroundCallScope;
                                              FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
@@ -592,7 +593,8 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
     PosSt slipRequest;
     slipRequest.creditNo = line.id.toString();
     slipRequest.referNo = slip;
-    const auto answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result, const QString &why) {
+    const auto answer = [=, this](IPosMisService::CardTerminalOutcome outcome, const PosSt &result,
+                                  const QString &why) {
         if (outcome != IPosMisService::Done)
             return failed({why, result.returnCode});
         FyFacadeService::updateMisposConfig({}, {result.signId}, line.id, line.closeId.orZero() > 0, done,

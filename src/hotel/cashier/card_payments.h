@@ -25,7 +25,7 @@ struct CardPaymentError
 struct CardPaymentEntryMethod
 {
     enum Mode { ChargeAtTerminal, QueryStatus, EnterAlreadyChargedPayment } mode = ChargeAtTerminal;
-    PosSt enteredTerminalData{};
+    PosSt terminalDataTypedByUser{};
     // Number of the slip that the guest has signed.
     QString slipNumber{};
 };
@@ -103,7 +103,7 @@ private:
     CardPayments();
     void beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
-                        IPosMisService::OutcomeHandler answer);
+                        IPosMisService::CardTerminalOutcomeHandler answer);
     void runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller);
     void sendTerminalResultToServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
     void postPaymentLine(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);

@@ -33,7 +33,8 @@ public:
                          [this] { reportOutcome(Unknown, {}, Language::text("card_terminal_silent")); });
     }
 
-    void startOperation(const QString &operation, const PosSt &request, const OutcomeHandler &answer) override
+    void startCardTerminalOperation(const QString &operation, const PosSt &request,
+                        const CardTerminalOutcomeHandler &answer) override
     {
         this->outcomeHandler = answer;
         sentPaymentNumber = request.creditNo;
@@ -43,13 +44,13 @@ public:
             request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
         isStatusQuery = isRequestDelivered =
             operation == u"retry"; // a status query implies that the terminal has received the payment before
-        timeoutTimer.start(isStatusQuery ? statusTimeout : operationTimeout);
+        timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
         if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
             reportOutcome(isRequestDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
-    void queryOutcome(const PosSt &request, const OutcomeHandler &answer) override
+    void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) override
     {
-        startOperation("retry", request, answer);
+        startCardTerminalOperation("retry", request, answer);
     }
 
 private:
@@ -73,7 +74,7 @@ private:
             *field = reply.field(3 + i++);
         reportOutcome(Done, result, {});
     }
-    void reportOutcome(Outcome outcome, const PosSt &result, const QString &why)
+    void reportOutcome(CardTerminalOutcome outcome, const PosSt &result, const QString &why)
     {
         timeoutTimer.stop();
         if (const auto answer = std::exchange(this->outcomeHandler, nullptr))
@@ -83,7 +84,7 @@ private:
     const QLatin1String name;
     DeviceChannel channel;
     QTimer timeoutTimer;
-    OutcomeHandler outcomeHandler;
+    CardTerminalOutcomeHandler outcomeHandler;
     QString sentPaymentNumber;
     bool isRequestDelivered = false; // the terminal has received the request
     bool isStatusQuery = false;
@@ -91,7 +92,7 @@ private:
 
 } // namespace
 
-std::unique_ptr<IPosMisService> IPosMisService::forPaymentCode(const QString &taCode)
+std::unique_ptr<IPosMisService> IPosMisService::createCardTerminalForPaymentCode(const QString &taCode)
 {
     if (PosUtil::posType(taCode) == PosUtil::HSMIS)
         return std::make_unique<DeviceGatewayTerminal>(IntSocketUtil::POS301);

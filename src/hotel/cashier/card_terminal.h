@@ -21,8 +21,9 @@ struct PosSt : Record
 class IPosMisService
 {
 public:
-    enum Outcome { Done, Refused, Unknown };
-    using OutcomeHandler = std::function<void(Outcome outcome, const PosSt &result, const QString &why)>;
+    enum CardTerminalOutcome { Done, Refused, Unknown };
+    using CardTerminalOutcomeHandler =
+        std::function<void(CardTerminalOutcome outcome, const PosSt &result, const QString &why)>;
 
     virtual ~IPosMisService() = default;
     // Starts an operation:
@@ -30,14 +31,15 @@ public:
     // "creditCardAuthorization" reserves an amount, and "creditCardAuthorizationCancel" releases it.
     // "creditCardAuthorizationFinish" charges a reserved amount, and "creditCardAuthorizationFinishCancel" refunds it.
     // "saveSignRequisitions" stores the signed slip of a payment that the user has entered by hand.
-    virtual void startOperation(const QString &operation, const PosSt &request, const OutcomeHandler &answer) = 0;
-    virtual void queryOutcome(const PosSt &request, const OutcomeHandler &answer) = 0;
+    virtual void startCardTerminalOperation(const QString &operation, const PosSt &request,
+                                            const CardTerminalOutcomeHandler &answer) = 0;
+    virtual void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) = 0;
 
     // Returns the driver for the terminal that is configured for the payment code. Returns null if there is none, or if
     // this program doesn't support it.
-    static std::unique_ptr<IPosMisService> forPaymentCode(const QString &taCode);
-    // Timeout of startOperation(). The guest has three minutes to insert the card and to enter the PIN.
-    static inline std::chrono::milliseconds operationTimeout{200000};
+    static std::unique_ptr<IPosMisService> createCardTerminalForPaymentCode(const QString &taCode);
+    // Timeout of startCardTerminalOperation(). The guest has three minutes to insert the card and to enter the PIN.
+    static inline std::chrono::milliseconds cardTerminalOperationTimeout{200000};
     // Timeout of queryOutcome(), which is shorter because the guest has nothing to do.
-    static inline std::chrono::milliseconds statusTimeout{30000};
+    static inline std::chrono::milliseconds outcomeQueryTimeout{30000};
 };

@@ -20,7 +20,7 @@ namespace {
 
 // Lets the server assign a voucher number to a payment. Ignores failures, because the payment itself was already
 // posted.
-void assignServerVoucherNumber(const Account &line, const Callback<> &done)
+void askServerToAssignVoucherNumber(const Account &line, const Callback<> &done)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
     if (!line.taNo.isEmpty() || !code || !Deposits::usesServerVoucherNumbers(*code))
@@ -73,7 +73,7 @@ void fetchPostedLineId(const PendingRequest &sent, const Account &line, const Fo
         const auto posted = findLinesOfPayment(lines, line, sent);
         if (posted.isEmpty())
             return found({});
-        assignServerVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
+        askServerToAssignVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
     };
     AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // including settled lines
                                              {login, findLine}, failed);
@@ -226,7 +226,7 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         const auto assignNumber = [=, line = line](Num id) mutable {
             line.id = id;
-            assignServerVoucherNumber(line, {login, [=] { requestDone(id); }});
+            askServerToAssignVoucherNumber(line, {login, [=] { requestDone(id); }});
         };
         const Callback<Num> saved{login, assignNumber};
         if (phoneCode.isEmpty())
@@ -267,7 +267,7 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
             continue;
-        assignServerVoucherNumber(lines[0], {});
+        askServerToAssignVoucherNumber(lines[0], {});
         for (const auto &line : lines)
             if (!chosen.contains(line.id) &&
                 !recoveredLines.contains(line.id)) // the same payment may be stored in two requests
@@ -278,7 +278,7 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
     return recoveredLines;
 }
 
-void Deposits::storeLateCardPayment(const QString &settled, const Account &line, const QString &user)
+void Deposits::storeLateCardPaymentLocally(const QString &settled, const Account &line, const QString &user)
 {
     PendingRequest sent;
     sent.subject = paymentRequestSubject(line.accnt);
@@ -295,7 +295,7 @@ void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &don
     const auto payment = toRecord<Account>(value(sent.value_or(PendingRequest()).what, "payment"));
     if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
         sent->markDone();
-    assignServerVoucherNumber(line, done);
+    askServerToAssignVoucherNumber(line, done);
 }
 
 void Deposits::saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)

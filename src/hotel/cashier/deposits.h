@@ -47,7 +47,7 @@ void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const
 QList<Num> findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open);
 // Stores a card payment for some account lines that has succeeded after the form had already shown an error. So the
 // payment is found before the user pays for these lines again. `settled` are the ids of the lines.
-void storeLateCardPayment(const QString &settled, const Account &line, const QString &user);
+void storeLateCardPaymentLocally(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.
 void markPaymentRequestDone(const Account &line, const Callback<> &done);

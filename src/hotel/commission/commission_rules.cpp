@@ -114,8 +114,8 @@ std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const
     return {begin, begin.addMonths(months).addDays(-1)};
 }
 
-void CommissionRule::fetchOtherCommissionsForRateSteps(const CodeCmsDetail &rule, const CmsList &record,
-                                                       const Callback<QList<CmsList>> &found)
+void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, const CmsList &record,
+                                                    const Callback<QList<CmsList>> &found)
 {
     const auto levels = rateSteps(rule);
     const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
@@ -196,7 +196,7 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
     return {amount, formula};
 }
 
-CmsList newCommission()
+CmsList createManualCommission()
 {
     CmsList record;
     record.sta = New;

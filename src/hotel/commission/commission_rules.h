@@ -50,8 +50,8 @@ std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rul
 std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
 // Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
 // passes an empty list.
-void fetchOtherCommissionsForRateSteps(const CodeCmsDetail &rule, const CmsList &record,
-                                       const Callback<QList<CmsList>> &found);
+void fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, const CmsList &record,
+                                    const Callback<QList<CmsList>> &found);
 
 struct CalculatedCommission
 {
@@ -63,7 +63,7 @@ CalculatedCommission calculate(const CodeCmsDetail &rule, const CmsList &record,
 
 // Functions for commissions that the user enters by hand. copyStayToCommission() copies the dates, the room, the price
 // and the company from a stay.
-CmsList newCommission();
+CmsList createManualCommission();
 void copyStayToCommission(CmsList &record, const FMasterDto &stay);
 // Replaces missing codes, such as the rate code, by the hotel's defaults for guests without a reservation. Returns
 // false if a required field is still missing.

@@ -44,7 +44,7 @@ struct CompanyType : OperationInfo
     FIELD(QString, isVerified, "F")
 
     QString ratecode() const { return code1.section(',', 0, 0); }
-    bool isCompanyEditableInCurrentState() const { return sta != u'X' && sta != u'O' && sta != u'N'; }
+    bool doesCompanyStatusAllowEditing() const { return sta != u'X' && sta != u'O' && sta != u'N'; }
 };
 
 // Preferences of the company's guests. Codes are separated by ",".

@@ -40,7 +40,7 @@ CompanyProfileDto CompanyProfileRules::createDefaultCompany()
     return company;
 }
 
-bool CompanyProfileRules::isNewContractInPast(const CompanyProfileDto &company)
+bool CompanyProfileRules::doesNewContractStartInPast(const CompanyProfileDto &company)
 {
     const auto begin = company.companyType.validBegin.date();
     return company.isNew() && begin.isValid() && begin < DateUtils::bizDate.value().date();

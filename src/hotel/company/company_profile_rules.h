@@ -7,7 +7,7 @@ namespace CompanyProfileRules {
 // Returns a new company with a contract that is valid for a year from the current business date.
 CompanyProfileDto createDefaultCompany();
 // Whether this is a new company whose contract begins before the current business date.
-bool isNewContractInPast(const CompanyProfileDto &company);
+bool doesNewContractStartInPast(const CompanyProfileDto &company);
 
 // Returns those of the rate codes in `rows` that are meant for this category of companies. Returns all of them if the
 // category is unknown.

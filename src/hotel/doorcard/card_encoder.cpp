@@ -36,7 +36,7 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
     const DeviceRequest request{
         .command = command,
         .replyHandler = [=](const DeviceReply &reply) { deliver(EncoderReply::parse(reply.text, link)); },
-        .errorHandler = [=](const QString &error) { deliver(EncoderReply::noReply(error)); },
+        .connectionFailureHandler = [=](const QString &error) { deliver(EncoderReply::noReply(error)); },
         .timeout = replyTimeout,
         .timeoutHandler = handleTimeout,
         .connectionLossHandler = handleTimeout,

@@ -43,7 +43,7 @@ QString DoorCardManager::lostCardStorePath() { return hotelStorePath("lost cards
 
 // Returns the record that tells the server which card was cancelled. It only contains the room, so the server has to
 // find the guest itself.
-DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardHolder &owner, const QString &remark)
+DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark)
 {
     DoorcardMakeDto card;
     card.rmno = owner.rmno;
@@ -58,7 +58,7 @@ DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardHolder 
 
 // Asks the user whether to send the cancellation to the server again. The encoder has already cancelled the card, but
 // the request to the server has failed.
-void DoorCardManager::promptToRetryRecording(const std::function<void()> &again)
+void DoorCardManager::promptToRetryRecordingCancellation(const std::function<void()> &again)
 {
     showMessageOrQuestion({Language::text("logout_card_failed_error"),
                            Language::text("logout_card_failed"),
@@ -80,13 +80,12 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
     };
     doorcardCancel(card, true, {this, reportCancelled},
                    {this, [=, this](const Fault &) {
-                        promptToRetryRecording([=, this] { recordCancellation(card, recorded); });
+                        promptToRetryRecordingCancellation([=, this] { recordCancellation(card, recorded); });
                     }});
 }
 
-void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
-                                      const std::function<void(const DoorCardHolder &)> &found,
-                                      const std::function<void()> &unknown)
+void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
+                                     const std::function<void()> &unknown)
 {
     const Callback<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
     const auto reportHolder = [=](const std::optional<DoorcardBusiness> &card) {
@@ -129,7 +128,7 @@ void DoorCardManager::fetchCardHolder(const EncoderReply &reply,
                                     failed);
 }
 
-void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
+void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
 {
     const auto token = beginOperation();
     if (!token)
@@ -139,9 +138,9 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
             return;
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "read_doorcard_failed");
-        fetchCardHolder(
+        fetchCardOwner(
             reply,
-            [=](const DoorCardHolder &owner) {
+            [=](const DoorCardOwner &owner) {
                 Q_UNUSED(token)
                 found(owner);
             },
@@ -160,7 +159,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
     if (!token)
         return;
     if (encoder.directConnectionAddress)
-        return cancelCardWithoutGateway(token);
+        return cancelCardWithDirectEncoder(token);
     encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
             return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
@@ -171,9 +170,9 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
                 Q_EMIT guestCardCountChangedBy(*selected, -1);
                 showMessage("door_card_uncounted", "logout_card_success");
             });
-        fetchCardHolder(
+        fetchCardOwner(
             reply,
-            [=, this](const DoorCardHolder &owner) {
+            [=, this](const DoorCardOwner &owner) {
                 recordCancellation(createCancelledCardRecord(owner, reply.remark), [=] {
                     Q_UNUSED(token)
                     showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
@@ -185,7 +184,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 
 // An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
 // first.
-void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
+void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &token)
 {
     const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
         DoorCardData card;
@@ -195,7 +194,7 @@ void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
         }
         encoder.sendCommand(createEncoderCommand("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
-                handleCancelledCardWithoutGateway(reply, card.rmno, token);
+                recordCardCancelledByDirectEncoder(reply, card.rmno, token);
             else if (!reply.errorText.isEmpty())
                 showMessage(reply.errorText, "logout_card_failed");
         });
@@ -225,10 +224,10 @@ void DoorCardManager::cancelCardWithoutGateway(const OperationLock &token)
     });
 }
 
-void DoorCardManager::handleCancelledCardWithoutGateway(const EncoderReply &reply, const QString &room,
-                                                        const OperationLock &token)
+void DoorCardManager::recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room,
+                                                         const OperationLock &token)
 {
-    const DoorCardHolder owner{.rmno = room, .begin = reply.begin, .end = reply.end};
+    const DoorCardOwner owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
         return recordCancellation(doorCardSearchCriteria(reply), owner, token);
@@ -264,27 +263,27 @@ void DoorCardManager::handleCancelledCardWithoutGateway(const EncoderReply &repl
                                            }});
 }
 
-void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner,
+void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const DoorCardOwner &owner,
                                          const OperationLock &token, const Continuation &recorded)
 {
-    cancelCardByGuest(card,
-                      {this,
-                       [=, this](const std::optional<DoorcardMakeDto> &row) {
-                           if (!row)
-                               return owner.end.isValid()
-                                          ? showMessage("door_card_cancelled_unknown", "logout_card_success")
-                                          : showMessage("door_card_none_out");
-                           Q_EMIT guestCardCountChangedTo(row->id, row->num);
-                           if (recorded)
-                               recorded();
-                           showMessage(owner.end.isValid() ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno,
-                                                                          owner.begin, owner.end)
-                                                           : Language::text("door_card_uncounted"),
-                                       "logout_card_success");
-                       }},
-                      {this, [=, this](const Fault &) {
-                           promptToRetryRecording([=, this] { recordCancellation(card, owner, token, recorded); });
-                       }});
+    cancelCardByGuest(
+        card,
+        {this,
+         [=, this](const std::optional<DoorcardMakeDto> &row) {
+             if (!row)
+                 return owner.end.isValid() ? showMessage("door_card_cancelled_unknown", "logout_card_success")
+                                            : showMessage("door_card_none_out");
+             Q_EMIT guestCardCountChangedTo(row->id, row->num);
+             if (recorded)
+                 recorded();
+             showMessage(owner.end.isValid()
+                             ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
+                             : Language::text("door_card_uncounted"),
+                         "logout_card_success");
+         }},
+        {this, [=, this](const Fault &) {
+             promptToRetryRecordingCancellation([=, this] { recordCancellation(card, owner, token, recorded); });
+         }});
 }
 
 void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selected)

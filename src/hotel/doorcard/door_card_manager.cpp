@@ -89,7 +89,7 @@ DoorCardManager::OperationLock DoorCardManager::beginOperation()
 
 DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, const DoorCardData &card) const
 {
-    return encoder.directConnectionAddress ? IntSocketUtil::doorCardWithoutGateway(operation, card)
+    return encoder.directConnectionAddress ? IntSocketUtil::createCommandForDirectEncoder(operation, card)
                                            : IntSocketUtil::doorCard(operation, card);
 }
 
@@ -107,7 +107,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
         return row.selected && hasGuestReachedCardLimit(row, limit);
     };
     if (std::none_of(rows.begin(), rows.end(), exceedsLimit)) {
-        batch->cards = cardsToMakeForSelectedRows(rows, options.makesCardForEachGuest);
+        batch->cards = listCardsToMakeForSelectedRows(rows, options.makesCardForEachGuest);
         return startNextCard(batch);
     }
     showMessageOrQuestion(
@@ -121,7 +121,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
                     row.selected = false;
                     Q_EMIT guestCardCountChangedBy(row, 0);
                 }
-            batch->cards = cardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
+            batch->cards = listCardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
             startNextCard(batch);
         });
 }
@@ -138,7 +138,7 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
 {
     if (batch->card.id.orZero() == 0 || !(batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn))
-        return checkCardHolderAndWriteCard(batch);
+        return checkCardOwnerAndWriteCard(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
@@ -148,7 +148,7 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
              if (batch->cardSettings.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
              if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
-                 return checkCardHolderAndWriteCard(batch);
+                 return checkCardOwnerAndWriteCard(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
              Q_EMIT guestRoomChangeDetected();
@@ -156,7 +156,7 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
 }
 
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
-void DoorCardManager::checkCardHolderAndWriteCard(const BatchPtr &batch)
+void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
 {
     if (!encoder.directConnectionAddress || !batch->options.increasesGuestCardCount)
         return fetchDoorLockAndWriteCard(batch);
@@ -299,7 +299,7 @@ void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderRep
          text("cancel_write_card")},
         [=, this](Answer answer) {
             if (answer == Yes)
-                checkCardHolderAndWriteCard(batch); // the user may have put another card on the encoder
+                checkCardOwnerAndWriteCard(batch); // the user may have put another card on the encoder
             else if (answer == No && ++batch->currentCardIndex < batch->cards.size())
                 startNextCard(batch);
         });

@@ -6,7 +6,7 @@
 #include "hotel/doorcard/door_card_settings.h"
 
 // The room and the guest that a door card belongs to, and its validity.
-struct DoorCardHolder
+struct DoorCardOwner
 {
     QString rmno{}, name{}, stayId{}, cardNo{};
     QDateTime begin{}, end{};
@@ -58,7 +58,7 @@ public:
         QString source = "1"; // see DoorcardMakeDto::makeSource
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
-    void readCard(const Callback<DoorCardHolder> &found);
+    void readCard(const Callback<DoorCardOwner> &found);
     // Cancels the card that lies on the encoder. `selected` is the guest that is selected in the list. In some hotels,
     // the card is subtracted from this guest's cards, even if it belongs to another guest.
     void cancelCard(const std::optional<DoorcardMakeDto> &selected);
@@ -111,7 +111,7 @@ private:
     // The steps of making a card. Each function calls the next one.
     void startNextCard(const BatchPtr &batch);
     void checkStayAndWriteCard(const BatchPtr &batch);
-    void checkCardHolderAndWriteCard(const BatchPtr &batch);
+    void checkCardOwnerAndWriteCard(const BatchPtr &batch);
     void fetchDoorLockAndWriteCard(const BatchPtr &batch);
     void promptForCardAndWriteCard(const BatchPtr &batch);
     void fetchBookingNumberAndWriteCard(const BatchPtr &batch);
@@ -124,19 +124,19 @@ private:
     // intended, warns the user instead.
     void handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next);
     void recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp);
-    void promptToRetryRecording(const std::function<void()> &again);
+    void promptToRetryRecordingCancellation(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
-    void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationLock &token,
+    void recordCancellation(const DoorcardBusiness &card, const DoorCardOwner &owner, const OperationLock &token,
                             const Continuation &recorded = {});
     void saveLostCardLocally(const DoorcardMakeDto &card);
 
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
     static QString lostCardStorePath();
-    static DoorcardMakeDto createCancelledCardRecord(const DoorCardHolder &owner, const QString &remark);
-    void fetchCardHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
-                         const std::function<void()> &unknown);
-    void cancelCardWithoutGateway(const OperationLock &token);
-    void handleCancelledCardWithoutGateway(const EncoderReply &reply, const QString &room, const OperationLock &token);
+    static DoorcardMakeDto createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark);
+    void fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
+                        const std::function<void()> &unknown);
+    void cancelCardWithDirectEncoder(const OperationLock &token);
+    void recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room, const OperationLock &token);
 
     std::weak_ptr<void> activeOperationLock;
 };

@@ -52,9 +52,9 @@ DoorCardSettings DoorCardSettings::load()
     rules.subtractsCancelledCardFromGuest = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_noCard");
     rules.requiresCheckIn = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_checkIn");
     rules.allowsCardsWithoutGuest = isSettingOn("doorcard_no_temporary");
-    rules.allowsRewriting = rules.usesEncoderWithoutGateway && intSetting("doorcard_master_num_limit") == 0 &&
-                            intSetting("doorcard_resrv_num_limit") == 0 &&
-                            settingText("doorcard_allow_refresh") != u"F";
+    rules.allowsRefreshingExistingCards =
+        rules.usesEncoderWithoutGateway && intSetting("doorcard_master_num_limit") == 0 &&
+        intSetting("doorcard_resrv_num_limit") == 0 && settingText("doorcard_allow_refresh") != u"F";
     rules.lateDepartureTime = parseHour(settingText("change_dep_time"));
     return rules;
 }
@@ -113,8 +113,8 @@ void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, cons
                 setValidityBegin(card, rules, now);
 }
 
-void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
-                                const Callback<QList<DoorcardMakeDto>> &done)
+void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
+                                        const Callback<QList<DoorcardMakeDto>> &done)
 {
     QVariantList stays;
     for (const auto &card : cards)
@@ -163,7 +163,7 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
     return rooms;
 }
 
-QList<DoorcardMakeDto> cardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson)
+QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson)
 {
     QList<DoorcardMakeDto> cardsToMake;
     for (const auto &card : cards) {
@@ -183,7 +183,7 @@ bool hasGuestReachedCardLimit(const DoorcardMakeDto &card, int limit)
     return limit > 0 && card.num.orZero() >= limit;
 }
 
-RoomAndCardCounts roomAndCardCounts(const QList<DoorcardMakeDto> &cards)
+RoomAndExistingCardCounts countRoomsAndExistingCards(const QList<DoorcardMakeDto> &cards)
 {
     QSet<QString> rooms;
     int existingCards = 0;

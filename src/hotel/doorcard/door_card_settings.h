@@ -19,7 +19,8 @@ struct DoorCardSettings
     bool subtractsCancelledCardFromGuest = false; // cancelling a card reduces the number of the selected guest's cards
     bool requiresCheckIn = false;
     bool allowsCardsWithoutGuest = false; // allows cards for a room that has no guest
-    bool allowsRewriting = false;         // existing cards can be written again, which doesn't change their number
+    bool allowsRefreshingExistingCards =
+        false; // existing cards can be written again, which doesn't change their number
     QTime lateDepartureTime{18, 0};
 
     static DoorCardSettings load();
@@ -40,17 +41,17 @@ void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, cons
                                     const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
-void copyBeginFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
-                                const Callback<QList<DoorcardMakeDto>> &done);
+void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
+                                        const Callback<QList<DoorcardMakeDto>> &done);
 // Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card.
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
 // Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
-QList<DoorcardMakeDto> cardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
+QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
 bool hasGuestReachedCardLimit(const DoorcardMakeDto &card, int limit);
 
-struct RoomAndCardCounts
+struct RoomAndExistingCardCounts
 {
-    int roomCount = 0, cardCount = 0;
+    int roomCount = 0, existingCardCount = 0;
 };
-RoomAndCardCounts roomAndCardCounts(const QList<DoorcardMakeDto> &cards);
+RoomAndExistingCardCounts countRoomsAndExistingCards(const QList<DoorcardMakeDto> &cards);

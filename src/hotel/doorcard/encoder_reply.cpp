@@ -60,11 +60,11 @@ Reply::Operation operationForReplyCode(int code)
     switch (code / 10) {
     case 1:
     case 4:
-        return Reply::Write;
+        return Reply::WriteCard;
     case 2:
-        return Reply::Read;
+        return Reply::ReadCard;
     case 3:
-        return Reply::Cancel;
+        return Reply::CancelCard;
     default:
         return Reply::Unknown;
     }
@@ -81,9 +81,9 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
         if (errorField.isEmpty() && operation == Reply::Unknown)
             return fields.value(2);
         return !errorField.isEmpty() ? errorField
-                                     : Language::text(operation == Reply::Write  ? "write_card_fail"
-                                                      : operation == Reply::Read ? "read_doorcard_failed"
-                                                                                 : "logout_card_failed");
+                                     : Language::text(operation == Reply::WriteCard  ? "write_card_fail"
+                                                      : operation == Reply::ReadCard ? "read_doorcard_failed"
+                                                                                     : "logout_card_failed");
     case EncoderLink::StaffCardGateway:
         break;
     }

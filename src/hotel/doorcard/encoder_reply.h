@@ -12,7 +12,7 @@ enum class EncoderLink {
 
 struct EncoderReply
 {
-    enum Operation { Unknown, Write, Read, Cancel };
+    enum Operation { Unknown, WriteCard, ReadCard, CancelCard };
 
     Operation operation = Unknown;
     bool isDone = false;

@@ -31,9 +31,9 @@ bool canMakeMoreStaffCards(const DoorcardConfig &rules)
 void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
                            const Callback<> &logged)
 {
-    if (reply.operation == EncoderReply::Read)
+    if (reply.operation == EncoderReply::ReadCard)
         return logged();
-    const bool isMade = reply.operation == EncoderReply::Write;
+    const bool isMade = reply.operation == EncoderReply::WriteCard;
     if (isMade) {
         auto entry = createRecordWithHotelIds<DoorcardManagerLog>();
         entry.createUser = entry.modifyUser = UserManager::getUserCode();

@@ -200,13 +200,15 @@ void FolioChanges::settleLines(const FolioOperationParameters &request, const Ca
     auto *login = UserManager::sessionContext();
     const auto checkForLostReply = [=](const Fault &fault) {
         const auto reportResult = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
-        fetchSettlementOfAllLines(request, {login, reportResult}, {login, [=](const Fault &) { failed(fault); }});
+        fetchSettlementContainingAllLines(request, {login, reportResult},
+                                          {login, [=](const Fault &) { failed(fault); }});
     };
     AccountSubFacadeService::anticipatedCheckOut(request.toAccountDto(), settled, {login, checkForLostReply});
 }
 
-void FolioChanges::fetchSettlementOfAllLines(const FolioOperationParameters &request,
-                                             const Callback<std::optional<Num>> &found, const Callback<Fault> &failed)
+void FolioChanges::fetchSettlementContainingAllLines(const FolioOperationParameters &request,
+                                                     const Callback<std::optional<Num>> &found,
+                                                     const Callback<Fault> &failed)
 {
     const auto findCommonSettlement = [=](const QList<Account> &current) {
         Num commonSettlement;

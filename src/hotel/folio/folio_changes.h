@@ -36,8 +36,8 @@ void ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proce
 // server.
 void settleLines(const FolioOperationParameters &request, const Callback<Num> &settled, const Callback<Fault> &failed);
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
-void fetchSettlementOfAllLines(const FolioOperationParameters &request, const Callback<std::optional<Num>> &found,
-                               const Callback<Fault> &failed);
+void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
+                                       const Callback<std::optional<Num>> &found, const Callback<Fault> &failed);
 // Lists the account lines of these rooms, including those of all guests in them. If one of the accounts is a
 // reservation, the lines of its rooms aren't included.
 void fetchLinesOfRooms(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,

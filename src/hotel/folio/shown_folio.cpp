@@ -25,7 +25,7 @@ static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::LEFT_ACCOUNT_OPEN;
 }
 
-bool ShownFolio::hasAnythingToSettle(bool linked) const
+bool ShownFolio::needsSettlementOrCheckOut(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
     // If settled lines are shown, too, the number of lines says nothing about the open amount.

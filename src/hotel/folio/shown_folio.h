@@ -23,7 +23,7 @@ struct ShownFolio
     // marketplace that pays for it.
     bool canSettleInProgram() const;
     // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
-    bool hasAnythingToSettle(bool linked) const;
+    bool needsSettlementOrCheckOut(bool linked) const;
     bool isPaidByMarketplace() const;
     bool canReverseSelectedLine() const;
     // The selected lines that belong to a settlement.

@@ -9,7 +9,7 @@ bool isUnnamed(const MasterGuest &guest)
     return guest.idNo.isEmpty() && (guest.name.isEmpty() || guest.name == StaticConst::NoName);
 }
 
-static bool isKnownByNameOnly(const DocumentOwnerCandidate &guest)
+static bool isOnlyNameOfGuestKnown(const DocumentOwnerCandidate &guest)
 {
     const bool isNameFromBooking =
         guest.nameSource <= FactSource::Booking && (guest.dataInForm.idNo.isEmpty() || guest.hasOtherRooms);
@@ -21,7 +21,7 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
     const auto &person = guest.dataInForm;
     const bool isDocumentMissing =
         (guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
-    return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.hasUserRefusedReplacement) ||
+    return isUnnamed(person) || (isOnlyNameOfGuestKnown(guest) && !guest.hasUserRefusedReplacement) ||
            (isDocumentMissing && !guest.hasTypedMobile) || (guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom) ||
            (guest.isScanTarget && person.name.isEmpty());
 }
@@ -78,7 +78,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
-        {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isKnownByNameOnly(guest); },
+        {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isOnlyNameOfGuestKnown(guest); },
          AskUserToReplaceOrAdd},
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; },
          AskUserToReplaceOrAdd}, // the guest's document hasn't been scanned yet

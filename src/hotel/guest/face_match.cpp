@@ -84,7 +84,7 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
     linkFaceScanToStayOnServer(key, scan, {});
 }
 
-void FaceMatch::resendScanLinks(const Callback<> &done)
+void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
 {
     const auto pendingReplies = std::make_shared<int>(1);
     const Callback<> countReply{UserManager::sessionContext(), [=] {

@@ -18,6 +18,6 @@ void saveFaceScanUntilCheckIn(const TaobaoFacescan &scan, const FMasterDto &walk
 // Tells the server after a check-in to which stay the saved face scan belongs.
 void linkFaceScanToStay(const FMasterDto &walkIn, Num stay);
 // Tells the server again to which stays the face scans belong, if it hasn't confirmed this yet.
-void resendScanLinks(const Callback<> &done);
+void retryLinkingFaceScansToStays(const Callback<> &done);
 
 } // namespace FaceMatch

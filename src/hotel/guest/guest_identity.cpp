@@ -650,8 +650,8 @@ bool MasterUtil::clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMast
     return true;
 }
 
-void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
-                                  const QVariant &sourceData, bool isDocumentScanned)
+void MasterUtil::applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
+                                     const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
     const auto sourceFacts = GuestFacts::fromSourceData(
@@ -669,6 +669,6 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
 MasterGuest MasterUtil::guestFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     FMasterDto guest;
-    applySourceFacts(guest, guest, source, sourceData, false);
+    applyFoundGuestData(guest, guest, source, sourceData, false);
     return guest.masterGuest;
 }

@@ -34,7 +34,7 @@ public:
     // Whether the user has to be asked if a newly entered name corrects the old one or belongs to another guest.
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString knownName() const { return toMasterGuest(knownFacts).name; }
-    bool hasStayOrBookingFacts() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
+    bool hasFactsFromStayOrBooking() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
     IdentityMatch compareNewFacts(const GuestFacts &next) const;
     void addFacts(const GuestFacts &next);
 
@@ -129,7 +129,7 @@ bool clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &forme
 MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.
-void applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
-                      const QVariant &sourceData, bool isDocumentScanned);
+void applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
+                         const QVariant &sourceData, bool isDocumentScanned);
 
 } // namespace MasterUtil

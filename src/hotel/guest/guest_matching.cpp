@@ -35,7 +35,7 @@ constexpr struct
 };
 
 // Returns the street of the default address, or else of the first.
-QVariant streetOfDefaultAddress(const QVariantList &addresses)
+QVariant streetOfDefaultOrFirstAddress(const QVariantList &addresses)
 {
     for (const auto &address : addresses)
         if (value(address, "isDefault") == "T")
@@ -47,7 +47,7 @@ QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 {
     for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
         if (const auto addresses = value(sourceData, list); name == "address" && addresses.isValid())
-            return streetOfDefaultAddress(addresses.value<QVariantList>());
+            return streetOfDefaultOrFirstAddress(addresses.value<QVariantList>());
     const auto found = value(sourceData, name);
     // Old records have the Chinese word instead of the code.
     if (name.endsWith("sex"))
@@ -60,7 +60,7 @@ QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 
 const QByteArray stayFieldPrefix("masterBase.");
 
-std::pair<const RecordField *, const void *> findGuestField(const FMasterDto &guest, QByteArrayView name)
+std::pair<const RecordField *, const void *> findGuestFieldByName(const FMasterDto &guest, QByteArrayView name)
 {
     if (name.startsWith(stayFieldPrefix))
         return {RecordType::of<MasterBase>().field(name.sliced(stayFieldPrefix.size())), &guest.masterBase};
@@ -129,13 +129,13 @@ bool isFamilyNameOf(const QString &part, const QString &whole)
 
 QVariant MasterUtil::guestFieldValue(const FMasterDto &guest, QByteArrayView name)
 {
-    const auto [field, record] = findGuestField(guest, name);
+    const auto [field, record] = findGuestFieldByName(guest, name);
     return field->value(record);
 }
 
 void MasterUtil::setGuestFieldValue(FMasterDto &guest, QByteArrayView name, const QVariant &value)
 {
-    const auto [field, record] = findGuestField(guest, name);
+    const auto [field, record] = findGuestFieldByName(guest, name);
     field->setValue(const_cast<void *>(record), value);
 }
 

@@ -60,6 +60,6 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
 
 void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> &done)
 {
-    const auto doneOrTimeout = callbackWithTimeout(4000, done);
+    const auto doneOrTimeout = callbackWithDefaultOnTimeout(4000, done);
     splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }

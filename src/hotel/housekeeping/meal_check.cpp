@@ -73,7 +73,10 @@ PendingRequest makePendingMealRequest(const QString &subject, const QString &tex
     return request;
 }
 
-QString mealRequestSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code; }
+QString mealRequestSubject(const PackageBfDetail &meal)
+{
+    return SubjectPrefix::MealRequests + meal.accnt + ' ' + meal.code;
+}
 
 void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {

@@ -12,13 +12,13 @@ std::optional<RoomCheckQueue::Kind> RoomCheckQueue::kindOf(const RoomCheckReport
     if (type == u"CI")
         return Arrival;
     if (type == u"QR")
-        return GuestWaiting;
+        return GuestWaitingForRoom;
     return {};
 }
 
 bool RoomCheckQueue::isDone(const RoomCheckReportInfoDto &request)
 {
-    return request.sta == (kindOf(request) == GuestWaiting ? u"O" : u"9");
+    return request.sta == (kindOf(request) == GuestWaitingForRoom ? u"O" : u"9");
 }
 
 bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests)
@@ -46,7 +46,7 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;
-        const bool isAnswered = withoutAnswered && *checkKind != GuestWaiting && request.sta == u"1";
+        const bool isAnswered = withoutAnswered && *checkKind != GuestWaitingForRoom && request.sta == u"1";
         counts[*checkKind].waiting += !isDone(request) && !isAnswered;
     }
     return counts;

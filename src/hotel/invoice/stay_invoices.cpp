@@ -115,7 +115,7 @@ SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoi
     return {.request = request.copyWithHighestRowId(filterInvoicesByNumber(current, number)),
             .send = sendRequest,
             .findResultOnServer = findOnServer,
-            .updateExistingRecord = replaceArrivedInvoice};
+            .updateRecordOfEarlierAttempt = replaceArrivedInvoice};
 }
 
 } // namespace

@@ -13,7 +13,7 @@
 namespace {
 
 // Returns a field's value. For a name such as "pay-charge", returns the difference of the two fields.
-QVariant valueOrDifferenceOfFields(const QVariant &row, const QString &field)
+QVariant evaluateFieldOrDifference(const QVariant &row, const QString &field)
 {
     const auto readField = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
     return field.contains(u'-') ? QVariant(readField(0).toDouble() - readField(1).toDouble()) : readField(0);
@@ -97,7 +97,7 @@ QVariantList CardEntryQuery::entriesWithExpectedValues(const QVariantList &rows)
 {
     return filterRows(rows, [&](const QVariant &row) {
         for (auto field = expectedValues.begin(); field != expectedValues.end(); ++field)
-            if (!isExpectedValue(*field, valueOrDifferenceOfFields(row, field.key())))
+            if (!isExpectedValue(*field, evaluateFieldOrDifference(row, field.key())))
                 return false;
         return true;
     });
@@ -153,7 +153,7 @@ void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card,
     if (!earlier || earlier->isDone)
         return callbacks.notPending();
     auto *login = UserManager::sessionContext();
-    const auto reportPending = PendingRequest::createFaultHandlerWithOutcomeCheck(
+    const auto reportPending = PendingRequest::createFaultHandlerOfferingRecheck(
         callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
     const auto checkEntries = [=](const QVariantList &entries) {
         if (earlier->filterRowsCreatedSinceSending(entries).isEmpty())

@@ -33,7 +33,7 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
     // nor its repetition when a lost request can't arrive any more.
     const auto handleFault = [=](const Fault &fault) {
         const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
-        fault.kind == Fault::Server && !mayStillArrive ? cards({}) : failed(fault);
+        fault.kind == Fault::UnexpectedServerError && !mayStillArrive ? cards({}) : failed(fault);
     };
     const auto returnCards = [cards](const QVariantList &rows) { cards(copyFieldToIdOfRows(rows, "inner_card_no")); };
     FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards},

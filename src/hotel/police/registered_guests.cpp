@@ -30,7 +30,7 @@ void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
     row["id"] = 0.; // the record's own id isn't that of a guest profile
-    MasterUtil::applySourceFacts(stay, stay, GuestDataSource::SelectedRow, row, false);
+    MasterUtil::applyFoundGuestData(stay, stay, GuestDataSource::SelectedRow, row, false);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
@@ -61,7 +61,7 @@ void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
     MasterUtil::copyPersonalFields(stay, edited);
 }
 
-void applyFormData(FMasterDto &stay, const FMasterDto &edited)
+void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
 {
     const bool hasSameDocument = hasSameIdNo(stay, edited); // empty fields of the record then don't replace known data
     const auto &person = stay.masterGuest;
@@ -174,8 +174,8 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
     return stay;
 }
 
-void RegisteredGuests::addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest,
-                                           const PoliceRecords &companions)
+void RegisteredGuests::addCompanionsAsSharers(FMasterDto &stay, const PoliceGuestLog &guest,
+                                              const PoliceRecords &companions)
 {
     for (const auto &companion : companions) {
         stay.masterLiveList << StayDesk::createSharer(stay);
@@ -206,14 +206,14 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
         others << StayDesk::createSharer(stay);
         stayGuest = &others.last();
     }
-    applyFormData(*stayGuest, edited);
+    copyFormDataToStay(*stayGuest, edited);
     MasterUtil::prepareData(*stayGuest);
     stayGuest->valueMap.insert(policeRecordIds({guest}));
     return *stayGuest;
 }
 
-ResrvListDto RegisteredGuests::createRoomAssignment(const QVariant &line, const PoliceGuestLog &guest,
-                                                    const FMasterDto &edited)
+ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &line, const PoliceGuestLog &guest,
+                                                              const FMasterDto &edited)
 {
     const auto fieldId = [&](const char *field) { return Num(value(line, field).toDouble()); };
     ResrvListDto room;
@@ -242,7 +242,7 @@ FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto
     stayBeforeCheckIn.masterGuest.name = booker;
     if (isOtherGuest(stayBeforeCheckIn, edited))
         replaceGuestDataInStay(stay, edited);
-    applyFormData(stay, edited);
+    copyFormDataToStay(stay, edited);
     auto &base = stay.masterBase;
     base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time
     if (!edited.masterBase.remark.isEmpty())

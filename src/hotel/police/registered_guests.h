@@ -29,14 +29,15 @@ bool joinsOccupiedRoom(const PoliceGuestLog &guest);
 const char *checkInError(const std::optional<PoliceGuestLog> &guest, bool isReserved);
 
 FMasterDto createWalkIn(const PoliceGuestLog &guest);
-void addCompanionsToStay(FMasterDto &stay, const PoliceGuestLog &guest, const PoliceRecords &companions);
+void addCompanionsAsSharers(FMasterDto &stay, const PoliceGuestLog &guest, const PoliceRecords &companions);
 // Adds the guest to a stay in house, and returns the guest's record there. `edited` has the data from the form,
 // including the user's edits. If the stay already has a guest with this document, or with the same name and no
 // document, that guest is updated instead.
 const FMasterDto &addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
-// These functions check a guest into a reserved room. createRoomAssignment() returns the room to assign.
+// These functions check a guest into a reserved room. createRoomAssignmentForCheckIn() returns the room to assign.
 // replaceBookerData() replaces the booker's data in the room's stay with the guest's data.
-ResrvListDto createRoomAssignment(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
+ResrvListDto createRoomAssignmentForCheckIn(const QVariant &line, const PoliceGuestLog &guest,
+                                            const FMasterDto &edited);
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
 // The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
 // if the registered guest is certainly the same person as `booked`, who has a new passport.

@@ -41,7 +41,8 @@ bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin
 {
     for (int weekday = 0; weekday < 7; ++weekday)
         if (const auto &figure = weekdays[size_t(weekday)];
-            !figure.isEmpty() && figure.toDouble() == 0 && dateCompare(findFirstWeekday(begin, weekday), end) <= 0)
+            !figure.isEmpty() && figure.toDouble() == 0 &&
+            dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0)
             return true;
     return false;
 }
@@ -66,7 +67,7 @@ QList<RPVo> WeekdayPriceChange::preview(const QList<RPVo> &current, const QDateT
     return calendar;
 }
 
-QDateTime findFirstWeekday(const QDateTime &from, int weekday)
+QDateTime findFirstDateWithWeekday(const QDateTime &from, int weekday)
 {
     return DateUtils::addDays(from, (weekday - weekdayOf(from) + 7) % 7);
 }

@@ -31,4 +31,4 @@ bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin
 // Whether the rate code can be used on this day. Always true if the rate code has no period of validity.
 bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day);
 // Returns the first day from `from` on that is this weekday. It may be `from` itself.
-QDateTime findFirstWeekday(const QDateTime &from, int weekday);
+QDateTime findFirstDateWithWeekday(const QDateTime &from, int weekday);

@@ -81,9 +81,9 @@ char stayClassLetterInForm(const MasterBase &base)
 
 } // namespace
 
-Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionMode mode)
+Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode)
     : stay(std::move(stay))
-    , formRateSelectionMode(mode)
+    , formRateSelectionCriterion(mode)
     , selectedGuestType(mode == SelectGuestType ? &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual)
                                                 : nullptr)
     , autoFill(
@@ -447,8 +447,8 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         MivoUtil::setStayClassDefaults(stay());
     // The guest has already shown a member card.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (members && formRateSelectionMode != SelectRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
-        !base.memberNo.isEmpty()) {
+    if (members && formRateSelectionCriterion != SelectRatecode && !isReservation && stay().isNew() &&
+        rsvClass == u"F" && !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
         if (selectedGuestType)
             selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
@@ -489,8 +489,8 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return applySelectedRatecode(formRateSelectionMode == SelectRatecode ? priceRelevantFieldReferences().ratecode
-                                                                             : QString());
+        return applySelectedRatecode(
+            formRateSelectionCriterion == SelectRatecode ? priceRelevantFieldReferences().ratecode : QString());
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
@@ -506,7 +506,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
         (type == rate.profileType || (currentBlockIndex >= 0 && !selectedGuestType && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0);
-            !code.isEmpty() || formRateSelectionMode != SelectRatecode)
+            !code.isEmpty() || formRateSelectionCriterion != SelectRatecode)
             priceRelevantFieldReferences().ratecode = code;
         autoFill.apply("company", {{"cmscode", AutoFill::emptyCodeToNull(fieldText("code3"))},
                                    {"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(
@@ -581,7 +581,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
         if (rateKindOfCurrentCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchAndApplyPrice();
-    } else if (formRateSelectionMode == SelectRatecode && !isSoldByHour()) {
+    } else if (formRateSelectionCriterion == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
     }
     assignNonEmptyValue(market, fieldText("market"));

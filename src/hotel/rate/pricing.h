@@ -27,8 +27,8 @@ class Pricing : public QObject
 public:
     // What the user selects in the form. In SelectGuestType and SelectRatecode, the rate category follows from that.
     // FetchPriceOnly doesn't fetch anything but the price.
-    enum RateSelectionMode { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
-    explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionMode mode = SelectRateCategory);
+    enum RateSelectionCriterion { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
+    explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode = SelectRateCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
     void resetForLoadedStay(const FMasterDto &received, int block = -1);
@@ -55,7 +55,7 @@ public:
     }
     // Returns the kind of rate that determines who pays, for example a company.
     const RateKind &payerRateKind() const;
-    RateSelectionMode rateSelectionMode() const { return formRateSelectionMode; }
+    RateSelectionCriterion rateSelectionCriterion() const { return formRateSelectionCriterion; }
     // Null unless the form asks for the guest type.
     const GuestTypeDefinition *guestType() const { return selectedGuestType; }
     // Whether this is a long stay or a day use. Their rates are the same for all guests.
@@ -211,7 +211,7 @@ private:
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
-    const RateSelectionMode formRateSelectionMode;
+    const RateSelectionCriterion formRateSelectionCriterion;
     const GuestTypeDefinition *selectedGuestType;
     int currentBlockIndex = -1;
     QTime overnightDepartureTime;

@@ -106,7 +106,7 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
                           benefits.ratecodes = {cardRatecode};
                           benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
                       }
-                      if (hasRatecode || formRateSelectionMode == SelectRatecode)
+                      if (hasRatecode || formRateSelectionCriterion == SelectRatecode)
                           benefits.areRatecodesKnown = false;
                       applyCardBenefits(benefits);
                       Q_EMIT cardBenefitsApplied(benefits);

@@ -23,7 +23,7 @@ QStringList Pricing::ratecodeListCacheKey() const
     const auto currentFields = priceRelevantFieldReferences();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                     DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
-    if (formRateSelectionMode != SelectRatecode)
+    if (formRateSelectionCriterion != SelectRatecode)
         key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();
     return key;
@@ -32,17 +32,17 @@ QStringList Pricing::ratecodeListCacheKey() const
 QStringList Pricing::offeredRateCategories() const
 {
     QStringList categories;
-    if (!selectedGuestType && formRateSelectionMode == SelectRateCategory)
+    if (!selectedGuestType && formRateSelectionCriterion == SelectRateCategory)
         categories.append(priceRelevantFieldReferences().ratecodeCategory);
     QString flags(QLatin1Char(rateKindOfCurrentCategory().categoryFlag));
-    if (formRateSelectionMode == SelectRatecode)
+    if (formRateSelectionCriterion == SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (selectedGuestType && !isLongStayOrDayUse())
         flags = QLatin1String(selectedGuestType->offeredRateCategoryFlags);
     // An individual guest can also reserve a long stay.
     if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == GuestTypeDefinition::Individual)
         flags += u'7';
-    if (currentBlockIndex >= 0 || formRateSelectionMode != SelectRateCategory)
+    if (currentBlockIndex >= 0 || formRateSelectionCriterion != SelectRateCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
                 !categories.contains(category.code))
@@ -83,14 +83,14 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
             {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
         return;
     }
-    if (rate.priceUnit == RateKind::Free && formRateSelectionMode == SelectRateCategory) {
+    if (rate.priceUnit == RateKind::Free && formRateSelectionCriterion == SelectRateCategory) {
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
                                                 bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
                                                 {this, storeRows}, failure);
         return;
     }
     const auto &cardNo = stay().masterBase.memberNo;
-    auto query = makeRatecodeSearchQuery(stay(), formRateSelectionMode == SelectRatecode
+    auto query = makeRatecodeSearchQuery(stay(), formRateSelectionCriterion == SelectRatecode
                                                      ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
                                                      : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
                                                                     payingCompanyId(stay(), rate),
@@ -153,8 +153,8 @@ void Pricing::fetchAndApplyPrice()
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
-    if (formRateSelectionMode != FetchPriceOnly && isNew() && priceRelevantFieldReferences().negoRate == Money(0) &&
-        priceRelevantFieldReferences().packages.isEmpty())
+    if (formRateSelectionCriterion != FetchPriceOnly && isNew() &&
+        priceRelevantFieldReferences().negoRate == Money(0) && priceRelevantFieldReferences().packages.isEmpty())
         fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT rateFieldsRecalculated();

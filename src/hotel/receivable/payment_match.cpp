@@ -4,7 +4,7 @@
 static QList<ArAccount> filterOpenEntries(QList<ArAccount> entries, bool isCharge)
 {
     entries.removeIf([=](const ArAccount &entry) {
-        return entry.openAmount() == Money(0) || (entry.openAmount() > Money(0)) != isCharge;
+        return entry.entryOpenAmount() == Money(0) || (entry.entryOpenAmount() > Money(0)) != isCharge;
     });
     std::ranges::stable_sort(entries, {}, &ArAccount::bizDate);
     return entries;
@@ -21,7 +21,7 @@ void PaymentMatch::setPaymentSelected(int payment, bool isUsed)
 {
     if (std::exchange(selectedPaymentFlags[payment], isUsed) == isUsed)
         return;
-    selectedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
+    selectedPaymentSum += isUsed ? -payments[payment].entryOpenAmount() : payments[payment].entryOpenAmount();
     for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge)
         setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentTotal()));
 }
@@ -30,7 +30,7 @@ void PaymentMatch::setCoveredAmount(int charge, Money amount)
 {
     coveredSum -= std::exchange(coveredAmounts[charge], 0);
     coveredAmounts[charge] =
-        std::max(Money(0), std::min({amount, charges[charge].openAmount(), remainingPaymentTotal()}));
+        std::max(Money(0), std::min({amount, charges[charge].entryOpenAmount(), remainingPaymentTotal()}));
     coveredSum += coveredAmounts[charge];
 }
 
@@ -39,7 +39,7 @@ void PaymentMatch::coverOldestCharges()
     for (int charge = 0; charge < charges.size(); ++charge)
         setCoveredAmount(charge, 0);
     for (int charge = 0; charge < charges.size() && remainingPaymentTotal() > Money(0); ++charge)
-        setCoveredAmount(charge, charges[charge].openAmount());
+        setCoveredAmount(charge, charges[charge].entryOpenAmount());
 }
 
 QList<ArApplyDetailDto> PaymentMatch::paymentAssignments() const
@@ -52,7 +52,7 @@ QList<ArApplyDetailDto> PaymentMatch::paymentAssignments() const
             while (remainingPayment == Money(0)) {
                 while (!selectedPaymentFlags[payment])
                     ++payment;
-                remainingPayment = -payments[payment++].openAmount();
+                remainingPayment = -payments[payment++].entryOpenAmount();
             }
             const auto part = std::min(uncoveredAmount, remainingPayment);
             ArApplyDetailDto pair;

@@ -33,8 +33,8 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
     const auto entry = toRecord<ArAccount>(sent.what);
     const auto filterMatching = [=](const QList<ArAccount> &known) {
         entries(filterRows(known, [&](const ArAccount &other) {
-            return other.taCode == entry.taCode && other.chargedAmount() == entry.chargedAmount() &&
-                   other.paidAmount() == entry.paidAmount();
+            return other.taCode == entry.taCode && other.entryChargeAmount() == entry.entryChargeAmount() &&
+                   other.entryPaymentAmount() == entry.entryPaymentAmount();
         }));
     };
     const Callback<> fetchEntriesOfAccount{
@@ -136,20 +136,20 @@ Account ReceivableChanges::toFolioLine(const ArAccount &entry)
     line.moduCode = Account::receivableModuleCode;
     line.accnt = entry.accnt.toDouble();
     line.arrangeCode = entry.arrageCode;
-    line.pay = entry.paidAmount();
+    line.pay = entry.entryPaymentAmount();
     return line;
 }
 
 void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
                                   const Callback<Fault> &failed)
 {
-    const bool isPayment = entry.paidAmount() != Money(0);
-    const auto amount = (entry.paidAmount() + entry.chargedAmount()).toString();
+    const bool isPayment = entry.entryPaymentAmount() != Money(0);
+    const auto amount = (entry.entryPaymentAmount() + entry.entryChargeAmount()).toString();
     auto pending = createPendingRequestForReceivable("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
                                                      QVariant::fromValue(entry));
     if (isPayment)
         pending.text = PendingRequest::describePayment(
-            entry.paidAmount(), LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
+            entry.entryPaymentAmount(), LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
     pending.amount = amount;
     pending.isCharge = !isPayment;
     pending.onPhone = !phoneCode.isEmpty();

@@ -6,13 +6,16 @@ RECORDS(ArAccount, ArDetail, ArAccountSub, ArApplyDetailDto, ArChargeOffDto, ArS
 
 static Money amount(const QString &text) { return text.toDouble(); }
 
-Money ArAccount::chargedAmount() const { return amount(charge) + amount(charge0); }
-Money ArAccount::paidAmount() const { return amount(pay) + amount(pay0); }
-Money ArAccount::openAmount() const { return chargedAmount() - paidAmount() - amount(charge9) + amount(pay9); }
-
-void ArAccount::subtractFromOpenAmount(Money part)
+Money ArAccount::entryChargeAmount() const { return amount(charge) + amount(charge0); }
+Money ArAccount::entryPaymentAmount() const { return amount(pay) + amount(pay0); }
+Money ArAccount::entryOpenAmount() const
 {
-    if (paidAmount() != Money(0))
+    return entryChargeAmount() - entryPaymentAmount() - amount(charge9) + amount(pay9);
+}
+
+void ArAccount::subtractFromEntryOpenAmount(Money part)
+{
+    if (entryPaymentAmount() != Money(0))
         pay9 = (amount(pay9) - part).toString();
     else
         charge9 = (amount(charge9) + part).toString();

@@ -22,16 +22,16 @@ struct ArAccount : OperationInfo
     bool isEntryAudited() const { return auditTag == u'1'; }
     // Whether the entry is the bill of a guest who has checked out, or the bill of a restaurant or shop in the hotel. A
     // restaurant's bill is audited as a whole, without its single lines.
-    bool isFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
-    bool isFromOutlet() const { return moduCode == u"04"; }
-    Money chargedAmount() const;
-    Money paidAmount() const;
+    bool isEntryFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
+    bool isEntryFromOutlet() const { return moduCode == u"04"; }
+    Money entryChargeAmount() const;
+    Money entryPaymentAmount() const;
     // Returns the amount to which no payment is assigned yet. It is negative for payments, which can still be assigned
     // to charges.
-    Money openAmount() const;
-    // Subtracts a part of openAmount(), because a payment was assigned to it. If `part` has the opposite sign, undoes
-    // that.
-    void subtractFromOpenAmount(Money part);
+    Money entryOpenAmount() const;
+    // Subtracts a part of entryOpenAmount(), because a payment was assigned to it. If `part` has the opposite sign,
+    // undoes that.
+    void subtractFromEntryOpenAmount(Money part);
 };
 
 // A line of the guest's bill that an entry consists of.

@@ -10,11 +10,11 @@ ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
 {
     ReceivableTotals sum;
     for (const auto &entry : entries) {
-        sum.charge += entry.chargedAmount();
+        sum.charge += entry.entryChargeAmount();
         sum.matchedChargeAmount += entry.charge9.toDouble();
-        sum.pay += entry.paidAmount();
+        sum.pay += entry.entryPaymentAmount();
         sum.matchedPaymentAmount += entry.pay9.toDouble();
-        sum.openAmount += entry.openAmount();
+        sum.openAmount += entry.entryOpenAmount();
     }
     return sum;
 }
@@ -57,7 +57,8 @@ QDate ShownReceivable::oldestDebtDate() const
 {
     QDate first;
     for (const auto &entry : entries)
-        if (const auto day = entry.bizDate.date(); entry.openAmount() > Money(0) && (!first.isValid() || day < first))
+        if (const auto day = entry.bizDate.date();
+            entry.entryOpenAmount() > Money(0) && (!first.isValid() || day < first))
             first = day;
     return first;
 }
@@ -83,7 +84,8 @@ QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &en
                              std::ranges::all_of(textCriteria, [&](const auto &field) {
                                  return !isCriterionSet(field.first) || entry.*field.second == field.first;
                              });
-        if (isMatch && (!isCriterionSet(mon) || entry.chargedAmount() == amount || entry.paidAmount() == amount))
+        if (isMatch &&
+            (!isCriterionSet(mon) || entry.entryChargeAmount() == amount || entry.entryPaymentAmount() == amount))
             found << entry;
     }
     return found;

@@ -63,7 +63,7 @@ bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const 
 
 int maxRoomsPerBlock() { return limitFromOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
 
-bool occupiesRoom(const QString &sta)
+bool doesStayStatusOccupyRoom(const QString &sta)
 {
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
@@ -72,7 +72,8 @@ int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc
 {
     QSet<QString> rooms;
     for (const auto &stay : reservation.masterLinkList)
-        if (!block.isNew() && stay.masterBase.masterRsvSrcId == block.id && occupiesRoom(stay.masterBase.sta))
+        if (!block.isNew() && stay.masterBase.masterRsvSrcId == block.id &&
+            doesStayStatusOccupyRoom(stay.masterBase.sta))
             // A guest without a room number needs a room, too.
             rooms.insert(stay.masterBase.rmno.isEmpty() ? u'#' + stay.masterBase.masterId.toString()
                                                         : stay.masterBase.rmno);
@@ -139,7 +140,8 @@ bool hasUncancelledRooms(const FMasterDto &reservation)
 {
     const auto &[blocks, stays] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
     return std::ranges::any_of(blocks, [](const RsvSrc &block) { return block.rmnum > 0; }) ||
-           std::ranges::any_of(stays, [](const FMasterDto &stay) { return occupiesRoom(stay.masterBase.sta); });
+           std::ranges::any_of(stays,
+                               [](const FMasterDto &stay) { return doesStayStatusOccupyRoom(stay.masterBase.sta); });
 }
 
 bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation)

@@ -8,7 +8,7 @@
 inline constexpr int maxBlocks = 9;
 
 // Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows.
-bool occupiesRoom(const QString &sta);
+bool doesStayStatusOccupyRoom(const QString &sta);
 // Counts the rooms of the block to which a guest or a room number was already assigned. The block's `rmnum` is only the
 // number of the other rooms.
 int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block);

@@ -8,7 +8,8 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
     QList<const FMasterDto *> rooms;
     for (const auto &stay : reservation.masterLinkList)
         // If the reservation was cancelled, only the rooms that were cancelled with it count.
-        if (const auto &roomSta = stay.masterBase.sta; occupiesRoom(sta) ? occupiesRoom(roomSta) : roomSta == sta)
+        if (const auto &roomSta = stay.masterBase.sta;
+            doesStayStatusOccupyRoom(sta) ? doesStayStatusOccupyRoom(roomSta) : roomSta == sta)
             rooms << &stay;
     if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
         return reservation;
@@ -31,7 +32,7 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
     return reservationWithRoomData;
 }
 
-QVariantMap confirmationBillData(const FMasterDto &reservation)
+QVariantMap confirmationBillTemplateValues(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &guest = reservation.masterGuest;
@@ -50,7 +51,7 @@ QVariantMap confirmationBillData(const FMasterDto &reservation)
             {"REMARK", base.remark}};
 }
 
-QVariantMap tourGroupBillData(const FMasterDto &reservation)
+QVariantMap tourGroupBillTemplateValues(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     return {{"BEGIN_DATE", base.arr},

@@ -6,5 +6,5 @@
 FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation);
 
 // Return the data for printed forms. The keys are the field names in the template of the form.
-QVariantMap confirmationBillData(const FMasterDto &reservation);
-QVariantMap tourGroupBillData(const FMasterDto &reservation);
+QVariantMap confirmationBillTemplateValues(const FMasterDto &reservation);
+QVariantMap tourGroupBillTemplateValues(const FMasterDto &reservation);

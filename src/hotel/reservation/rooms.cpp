@@ -60,7 +60,7 @@ QList<ResrvListDto> SelectedRooms::copyRoomsAndClearNumbers() const
     return reserved;
 }
 
-std::optional<FMasterDto> SelectedRooms::reservationWithFewerRooms() const
+std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() const
 {
     std::optional<FMasterDto> remaining;
     for (const auto &room : roomsWithStayStatus(StaySta::RESERVED))
@@ -161,7 +161,7 @@ RoomNumberAssignmentCounts countUncancelledRooms(const QList<ResrvListDto> &room
 {
     RoomNumberAssignmentCounts count;
     for (const auto &room : rooms)
-        if (occupiesRoom(room.sta)) {
+        if (doesStayStatusOccupyRoom(room.sta)) {
             ++count.uncancelledRooms;
             count.withNumber += !room.rmno.isEmpty();
         }

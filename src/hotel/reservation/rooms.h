@@ -14,7 +14,7 @@ struct SelectedRooms
     std::shared_ptr<const FMasterDto> reservation;
     QList<ResrvListDto> rooms;
     QStringList numbersToAssign; // numbers of free rooms to assign
-    bool hasUnsavedChanges = false;
+    bool hasUnsavedReservationEdits = false;
     bool isArchived = false;
     bool isWholeReservation = false;         // all rooms are selected, and none has checked in
     int cancelledRoomCountInReservation = 0; // cancelled rooms of the whole reservation
@@ -32,7 +32,7 @@ struct SelectedRooms
     QList<ResrvListDto> copyRoomsAndClearNumbers() const;
     // Cancels the selected rooms that have no record yet: returns the reservation with fewer rooms in its blocks.
     // Returns nothing if no such room is selected.
-    std::optional<FMasterDto> reservationWithFewerRooms() const;
+    std::optional<FMasterDto> reservationMinusRoomsWithoutStay() const;
     // Returns the reserved rooms with a number.
     QList<ResrvListDto> reservedRoomsWithNumber() const;
     // Returns the reserved rooms with a number and a guest.

@@ -7,7 +7,7 @@ namespace RoomChart {
 
 namespace {
 
-void addSumOfRemainingRows(QList<Bar> &list, const QVariantList &rows, qsizetype from, const QString &name)
+void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows, qsizetype from, const QString &name)
 {
     double sum = 0;
     for (auto i = from; i < rows.size(); ++i)
@@ -28,9 +28,9 @@ const QList<ChartedStateAppearance> &chartedStates()
     return states;
 }
 
-QList<Bar> createRoomCountBarsByType(const QVariantList &rows, int maxCount, const QString &othersName)
+QList<NamedRoomCount> createRoomCountBarsByType(const QVariantList &rows, int maxCount, const QString &othersName)
 {
-    QList<Bar> bars;
+    QList<NamedRoomCount> bars;
     double longest = 0;
     qsizetype nextRow = 0;
     for (; nextRow < rows.size() && bars.size() < maxCount; ++nextRow) {
@@ -47,10 +47,11 @@ QList<Bar> createRoomCountBarsByType(const QVariantList &rows, int maxCount, con
     return bars;
 }
 
-QList<Bar> createPieChartSlices(const QVariantList &rows, int maxCount,
-                                const std::function<QString(const QString &code)> &name, const QString &othersName)
+QList<NamedRoomCount> createPieChartSlices(const QVariantList &rows, int maxCount,
+                                           const std::function<QString(const QString &code)> &name,
+                                           const QString &othersName)
 {
-    QList<Bar> slices;
+    QList<NamedRoomCount> slices;
     for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))
         slices.append({name(value(row, "names").toString()), value(row, "rmno").toDouble()});
     addSumOfRemainingRows(slices, rows, slices.size(), othersName);

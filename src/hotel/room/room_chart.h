@@ -13,7 +13,7 @@ struct ChartedStateAppearance
 };
 const QList<ChartedStateAppearance> &chartedStates();
 
-struct Bar
+struct NamedRoomCount
 {
     QString name;
     double count = 0;
@@ -21,11 +21,12 @@ struct Bar
 };
 // Returns bars for the first rows that have a name, at most `maxCount`. All other rows are added up in a last bar,
 // which has the name `othersName` and the full length.
-QList<Bar> createRoomCountBarsByType(const QVariantList &rows, int maxCount, const QString &othersName);
+QList<NamedRoomCount> createRoomCountBarsByType(const QVariantList &rows, int maxCount, const QString &othersName);
 
 // Returns the slices of a pie chart for the first `maxCount` rows. `name` returns the name for the code of a row. All
 // other rows are added up in a last slice with the name `othersName`.
-QList<Bar> createPieChartSlices(const QVariantList &rows, int maxCount,
-                                const std::function<QString(const QString &code)> &name, const QString &othersName);
+QList<NamedRoomCount> createPieChartSlices(const QVariantList &rows, int maxCount,
+                                           const std::function<QString(const QString &code)> &name,
+                                           const QString &othersName);
 
 } // namespace RoomChart

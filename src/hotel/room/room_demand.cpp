@@ -110,7 +110,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         return checkRoomTypesOnly({});
     // If the user stops waiting, the window can be used again immediately. The result of the check is shown when the
     // reply arrives.
-    const auto busy = std::make_shared<BusyToken>();
+    const auto busy = std::make_shared<WindowBlockingToken>();
     *busy = Service::createWindowBlockingToken({login, [busy = std::weak_ptr(busy)] {
                                                     if (const auto token = busy.lock())
                                                         token->reset();

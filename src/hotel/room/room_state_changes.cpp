@@ -60,7 +60,7 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
     namespace Service = FRoomFacadeService;
     // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
     // find another room for the guest.
-    const auto findExpectedGuests = [&, captionKey = change.selectedRoomsTextKey](const QString &room) {
+    const auto findExpectedGuests = [&, captionKey = change.roomListCaptionTextKey](const QString &room) {
         return Callback<>{
             login, [=] {
                 const auto checkArrivals = [=](RoomToopTip tip) {
@@ -85,7 +85,7 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping({}, roomNumbers, "R", details.housekeeper, finishSuccessfully(),
+            Service::updateRoomStaHouseKeeping({}, roomNumbers, "R", details.cleanedBy, finishSuccessfully(),
                                                addRefusal(roomNumbers));
         else
             Service::updateRoomSta(roomNumbers, "R", finishSuccessfully(), addRefusal(roomNumbers));

@@ -9,8 +9,8 @@ struct RoomStateCommand
 {
     const char *mode; // "C", "JO" ...
     const char *permission;
-    const char *buttonTextKey;        // text key of the button
-    const char *selectedRoomsTextKey; // text key of the label before the selected rooms
+    const char *buttonTextKey;          // text key of the button
+    const char *roomListCaptionTextKey; // text key of the label before the selected rooms
     enum RequiredInput { Nothing, Housekeeper, Period, Reason, NextState } requiredInput = Nothing;
     // Returns whether the command can be used for a room. Null if it can be used for all rooms.
     bool (*isApplicableToRoom)(const RealTimeRoomSta &room) = nullptr;
@@ -19,7 +19,7 @@ struct RoomStateCommand
 // The values that the user enters to change the state of rooms, for example to close them. The rooms aren't included.
 struct RoomStateChangeDetails
 {
-    QString housekeeper{}, reason{}, remark{};
+    QString cleanedBy{}, reason{}, remark{};
     QString stateAfterTemporaryState{}; // state of the room after its temporary state has ended
     QDate begin{}, end{};
 };

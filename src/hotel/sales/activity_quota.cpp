@@ -129,7 +129,7 @@ QString quotaTextForWeekday(const QVariant &quota, int day)
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 
-QVariantList buildPromotionTree(const QVariantList &activities)
+QVariantList groupPromotionsIntoTree(const QVariantList &activities)
 {
     QVariantList tree;
     QHash<QString, qsizetype> groupRows;

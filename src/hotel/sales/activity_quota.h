@@ -59,4 +59,4 @@ QString quotaTextForWeekday(const QVariant &quota, int day);
 
 // Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
 // that group.
-QVariantList buildPromotionTree(const QVariantList &activities);
+QVariantList groupPromotionsIntoTree(const QVariantList &activities);

@@ -19,7 +19,7 @@ static QVariantMap copyRoomTypeIntoRow(QVariantMap row, const QVariant &rmtype)
 
 ChannelLog Allotment::wholeHotelRecord() const { return toRecordOfCurrentHotel<ChannelLog>(commonRecordFields); }
 
-QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
+QList<ChannelRmtypeLog> Allotment::recordsPerRoomType() const
 {
     QList<ChannelRmtypeLog> records;
     for (const auto &rmtype : rmtypes)
@@ -27,7 +27,7 @@ QList<ChannelRmtypeLog> Allotment::rmtypeRecords() const
     return records;
 }
 
-QList<ChannelItemLog> Allotment::rmtypeAndRatecodeRecords() const
+QList<ChannelItemLog> Allotment::recordsPerRoomTypeAndRatecode() const
 {
     QList<ChannelItemLog> records;
     for (const auto &rmtype : rmtypes)

@@ -10,6 +10,6 @@ struct Allotment
     QVariantList rmtypes, ratecodes;
 
     ChannelLog wholeHotelRecord() const;
-    QList<ChannelRmtypeLog> rmtypeRecords() const;
-    QList<ChannelItemLog> rmtypeAndRatecodeRecords() const; // grouped by room type
+    QList<ChannelRmtypeLog> recordsPerRoomType() const;
+    QList<ChannelItemLog> recordsPerRoomTypeAndRatecode() const; // grouped by room type
 };

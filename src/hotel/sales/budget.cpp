@@ -24,7 +24,7 @@ BudgetEnter BudgetEnter::createRecordForCurrentHotel()
     return item;
 }
 
-BudgetEnter BudgetDto::createCustomItemRecord(const QString &period, QByteArrayView field) const
+BudgetEnter BudgetDto::createValueRecordForCustomItem(const QString &period, QByteArrayView field) const
 {
     auto record = BudgetEnter::createRecordForCurrentHotel();
     record.budgetDate = period;
@@ -35,7 +35,7 @@ BudgetEnter BudgetDto::createCustomItemRecord(const QString &period, QByteArrayV
     return record;
 }
 
-Budget BudgetDto::createReportItemRecord(const QString &period, QByteArrayView field) const
+Budget BudgetDto::createValueRecordForDailyReportItem(const QString &period, QByteArrayView field) const
 {
     Budget record;
     record.hotelGroupId = UserManager::getHotelGroupId();

@@ -52,10 +52,11 @@ struct BudgetDto : Record
 
     Money total() const;
     bool isCustomItem() const { return category == u"custom"; }
-    // Return the record that saves one of the values. `field` is its name, such as "value3". createCustomItemRecord()
-    // is for items that the hotel has defined, and createReportItemRecord() for items of the daily report.
-    BudgetEnter createCustomItemRecord(const QString &period, QByteArrayView field) const;
-    Budget createReportItemRecord(const QString &period, QByteArrayView field) const;
+    // Return the record that saves one of the values. `field` is its name, such as "value3".
+    // createValueRecordForCustomItem() is for items that the hotel has defined, and
+    // createValueRecordForDailyReportItem() for items of the daily report.
+    BudgetEnter createValueRecordForCustomItem(const QString &period, QByteArrayView field) const;
+    Budget createValueRecordForDailyReportItem(const QString &period, QByteArrayView field) const;
 };
 
 struct BudgetEnterItemDto : Record

@@ -43,7 +43,7 @@ inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_chec
 // Ids of the lines to select after the refresh.
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};
 // Sent after a line was transferred between accounts. The argument is the id of the account to open.
-inline constexpr CommonEvent<Num> OPEN_ACCOUNT{"openMe"};
+inline constexpr CommonEvent<Num> OPEN_ACCOUNT_OF_TRANSFER{"openMe"};
 inline constexpr CommonEvent<ReceivableEntryFilter> SELECT_AR_ENTRIES{
     "arAccountSel"}; // criteria for the entries to select
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};

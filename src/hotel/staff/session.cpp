@@ -13,7 +13,7 @@ QString token; // null before a login
 UserDto sessionData;
 std::unique_ptr<QObject> sessionContextObject;
 
-const bool sessionHooksInstalled = [] {
+const bool sessionProvidersInstalled = [] {
     Service::hotelIdsProvider = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
     getLoggedInUser = [] {
         return LoggedInUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
@@ -123,7 +123,7 @@ QString checkAuth(const QString &keys, bool all)
 
 const UserDto &instance() { return sessionData; }
 
-const UserDto &session()
+const UserDto &loginReplyOrDefaults()
 {
     static const UserDto hotelDefaults = makeDefaultSession(false), groupDefaults = makeDefaultSession(true);
     if (!token.isNull())

@@ -44,7 +44,7 @@ QString checkAuth(const QString &keys, bool all = false);
 // Returns the reply to the login, or an empty record before a login.
 const UserDto &instance();
 // Returns the reply to the login, or a record with default values before a login.
-const UserDto &session();
+const UserDto &loginReplyOrDefaults();
 
 template <class Record, class Field, class Owner>
 Field fieldOrDefault(const std::optional<Record> &record, Field Owner::*field)
@@ -58,45 +58,63 @@ Num recordIdOrZero(const std::optional<Record> &record)
 }
 
 QString getToken();
-inline Num getAppId() { return recordIdOrZero(session().app); }
-inline QString getAppCode() { return fieldOrDefault(session().app, &App::code); }
-inline QString getAppDescript() { return fieldOrDefault(session().app, &App::descript); }
+inline Num getAppId() { return recordIdOrZero(loginReplyOrDefaults().app); }
+inline QString getAppCode() { return fieldOrDefault(loginReplyOrDefaults().app, &App::code); }
+inline QString getAppDescript() { return fieldOrDefault(loginReplyOrDefaults().app, &App::descript); }
 inline std::optional<WorkStation> getWorkStation() { return instance().workStation; }
-inline Num getWorkStationId() { return recordIdOrZero(session().workStation); }
-inline QString getWorkStationCode() { return fieldOrDefault(session().workStation, &WorkStation::code); }
-inline QString getWorkStationDescript() { return fieldOrDefault(session().workStation, &WorkStation::descript); }
-inline QString getWorkStationDescriptEn() { return fieldOrDefault(session().workStation, &WorkStation::descriptEn); }
-inline QString getWorkStationMac() { return fieldOrDefault(session().workStation, &WorkStation::mac); }
+inline Num getWorkStationId() { return recordIdOrZero(loginReplyOrDefaults().workStation); }
+inline QString getWorkStationCode() { return fieldOrDefault(loginReplyOrDefaults().workStation, &WorkStation::code); }
+inline QString getWorkStationDescript()
+{
+    return fieldOrDefault(loginReplyOrDefaults().workStation, &WorkStation::descript);
+}
+inline QString getWorkStationDescriptEn()
+{
+    return fieldOrDefault(loginReplyOrDefaults().workStation, &WorkStation::descriptEn);
+}
+inline QString getWorkStationMac() { return fieldOrDefault(loginReplyOrDefaults().workStation, &WorkStation::mac); }
 inline QString getWorkStationComputerInfo()
 {
-    return fieldOrDefault(session().workStation, &WorkStation::computerInfo);
+    return fieldOrDefault(loginReplyOrDefaults().workStation, &WorkStation::computerInfo);
 }
 QString getWorkStationIp();
-inline QString getAuthCodeString() { return session().authCode; }
+inline QString getAuthCodeString() { return loginReplyOrDefaults().authCode; }
 inline QStringList getAuthCodeArray() { return getAuthCodeString().split(u',', Qt::SkipEmptyParts); }
 inline std::optional<User> getUser() { return instance().user; }
-inline Num getUserId() { return recordIdOrZero(session().user); }
-inline QString getUserCode() { return fieldOrDefault(session().user, &User::code); }
-inline QString getUserName() { return fieldOrDefault(session().user, &User::name); }
-inline QString getUserNameEn() { return fieldOrDefault(session().user, &User::nameEn); }
-inline int getCashier() { return fieldOrDefault(session().user, &User::cashier); }
-inline Num getHotelGroupId() { return recordIdOrZero(session().hotelGroup); }
-inline QString getHotelGroupCode() { return fieldOrDefault(session().hotelGroup, &HotelGroup::code); }
-inline QString getHotelGroupDescript() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descript); }
-inline QString getHotelGroupDescriptEn() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descriptEn); }
-inline QString getHotelGroupDescriptShort() { return fieldOrDefault(session().hotelGroup, &HotelGroup::descriptShort); }
-inline QByteArray getHotelGroupLogo() { return fieldOrDefault(session().hotelGroup, &HotelGroup::logo); }
-inline QString getHotelGroupIsSingle() { return fieldOrDefault(session().hotelGroup, &HotelGroup::isSingle); }
+inline Num getUserId() { return recordIdOrZero(loginReplyOrDefaults().user); }
+inline QString getUserCode() { return fieldOrDefault(loginReplyOrDefaults().user, &User::code); }
+inline QString getUserName() { return fieldOrDefault(loginReplyOrDefaults().user, &User::name); }
+inline QString getUserNameEn() { return fieldOrDefault(loginReplyOrDefaults().user, &User::nameEn); }
+inline int getCashier() { return fieldOrDefault(loginReplyOrDefaults().user, &User::cashier); }
+inline Num getHotelGroupId() { return recordIdOrZero(loginReplyOrDefaults().hotelGroup); }
+inline QString getHotelGroupCode() { return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::code); }
+inline QString getHotelGroupDescript()
+{
+    return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::descript);
+}
+inline QString getHotelGroupDescriptEn()
+{
+    return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::descriptEn);
+}
+inline QString getHotelGroupDescriptShort()
+{
+    return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::descriptShort);
+}
+inline QByteArray getHotelGroupLogo() { return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::logo); }
+inline QString getHotelGroupIsSingle()
+{
+    return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::isSingle);
+}
 inline std::optional<Hotel> getHotel() { return instance().hotel; }
-inline Num getHotelId() { return recordIdOrZero(session().hotel); }
-inline QString getHotelCode() { return fieldOrDefault(session().hotel, &Hotel::code); }
-inline QString getHotelDescript() { return fieldOrDefault(session().hotel, &Hotel::descript); }
-inline QString getHotelDescriptEn() { return fieldOrDefault(session().hotel, &Hotel::descriptEn); }
-inline QString getHotelDescriptShort() { return fieldOrDefault(session().hotel, &Hotel::descriptShort); }
-inline QByteArray getHotelLogo() { return fieldOrDefault(session().hotel, &Hotel::logo); }
-inline QString getHotelBrandCode() { return fieldOrDefault(session().hotel, &Hotel::brandCode); }
-inline QString getHotelDistrictCode() { return fieldOrDefault(session().hotel, &Hotel::districtCode); }
-inline QString getLoginType() { return session().loginType; }
+inline Num getHotelId() { return recordIdOrZero(loginReplyOrDefaults().hotel); }
+inline QString getHotelCode() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::code); }
+inline QString getHotelDescript() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::descript); }
+inline QString getHotelDescriptEn() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::descriptEn); }
+inline QString getHotelDescriptShort() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::descriptShort); }
+inline QByteArray getHotelLogo() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::logo); }
+inline QString getHotelBrandCode() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::brandCode); }
+inline QString getHotelDistrictCode() { return fieldOrDefault(loginReplyOrDefaults().hotel, &Hotel::districtCode); }
+inline QString getLoginType() { return loginReplyOrDefaults().loginType; }
 QDateTime getLoginTimeClient();
 QDateTime getLoginTimeAppServer();
 

@@ -5,7 +5,7 @@
 #include "hotel/system/system_service.h"
 #include "hotel/workstation/workstation_service.h"
 
-static SessionDto createSessionRecord()
+static SessionDto createSessionRenewalRequest()
 {
     const auto &loginReply = UserManager::instance();
     auto session = createRecordWithHotelIds<SessionDto>();
@@ -38,7 +38,7 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
     };
     Service::lockTime = {};
     LoginFacadeService::resetSession(
-        createSessionRecord(),
+        createSessionRenewalRequest(),
         {this,
          [=, this](const SessionDto &renewed) {
              UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);

@@ -1,6 +1,6 @@
 #include "hotel/staff/user_rights.h"
 
-static QString checkBoxStateText(bool hasAllRights, bool hasSomeRights)
+static QString checkBoxStateCode(bool hasAllRights, bool hasSomeRights)
 {
     return hasAllRights    ? QStringLiteral("checked")
            : hasSomeRights ? QStringLiteral("indeterminate")
@@ -24,11 +24,11 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
                 right.userAuth->parentCode != value(category, "code").toString())
                 continue;
             allowedCount += right.isAllow;
-            children << createRow(QVariant::fromValue(*right.userAuth), checkBoxStateText(right.isAllow, false));
+            children << createRow(QVariant::fromValue(*right.userAuth), checkBoxStateCode(right.isAllow, false));
         }
         if (children.isEmpty())
             continue;
-        auto categoryRow = createRow(category, checkBoxStateText(allowedCount == children.size(), allowedCount > 0));
+        auto categoryRow = createRow(category, checkBoxStateCode(allowedCount == children.size(), allowedCount > 0));
         categoryRow["children"] = children;
         tree << categoryRow;
     }

@@ -13,14 +13,14 @@ namespace MivoUtil {
 
 namespace {
 
-struct HotelOptionForField
+struct FieldDefaultFromHotelOption
 {
     const char *catalog;
     QLatin1String item;
     QString &field;
 };
 
-void setFieldsFromHotelOptions(std::initializer_list<HotelOptionForField> defaults)
+void fillStayFromHotelOptions(std::initializer_list<FieldDefaultFromHotelOption> defaults)
 {
     for (const auto &[catalog, item, field] : defaults)
         if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
@@ -86,25 +86,25 @@ void setDefaultData(FMasterDto &stay)
         const double value = hours->setValue.toDouble(&isNumber);
         stay.liveHour = isNumber || hours->setValue.isEmpty() ? Num(value) : Num();
     }
-    setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
-                               {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-                               {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-                               {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-                               {"walkin", StaticConst::DEFAULT_SRC, base.src},
-                               {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
-                               {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
+    fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                              {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                              {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                              {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                              {"walkin", StaticConst::DEFAULT_SRC, base.src},
+                              {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
+                              {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
     if (isLongStay) {
         setRateCategoryByFlag(stay, StaticConst::CODE_LBJ);
-        setFieldsFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
+        fillStayFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
         if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
             base.ratecode = code;
     } else {
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-                                   {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                                  {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     if (isHouseAccount)
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
     else
         base.rsvClass = StayClass::ORDINARY;
 
@@ -130,46 +130,46 @@ void setStayClassDefaults(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     base.salesman = "";
-    setFieldsFromHotelOptions(
+    fillStayFromHotelOptions(
         {{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (stay.isDayuse())
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
-                                   {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
+                                  {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
     else if (RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7')
-        setFieldsFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
-                                   {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
-                                   {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
+        fillStayFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
+                                  {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
+                                  {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
     else
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
 }
 
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
-                               {"walkin", StaticConst::DEFAULT_NAME, guest.name},
-                               {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
-                               {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
-                               {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
-                               {"reserve", StaticConst::DEFAULT_SRC, base.src},
-                               {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
+                              {"walkin", StaticConst::DEFAULT_NAME, guest.name},
+                              {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
+                              {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+                              {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+                              {"reserve", StaticConst::DEFAULT_SRC, base.src},
+                              {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (guestKind == StaticConst::GUEST_COMPANY) {
         setRateCategoryByFlag(stay, StaticConst::CODE_XYJ);
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
-                                   {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
+                                  {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
     } else if (guestKind == StaticConst::GUEST_SOURCE) {
         setRateCategoryByFlag(stay, StaticConst::CODE_ZJJ);
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
-                                   {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
+                                  {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
     } else if (guestKind == StaticConst::GUEST_VIP) {
         setRateCategoryByFlag(stay, StaticConst::CODE_HYJ);
-        setFieldsFromHotelOptions({{"ratecode", QLatin1String("MVC"), base.ratecode},
-                                   {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
+        fillStayFromHotelOptions({{"ratecode", QLatin1String("MVC"), base.ratecode},
+                                  {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
     } else {
-        setFieldsFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
-                                   {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
-                                   {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+                                  {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+                                  {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
     base.rsvClass = StayClass::ORDINARY;
@@ -191,7 +191,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 
 void setResrvDefaultData(FMasterDto &stay)
 {
-    setFieldsFromHotelOptions({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
+    fillStayFromHotelOptions({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
 }
 
 } // namespace MivoUtil

@@ -53,15 +53,16 @@ Num idOf(const RsvSrc &block) { return block.id; }
 
 // The ids of the stay's company, agency and source. The user chooses one of them, which clears the others. So they are
 // merged as one value: otherwise, a stay could get two companies.
-auto partnerIdsOf(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
+auto companyAgentAndSourceIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
 
 void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, MergePreference preferred)
 {
-    const bool keepsEditedCompany = partnerIdsOf(edited) != partnerIdsOf(loaded) &&
-                                    (preferred == MergePreference::Mine || partnerIdsOf(now) == partnerIdsOf(loaded));
+    const bool keepsEditedCompany =
+        companyAgentAndSourceIds(edited) != companyAgentAndSourceIds(loaded) &&
+        (preferred == MergePreference::Mine || companyAgentAndSourceIds(now) == companyAgentAndSourceIds(loaded));
     const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
-    partnerIdsOf(edited) = partnerIdsOf(baseWithCompany);
+    companyAgentAndSourceIds(edited) = companyAgentAndSourceIds(baseWithCompany);
 }
 
 // prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
@@ -272,9 +273,9 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
             MasterUtil::copyPersonalFields(received, *loadedGuest);
-        auto company = partnerIdsOf(received.masterBase);
-        const auto editedCompany = partnerIdsOf(editedGuest->masterBase),
-                   loadedCompany = partnerIdsOf(loadedGuest->masterBase);
+        auto company = companyAgentAndSourceIds(received.masterBase);
+        const auto editedCompany = companyAgentAndSourceIds(editedGuest->masterBase),
+                   loadedCompany = companyAgentAndSourceIds(loadedGuest->masterBase);
         if (company != editedCompany && company != loadedCompany && editedCompany != loadedCompany)
             company = loadedCompany;
         resetConflictsToLoaded(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);

@@ -10,8 +10,8 @@ namespace StayLists {
 
 std::optional<List> listForShortcutNumber(int number)
 {
-    static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, AllCheckIns},
-                                        {3, AllCheckIns},  {6, Reservations}, {7, AllCheckIns}};
+    static const QHash<int, List> lists{{0, ArrivesToday},       {1, LeavesToday},  {2, InHouseAndDeparted},
+                                        {3, InHouseAndDeparted}, {6, Reservations}, {7, InHouseAndDeparted}};
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
 }
 

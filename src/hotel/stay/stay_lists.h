@@ -16,7 +16,7 @@ enum List {
     DepartedWithOpenAccount,
     Groups,
     Reservations,
-    AllCheckIns,
+    InHouseAndDeparted,
     History
 };
 inline constexpr int listCount = 9;

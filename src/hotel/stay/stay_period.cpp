@@ -56,10 +56,10 @@ void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTi
                                                  QTime usualTime)
 {
     if (days.dep.date() == departureAfterArrivalChange)
-        days.dep = dateTimeAt(selectedDeparture, days.dep.time());
-    selectedDeparture = days.dep.date();
+        days.dep = dateTimeAt(departureSelectedByUser, days.dep.time());
+    departureSelectedByUser = days.dep.date();
     days.setArrivalAndAdjustDeparture(arrival, now);
-    departureAfterArrivalChange = days.dep.date() == selectedDeparture ? QDate() : days.dep.date();
+    departureAfterArrivalChange = days.dep.date() == departureSelectedByUser ? QDate() : days.dep.date();
     if (nights)
         days.setNights(nights, usualTime);
 }

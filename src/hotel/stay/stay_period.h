@@ -41,7 +41,7 @@ struct StayPeriod
 struct SelectedStayLength
 {
     int nights = 0;                    // number entered by the user; 0 if the user has selected a departure instead
-    QDate selectedDeparture;           // departure that the user has selected, or that was loaded
+    QDate departureSelectedByUser;     // departure that the user has selected, or that was loaded
     QDate departureAfterArrivalChange; // departure if setArrivalAndKeepLength() has moved it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;

@@ -94,7 +94,7 @@ Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const 
     auto *login = UserManager::sessionContext();
     const auto checkForChange = [=, id = stay.masterBase.id,
                                  sentChange = latestChangeTimeAndUser(stay)](const Fault &fault) {
-        if (fault.kind != Fault::Server)
+        if (fault.kind != Fault::UnexpectedServerError)
             return failed(fault);
         const auto reportCause = [=](const std::optional<FMasterDto> &current) {
             const auto change = current ? latestChangeTimeAndUser(*current) : sentChange;
@@ -162,7 +162,7 @@ bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &
 
 QString checkInRequestSubject(const FMasterDto &stay)
 {
-    return SubjectPrefix::CheckIn + stay.serialVersionUID.toString();
+    return SubjectPrefix::CheckInRequests + stay.serialVersionUID.toString();
 }
 
 SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
@@ -170,12 +170,12 @@ SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
     return {.request = makePendingStayRequest(checkInRequestSubject(stay), stay, stay.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveWalkIn, HotelIds(), stay),
             .findResultOnServer = StayDesk::fetchStayAfterLostReply,
-            .updateExistingRecord = std::bind_front(updateCheckedInStay, stay)};
+            .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)};
 }
 
 QString newSharersRequestSubject(const FMasterDto &stay)
 {
-    return SubjectPrefix::NewSharers + stay.masterBase.id.toString();
+    return SubjectPrefix::NewSharerRequests + stay.masterBase.id.toString();
 }
 
 QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
@@ -249,7 +249,7 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
     SendOnce<FMasterDto>{.request = makePendingNewSharersRequest(stay, before, bool(followUp)),
                          .send = send,
                          .findResultOnServer = find,
-                         .updateExistingRecord = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
+                         .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
 }
 
 // Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
@@ -343,7 +343,7 @@ SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
     return {.request = makePendingStayRequest(pendingOrNewRequestSubject("house account ", account, isSameHouseAccount),
                                               account, account.roomAndGuestName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
-            .updateExistingRecord =
+            .updateRecordOfEarlierAttempt =
                 [=](const FMasterDto &existing, const Callback<FMasterDto> &done, const Callback<Fault> &failed) {
                     updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
                 },
@@ -441,8 +441,8 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         .request = request,
         .send = send,
         .findResultOnServer = fetchReservationIfBlocksCreated,
-        .updateExistingRecord = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                    const Callback<Fault> &updateFailed) {
+        .updateRecordOfEarlierAttempt = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                            const Callback<Fault> &updateFailed) {
             auto stayWithBlockIds = stay;
             if (const auto earlier = PendingRequest::find(request.subject)) {
                 stayWithBlockIds = assignCreatedBlockIds(
@@ -480,7 +480,7 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
                              makePendingStayRequest(pendingOrNewRequestSubject("reservation ", stay, isSameReservation),
                                                     stay, stay.roomAndGuestName()),
                          .send = std::bind_front(createReservation, stay),
-                         .updateExistingRecord = std::bind_front(saveEditsToCreatedReservation, stay),
+                         .updateRecordOfEarlierAttempt = std::bind_front(saveEditsToCreatedReservation, stay),
                          .fetchSimilarRecords = fetchReservationsByName,
                          .matchRowWithRequest = fetchReservationMatchingRequest}(saved, failed);
 }
@@ -495,7 +495,7 @@ static FoundStayCallback makeCheckInReplyHandler(const Callback<FMasterDto> &don
                 if (existing)
                     return done(*existing);
                 Fault fault;
-                fault.kind = Fault::Server;
+                fault.kind = Fault::UnexpectedServerError;
                 fault.faultString = Language::text("data_error");
                 failed(fault);
             }};
@@ -574,12 +574,12 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
         auto checkInRequest = makeCheckInRequest(stay);
         // If the user sells the room again, that is a new stay with another serial number. So the room number
         // identifies the request.
-        checkInRequest.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
-        checkInRequest.updateExistingRecord = [stay, updateStay = checkInRequest.updateExistingRecord](
-                                                  const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                                  const Callback<Fault> &updateFailed) {
-            isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
-        };
+        checkInRequest.request.subject = SubjectPrefix::CheckInRequests + stay.masterBase.rmno;
+        checkInRequest.updateRecordOfEarlierAttempt =
+            [stay, updateStay = checkInRequest.updateRecordOfEarlierAttempt](
+                const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &updateFailed) {
+                isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
+            };
         walkIns << checkInRequest;
     }
     ::quickCheckIn(walkIns, false, saved, failed);
@@ -606,8 +606,8 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
         };
         fetchStayAfterLostReply(sent, {login, saveGuestIfFound}, searchFailed);
     };
-    checkInRequest.updateExistingRecord = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                             const Callback<Fault> &) { updated(existing); };
+    checkInRequest.updateRecordOfEarlierAttempt = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                                     const Callback<Fault> &) { updated(existing); };
     checkInRequest(saved, failed);
 }
 

@@ -47,7 +47,7 @@ void translatePageValues(FMasterDto &stay)
             text = serverText;
 }
 
-QString mainGuestNotice(const FMasterDto &stay)
+QString sharerNoticeNamingMainGuest(const FMasterDto &stay)
 {
     // Uses the room number if the main guest's name isn't known yet.
     const auto nameOrRoom = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();

@@ -14,7 +14,7 @@ void translatePageValues(FMasterDto &stay);
 
 // For a sharer, returns a text that names the main guest, whose stay determines the room and the price. Empty for other
 // stays.
-QString mainGuestNotice(const FMasterDto &stay);
+QString sharerNoticeNamingMainGuest(const FMasterDto &stay);
 
 // Returns how much was paid in advance by the guests who would be cancelled together with this stay or reservation.
 Money depositAffectedByCancellation(const FMasterDto &stay);

@@ -21,13 +21,13 @@ QHash<QString, CachedTranslation> translationCache; // by language, hotel group 
 
 } // namespace
 
-void LangFacadeService::clearTranslationCache() { translationCache.clear(); }
+void LangFacadeService::clearLocalTranslationCache() { translationCache.clear(); }
 
 QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
 {
     static QPointer<QObject> login; // the translations may have been changed since the last login
     if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
-        clearTranslationCache();
+        clearLocalTranslationCache();
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
@@ -43,7 +43,7 @@ QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
                      [key](const QString &translation) {
                          const auto entry = translationCache.find(key);
                          if (entry == translationCache.end())
-                             return; // clearTranslationCache() was called meanwhile
+                             return; // clearLocalTranslationCache() was called meanwhile
                          const auto callbacks = std::exchange(entry->callbacks, {});
                          if (translation.trimmed().isEmpty())
                              return;

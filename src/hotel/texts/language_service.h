@@ -25,7 +25,7 @@ inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
 // is requested only once.
 QString translate(const QString &text, Callback<> onFetched);
 // To be called after the hotel's translations were changed.
-void clearTranslationCache();
+void clearLocalTranslationCache();
 } // namespace LangFacadeService
 
 // The server has a copy of all texts in the user interface. These requests update it.

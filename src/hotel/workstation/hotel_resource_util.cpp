@@ -56,7 +56,7 @@ void HotelResourceUtil::check()
     QUrl address(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getUpdateResources");
     QUrlQuery query;
     for (const auto &[name, value] :
-         {std::pair("hotelCode", currentHotelCode()), {"version", version}, {"localString", Language::locale()}})
+         {std::pair("hotelCode", selectedHotelCode()), {"version", version}, {"localString", Language::locale()}})
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
     Http::get(address, {this, latestRequest([this](const Http::Response &answer) {
@@ -68,8 +68,8 @@ void HotelResourceUtil::check()
                                 Q_EMIT updateCheckFailed();
                                 return;
                             }
-                            newTextsByLocaleFile = *newTexts;
-                            available = !newTextsByLocaleFile.isEmpty();
+                            downloadedTextsByLocaleFile = *newTexts;
+                            available = !downloadedTextsByLocaleFile.isEmpty();
                             Q_EMIT updateCheckFinished();
                         })});
 }
@@ -78,8 +78,8 @@ void HotelResourceUtil::update()
 {
     bool hasSucceeded = true;
     for (const auto &locale : LanguageUtil::getLocales())
-        if (const auto found = newTextsByLocaleFile.constFind(locale.path);
-            found != newTextsByLocaleFile.cend() && !found->isEmpty())
+        if (const auto found = downloadedTextsByLocaleFile.constFind(locale.path);
+            found != downloadedTextsByLocaleFile.cend() && !found->isEmpty())
             hasSucceeded = LanguageUtil::saveLocales(locale.code, *found) && hasSucceeded;
     qCInfo(hotelTextsLogCategory) << (hasSucceeded ? "Update Result" : "Update Fault");
     hasSucceeded ? Q_EMIT updateSucceeded() : Q_EMIT updateFailed();

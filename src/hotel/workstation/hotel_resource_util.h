@@ -20,6 +20,6 @@ public:
     static std::optional<QMap<QString, KeyTextPairs>> parseInterfaceTextsFromReply(const QByteArray &answer);
 
 private:
-    QMap<QString, KeyTextPairs> newTextsByLocaleFile;
+    QMap<QString, KeyTextPairs> downloadedTextsByLocaleFile;
     StaleReplyFilter latestRequest;
 };

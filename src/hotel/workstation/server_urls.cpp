@@ -286,7 +286,7 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
         done();
     };
     Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
-                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), handleReply});
+                   {{"hotelCode", selectedHotelCode()}}, {Service::dispatcher(), handleReply});
 }
 
 QString AppUrl::groupUrlFromReply(const QString &answer)

@@ -37,7 +37,7 @@
 // clang-format on
 
 template <IsRecord... T>
-QList<const RecordType *> recordTypesOfClasses()
+QList<const RecordType *> listRecordTypesOfClasses()
 {
     return {&RecordType::of<T>()...};
 }

@@ -13,15 +13,15 @@ namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure.
-struct CodeTagDigitsForPaymentMethod
+struct CodeTagDigitsByStayStage
 {
     const char *name;
     int positionInCodeTag;
     char digitValueBeforeArrival, digitValueDuringStay, digitValueAtDeparture;
 };
-constexpr CodeTagDigitsForPaymentMethod codeTagDigitsForCash{"cash", 0, '1', '2', '3'},
-    codeTagDigitsForBankCard{"card", 1, '3', '4', '5'}, codeTagDigitsForCheque{"cheque", 3, '6', '7', '8'},
-    codeTagDigitsForInternalTransfer{"transfer", 3, '1', 0, 0};
+constexpr CodeTagDigitsByStayStage cashDigitsInCodeTag{"cash", 0, '1', '2', '3'},
+    bankCardDigitsInCodeTag{"card", 1, '3', '4', '5'}, chequeDigitsInCodeTag{"cheque", 3, '6', '7', '8'},
+    internalTransferDigitsInCodeTag{"transfer", 3, '1', 0, 0};
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
 {
@@ -67,7 +67,7 @@ void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code, bool
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
 void setPaymentCodesForStayStages(PayWay &way, const QList<CodeTransaction> &codes,
-                                  const CodeTagDigitsForPaymentMethod &kind)
+                                  const CodeTagDigitsByStayStage &kind)
 {
     for (const auto &code : codes) {
         const QChar stage = codeTagDigit(code, kind.positionInCodeTag);
@@ -94,7 +94,7 @@ void setFirstMatchingPaymentCode(PayWay &way, const QList<CodeTransaction> &code
 
 // Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
 // separated by ",". In this example, only the users ANN and BOB may use the code 9001.
-QStringList forbiddenPaymentCodes()
+QStringList paymentCodesForbiddenForUser()
 {
     static const QRegularExpression entryPattern("^[^{]*\\{([^:}]+):([^:}]+)\\}");
     // Finds the user's code only as a whole word. The separator between the users may be any character.
@@ -121,7 +121,7 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
     const bool allowsTerminal = areTerminalPaymentsAllowed(filter),
                allowsMemberCards = areMemberCardPaymentsAllowed(filter);
     const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
-    const QStringList reserved = forbiddenPaymentCodes();
+    const QStringList reserved = paymentCodesForbiddenForUser();
     auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!allowsMemberCards && isMemberCardPayment(code)) ||
@@ -160,12 +160,12 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 bool receivesMoneyImmediately(const CodeTransaction &code)
 {
     return !isPreAuthorisation(code) &&
-           codeTagDigit(code, codeTagDigitsForCash.positionInCodeTag) != codeTagDigitsForCash.digitValueAtDeparture;
+           codeTagDigit(code, cashDigitsInCodeTag.positionInCodeTag) != cashDigitsInCodeTag.digitValueAtDeparture;
 }
 
 QString cashOrChequeKindOfCode(const CodeTransaction &code)
 {
-    for (const auto &[name, position, pre, in, out] : {codeTagDigitsForCash, codeTagDigitsForCheque})
+    for (const auto &[name, position, pre, in, out] : {cashDigitsInCodeTag, chequeDigitsInCodeTag})
         if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(codeTagDigit(code, position)))
             return QLatin1String(name);
     return {};
@@ -175,7 +175,8 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
     auto codes = activePaymentCodes("rowid", filter.excludesCheckoutOnlyPayments);
-    codes.removeIf([reserved = forbiddenPaymentCodes()](const auto &code) { return reserved.contains(code.code); });
+    codes.removeIf(
+        [reserved = paymentCodesForbiddenForUser()](const auto &code) { return reserved.contains(code.code); });
     const auto addMethod = [&](const char *title, bool wanted, auto fill) {
         PayWay way;
         way.descript = way.descriptEn = Language::text(title);
@@ -184,28 +185,28 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const CodeTagDigitsForPaymentMethod &kind) {
+    const auto fillStages = [&](const CodeTagDigitsByStayStage &kind) {
         return [&](PayWay &way) { setPaymentCodesForStayStages(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
         return [&codes, test](PayWay &way) { setFirstMatchingPaymentCode(way, codes, test); };
     };
 
-    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForCash));
-    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForBankCard));
+    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cashDigitsInCodeTag));
+    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCardDigitsInCodeTag));
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
             setPaymentCodesForStayStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
     });
-    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForCheque));
+    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(chequeDigitsInCodeTag));
     addMethod("fy_shua_card_pay", areTerminalPaymentsAllowed(filter), fillFirstMatch(isTerminalPayment));
     addMethod("vip_user_saving_card", areMemberCardPaymentsAllowed(filter), [&](PayWay &way) {
         setFirstMatchingPaymentCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
-    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(codeTagDigitsForInternalTransfer));
+    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(internalTransferDigitsInCodeTag));
     return ways;
 }
 
@@ -219,7 +220,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
                 setPaymentCodesForStayStages(way, allCodes,
-                                             category.flag == u'A' ? codeTagDigitsForCash : codeTagDigitsForCheque);
+                                             category.flag == u'A' ? cashDigitsInCodeTag : chequeDigitsInCodeTag);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
                 setFirstMatchingPaymentCode(way, allCodes, isReceivablePayment);

@@ -7,5 +7,5 @@ template <IsRecord... T>
 QList<const RecordType *> registerTableTypes()
 {
     RecordType::registerTypes<T...>();
-    return recordTypesOfClasses<T...>();
+    return listRecordTypesOfClasses<T...>();
 }

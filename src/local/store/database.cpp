@@ -27,7 +27,7 @@ bool isDatabaseDamaged(sqlite3 *file)
     sqlite3_stmt *check = nullptr;
     sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
     const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
-    const bool damaged = code == SQLITE_ROW ? SqlValues::readColumn(check, 0) != QVariant("ok")
+    const bool damaged = code == SQLITE_ROW ? SqlValues::readColumnOfCurrentRow(check, 0) != QVariant("ok")
                                             : (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
     sqlite3_finalize(check);
     return damaged;
@@ -190,7 +190,8 @@ QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &v
     while (step(statement)) {
         auto &row = list.emplaceBack();
         for (int i = 0; i < sqlite3_column_count(statement); ++i)
-            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)), SqlValues::readColumn(statement, i));
+            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)),
+                       SqlValues::readColumnOfCurrentRow(statement, i));
     }
     return list;
 }
@@ -200,7 +201,7 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
     auto *statement = prepare(sql, values, true);
     if (!step(statement))
         return {};
-    const QVariant first = SqlValues::readColumn(statement, 0);
+    const QVariant first = SqlValues::readColumnOfCurrentRow(statement, 0);
     sqlite3_reset(statement);
     return first;
 }
@@ -217,7 +218,7 @@ void Database::readRecords(const RecordType &type, const QString &sql, const QVa
         void *record = newRecord();
         for (int i = 0; i < fields.size(); ++i)
             if (fields[i])
-                SqlValues::readColumn(statement, i, *fields[i], record);
+                SqlValues::readColumnOfCurrentRow(statement, i, *fields[i], record);
     }
 }
 

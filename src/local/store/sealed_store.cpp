@@ -223,7 +223,7 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
     return versions;
 }
 
-bool SealedStore::isValueLocked(const QString &owner, const QString &key)
+bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString &key)
 {
     const auto claimingProcessId =
         encryptedValuesDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
@@ -234,7 +234,7 @@ bool SealedStore::isValueLocked(const QString &owner, const QString &key)
 
 std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const QString &owner, const QString &key)
 {
-    return isValueLocked(owner, key) ? nullptr : std::make_shared<ValueLock>(owner, key);
+    return isValueLockedByAnyInstance(owner, key) ? nullptr : std::make_shared<ValueLock>(owner, key);
 }
 
 SealedStore::ValueLock::ValueLock(const QString &owner, const QString &key)

@@ -42,6 +42,6 @@ private:
 };
 // Returns nullptr if the value is already reserved.
 std::shared_ptr<ValueLock> tryAcquireValueLock(const QString &owner, const QString &key);
-bool isValueLocked(const QString &owner, const QString &key);
+bool isValueLockedByAnyInstance(const QString &owner, const QString &key);
 
 } // namespace SealedStore

@@ -113,7 +113,7 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
     }
 }
 
-QVariant SqlValues::readColumn(sqlite3_stmt *statement, int column)
+QVariant SqlValues::readColumnOfCurrentRow(sqlite3_stmt *statement, int column)
 {
     switch (sqlite3_column_type(statement, column)) {
     case SQLITE_INTEGER:
@@ -131,7 +131,7 @@ QVariant SqlValues::readColumn(sqlite3_stmt *statement, int column)
     }
 }
 
-void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
+void SqlValues::readColumnOfCurrentRow(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
 {
     const bool isNull = sqlite3_column_type(statement, column) == SQLITE_NULL;
     const auto write = [&](auto value) {
@@ -157,7 +157,7 @@ void SqlValues::readColumn(sqlite3_stmt *statement, int column, const RecordFiel
     case RecordField::Bytes:
         return write(isNull ? QByteArray() : readBlobColumn(statement, column));
     default:
-        field.setValue(record, readColumn(statement, column));
+        field.setValue(record, readColumnOfCurrentRow(statement, column));
     }
 }
 

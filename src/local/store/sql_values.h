@@ -11,7 +11,7 @@ namespace SqlValues {
 QString columnType(const RecordField &field);
 void bind(sqlite3_stmt *statement, int parameterIndex, const QVariant &value);
 void bind(sqlite3_stmt *statement, int parameterIndex, const RecordField &field, const void *record);
-QVariant readColumn(sqlite3_stmt *statement, int column);
-void readColumn(sqlite3_stmt *statement, int column, const RecordField &field, void *record);
+QVariant readColumnOfCurrentRow(sqlite3_stmt *statement, int column);
+void readColumnOfCurrentRow(sqlite3_stmt *statement, int column, const RecordField &field, void *record);
 
 } // namespace SqlValues

@@ -25,7 +25,7 @@ struct AuditStepDefinition
     const char *winName;
     ListView::Table table;
     QList<Action<Rows>> actions;
-    const char *defaultAction;
+    const char *rowActivationAction;
 };
 
 QString joinFieldValues(const Rows &rows, const char *fields)
@@ -198,7 +198,7 @@ QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
             continue;
         auto *page = new OCContainer;
         auto *caseList = new ListView(step.table);
-        auto *actions = new SelectedRowActions<Rows>(caseList, step.actions, step.defaultAction);
+        auto *actions = new SelectedRowActions<Rows>(caseList, step.actions, step.rowActivationAction);
         QObject::connect(actions, &ActionList::actionFinished, page, [changed] { changed(); });
         Column{noMargin, {caseList, 1}, new ActionBar(actions)}.attachTo(page);
         page->setFocusProxy(caseList->grid);

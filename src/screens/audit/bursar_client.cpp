@@ -135,7 +135,7 @@ struct EditBurSarOut : HistroyClient
                             .identity = "code",
                             .loadsWhenOpened = true}))
     {
-        setRefreshEnable(true);
+        setRefreshButtonEnabled(true);
         const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
         voucherEntryListView =
             new ListView({.source =
@@ -182,7 +182,7 @@ struct EditBurSarOut : HistroyClient
               .isEnabled = [this](const QVariant &) { return !voucherEntryListView->fetchedRows().isEmpty(); },
               .permission = "int!fin!out",
               .execute = [this](const QVariant &, const CompletionHandler &) { sure(); }},
-             createReturnHomeAction()});
+             createReturnToHomeScreenAction()});
         connect(voucherEntryListView, &ListView::displayedRowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {voucherListView, 2}, {voucherEntryListView, 3}}, 1}, new ActionBar(actions)}
             .attachTo(this);
@@ -254,15 +254,16 @@ struct EditBurSarDefine : HistroyClient
                    [](const ListQuery &query, const ListCallback &answer) {
                        Vouchers::fetchVoucherLineDefinitions(query.fields["code"].toString(), answer);
                    },
-               .columns = {{"remark", "remark", 110},
-                           {"bsItem", "code", 70},
-                           {.field = "dc", .title = "bursar_side", .width = 52, .text = debitOrCreditText},
-                           {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = amountSourceText},
-                           {"dataClesses", "bursar_classes", 88},
-                           {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
+               .columns =
+                   {{"remark", "remark", 110},
+                    {"bsItem", "code", 70},
+                    {.field = "dc", .title = "bursar_side", .width = 52, .text = debitOrCreditText},
+                    {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = voucherLineAmountSourceText},
+                    {"dataClesses", "bursar_classes", 88},
+                    {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
                .rowNameFields = "bsItem remark"}))
     {
-        setRefreshEnable(true);
+        setRefreshButtonEnabled(true);
         voucherLineListView->bindToOtherListSelection(voucherListView, "code", "code");
         const auto createVoucherFields = [] {
             return createCodeAndNameFields() +
@@ -325,7 +326,7 @@ private:
         return Language::text(value(row, "dc") == QVariant("借") ? "bursar_debit" : "bursar_credit");
     }
 
-    static QVariant amountSourceText(const QVariant &row)
+    static QVariant voucherLineAmountSourceText(const QVariant &row)
     {
         for (const auto &[code, text] : amountSourceChoices)
             if (value(row, "dataSrc") == QVariant(code))

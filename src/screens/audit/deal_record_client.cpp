@@ -1,7 +1,7 @@
 #include "screens/audit/deal_record_client.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/open_stay.h"
-#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
@@ -85,7 +85,7 @@ void openChangedAccount(const QVariant &record)
     if (kind == u"FO") {
         MasterFacadeService::findMasterBaseByMasterBaseId(
             accnt, {session, [accnt](const std::optional<MasterBase> &stay) {
-                        openStay(accnt.toDouble(), stay ? StayScreenChoice::Automatic : StayScreenChoice::History);
+                        openStay(accnt.toDouble(), stay ? StayScreenChoice::Automatic : StayScreenChoice::ArchivedStay);
                     }});
     } else if (kind == u"AR") {
         ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
@@ -223,8 +223,8 @@ ListView::Table accountChangeApprovalTableDefinition()
 AccountDealRecordClient::AccountDealRecordClient()
     : dg(new ListView(accountChangeApprovalTableDefinition()))
 {
-    setRefreshEnable(true);
-    actions = new SelectedRowActions<Rows>(
+    setRefreshButtonEnabled(true);
+    accountChangeApprovalActions = new SelectedRowActions<Rows>(
         dg,
         {{.caption = "shenhe_lable",
           .icon = "ok",
@@ -249,14 +249,14 @@ AccountDealRecordClient::AccountDealRecordClient()
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
           .execute = [](const Rows &rows, const CompletionHandler &) { openChangedAccount(rows[0]); }},
-         createReturnHomeAction<Rows>()},
+         createReturnToHomeScreenAction<Rows>()},
         "account_handle");
-    Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);
+    Column{{dg, 1}, new ActionBar(accountChangeApprovalActions)}.attachTo(this);
 }
 
 // Updates only the actions, because another user with other rights may have logged in. The list doesn't change until
 // the next search.
-void AccountDealRecordClient::opened() { actions->refresh(); }
+void AccountDealRecordClient::opened() { accountChangeApprovalActions->refresh(); }
 
 void AccountDealRecordClient::refresh()
 {

@@ -14,5 +14,5 @@ public:
 
 private:
     ListView *const dg;
-    ActionList *actions;
+    ActionList *accountChangeApprovalActions;
 };

@@ -1,9 +1,9 @@
 #include "screens/audit/night_audit_client.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/records/action_views.h"
 #include "app/records/selected_row_actions.h"
 #include "app/window/notice_bar.h"
-#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
@@ -88,8 +88,8 @@ SubNightAuditStep::SubNightAuditStep()
           .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
           .permission = "act!retotal",
           .execute = [](const DayClosingActionContext &,
-                        const CompletionHandler &) { mainWindowHooks.openReportRebuild(true); }},
-         createReturnHomeAction<DayClosingActionContext>()},
+                        const CompletionHandler &) { mainWindowDependencies.openReportRebuild(true); }},
+         createReturnToHomeScreenAction<DayClosingActionContext>()},
         [this] {
             return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};
         });
@@ -242,7 +242,7 @@ QWidget *NightAuditView::createProgressPage()
     auto *page = new QWidget;
     closingProcessGrid = new Grid({createIconColumn(finishedProcessIcon),
                                    {"descript|descriptEn", "night_audit_process", 220},
-                                   startTimeColumn()});
+                                   createProcessStartTimeColumn()});
     closingProcessGrid->setFocusPolicy(Qt::NoFocus);
     currentProcessLabel = new QLabel;
     currentProcessLabel->setWordWrap(true);
@@ -285,7 +285,7 @@ void NightAuditView::offerReportRebuildAfterClosing()
     sna->hasNewDayStartedSinceOpened = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // only users with the right to generate reports are told that reports are missing
-    const auto rebuildReports = [] { mainWindowHooks.openReportRebuild(false); };
+    const auto rebuildReports = [] { mainWindowDependencies.openReportRebuild(false); };
     if (openFlag())
         rebuildReports();
     else

@@ -83,7 +83,7 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
     return hasOne;
 }
 
-GridColumn startTimeColumn()
+GridColumn createProcessStartTimeColumn()
 {
     return {.field = "startTime",
             .title = "night_audit_started",
@@ -99,7 +99,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     , chooseFlag(chooseFlag)
     , rebuild(new ReportRebuild(this))
     , dg(new Grid({{"descript|descriptEn", "night_audit_report", 220},
-                   startTimeColumn(),
+                   createProcessStartTimeColumn(),
                    {.field = "duration",
                     .title = "night_audit_took",
                     .width = 90,

@@ -10,7 +10,7 @@ class QProgressBar;
 
 // Creates a column that shows when a process has started. For unfinished processes, the column is empty, because the
 // server still returns their time from the previous night.
-GridColumn startTimeColumn();
+GridColumn createProcessStartTimeColumn();
 
 // Generates the reports of a night audit again, and shows the progress. Closing the window stops the generation.
 class NightAuditReBuildReportFlowProcessWnd : public AbstractWnd

@@ -25,16 +25,18 @@ GridColumn createAmountColumn(const QByteArray &field, const char *title)
     return {.field = field, .title = title, .text = [field](const QVariant &row) { return formatAmount(row, field); }};
 }
 
-void fetchReportRows(const QDateTime &day, const ListCallback &rows)
+void fetchEditableReportRows(const QDateTime &day, const ListCallback &rows)
 {
     RepJourHistoryCustom reportFilter;
     reportFilter.bizDate = day;
     listRepJourHistoryCustom({}, reportFilter, rows);
 }
 
-const RecordStore<RepJourHistoryCustom> reportRowStore{
+const RecordStore<RepJourHistoryCustom> reportRowRecordStore{
     .find = createFetchRecordFromListFunction<RepJourHistoryCustom>(
-        [](const RepJourHistoryCustom &record, const ListCallback &rows) { fetchReportRows(record.bizDate, rows); }),
+        [](const RepJourHistoryCustom &record, const ListCallback &rows) {
+            fetchEditableReportRows(record.bizDate, rows);
+        }),
     .update = saveOrUpdateRepJourHistoryCustom};
 
 const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_custom_day"),
@@ -47,39 +49,40 @@ RepModifyClient::RepModifyClient()
     : selectedDate(new DateField)
     , reDate(new DateField)
     , changesLabel(new QLabel)
-    , dg(new AutoSaveSheet(
-          {.source =
-               [this](const QString &sheet, const ListCallback &show) {
-                   const auto keepOriginalRows = [this, show](const Container &answer) {
-                       for (const auto &row : answer.results)
-                           if (const auto id = valueToText(value(row, "id")); !originalRows.contains(id))
-                               originalRows[id] = row;
-                       show(answer.results);
-                   };
-                   fetchReportRows(DateUtils::parseDateString(sheet), Callback<Container>{this, keepOriginalRows});
-               },
-           .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
-           .valueColumns = reportValueColumns,
-           .save =
-               [](const CellValue &cell, const Callback<> &stored) {
-                   const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
-                       auto row = QVariant::fromValue(current);
-                       setValue(row, cell.field, value(cell.row, cell.field));
-                       current = toRecord<RepJourHistoryCustom>(row);
-                   };
-                   reportRowStore.modify(cell.row, applyCorrection, stored);
-               },
-           .fetchCurrentValue =
-               [](const CellValue &cell, const Callback<QVariant> &current) {
-                   reportRowStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
-                       current(value(QVariant::fromValue(row), cell.field));
-                   });
-               },
-           .isRecordPerRow = true,
-           .allowsNegative = true,
-           .enterDirection = Qt::Vertical}))
+    , dg(new AutoSaveSheet({.source =
+                                [this](const QString &sheet, const ListCallback &show) {
+                                    const auto keepOriginalRows = [this, show](const Container &answer) {
+                                        for (const auto &row : answer.results)
+                                            if (const auto id = valueToText(value(row, "id"));
+                                                !originalRows.contains(id))
+                                                originalRows[id] = row;
+                                        show(answer.results);
+                                    };
+                                    fetchEditableReportRows(DateUtils::parseDateString(sheet),
+                                                            Callback<Container>{this, keepOriginalRows});
+                                },
+                            .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+                            .valueColumns = reportValueColumns,
+                            .save =
+                                [](const CellValue &cell, const Callback<> &stored) {
+                                    const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
+                                        auto row = QVariant::fromValue(current);
+                                        setValue(row, cell.field, value(cell.row, cell.field));
+                                        current = toRecord<RepJourHistoryCustom>(row);
+                                    };
+                                    reportRowRecordStore.modify(cell.row, applyCorrection, stored);
+                                },
+                            .fetchCurrentValue =
+                                [](const CellValue &cell, const Callback<QVariant> &current) {
+                                    reportRowRecordStore.fetchCurrent(cell.row, [=](const RepJourHistoryCustom &row) {
+                                        current(value(QVariant::fromValue(row), cell.field));
+                                    });
+                                },
+                            .isRecordPerRow = true,
+                            .allowsNegative = true,
+                            .enterDirection = Qt::Vertical}))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     changesLabel->setWordWrap(true);
     connect(selectedDate, &DateField::selectedDateChanged, this, [this] {
         refresh();

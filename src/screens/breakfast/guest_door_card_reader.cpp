@@ -20,7 +20,7 @@ QString unknownDoorCardText() { return Language::text("read_doorcard_failed") + 
 GuestDoorCardReader::GuestDoorCardReader(QObject *parent, std::function<bool()> isBusy)
     : QObject(parent)
 {
-    connect(&readTimer, &QTimer::timeout, this, [this, isBusy = std::move(isBusy)] {
+    connect(&continuousReadingTimer, &QTimer::timeout, this, [this, isBusy = std::move(isBusy)] {
         if (!isBusy() && replyDeadline.hasExpired())
             readCard();
     });
@@ -46,11 +46,14 @@ void GuestDoorCardReader::readCard()
     encoder->send(IntSocketUtil::doorCard("20"));
 }
 
-void GuestDoorCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * readIntervalUnit); }
+void GuestDoorCardReader::startContinuousReading(int seconds)
+{
+    continuousReadingTimer.start(seconds * readIntervalUnit);
+}
 
 void GuestDoorCardReader::stopReading()
 {
-    readTimer.stop();
+    continuousReadingTimer.stop();
     isReplyExpected = false; // otherwise a late reply about a card on the encoder would count as another guest
     Q_EMIT statusChanged({});
 }
@@ -87,7 +90,7 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
                                      const int pauseSeconds =
                                          optionValue("package", "auto_read_card_delay_set").toInt();
                                      if (lock && pauseSeconds > 0 && isReadingContinuously())
-                                         readTimer.setInterval(pauseSeconds * readIntervalUnit);
+                                         continuousReadingTimer.setInterval(pauseSeconds * readIntervalUnit);
                                  }},
                                 rejectCard);
     else if (cardKind == u"23")

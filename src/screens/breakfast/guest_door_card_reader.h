@@ -20,7 +20,7 @@ public:
     void readCard();
     void startContinuousReading(int seconds);
     void stopReading();
-    bool isReadingContinuously() const { return readTimer.isActive(); }
+    bool isReadingContinuously() const { return continuousReadingTimer.isActive(); }
 
     // The duration of one second in startContinuousReading(). Tests shorten it.
     static inline std::chrono::milliseconds readIntervalUnit{1000};
@@ -42,7 +42,7 @@ private:
     QPointer<QObject> callbackOwner;
     DeviceChannel *encoder = nullptr; // deleted together with the owner
     CardChangeDetector cardChangeDetector;
-    QTimer readTimer;
+    QTimer continuousReadingTimer;
     QDeadlineTimer replyDeadline; // the next card is read only after a reply or this deadline
     bool isReplyExpected = false;
 };

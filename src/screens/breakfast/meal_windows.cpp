@@ -61,7 +61,7 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         cancelled, {session, refetchSavedStation});
 }
 
-void promptPortions(const MealCheck &check, const Callback<QList<MealWithPortionCount>> &consume,
+void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToConsume>> &consume,
                     const Callback<> &cancelled)
 {
     QList<FormField> fields;
@@ -80,10 +80,10 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealWithPortion
     openDialogWithCancelCallback(
         new FormDialog("meal_choose", initialPortions, fields,
                        [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
-                           QList<MealWithPortionCount> consumedPortions;
+                           QList<MealPortionsToConsume> consumedPortions;
                            for (int i = 0; i < availableMeals.size(); ++i)
                                if (const int count = typed[QString::number(i)].toInt(); count > 0)
-                                   consumedPortions << MealWithPortionCount{availableMeals[i], count};
+                                   consumedPortions << MealPortionsToConsume{availableMeals[i], count};
                            done();
                            consume(consumedPortions);
                        }),

@@ -7,13 +7,13 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
                              const Callback<> &cancelled);
 
 // The portions of a breakfast that a guest consumes.
-struct MealWithPortionCount
+struct MealPortionsToConsume
 {
     PackageBfDetail meal;
-    int portionCount;
+    int portionsToConsume;
 };
 // Asks how many portions of each breakfast the guests consume, and passes them to `consume`.
-void promptPortions(const MealCheck &check, const Callback<QList<MealWithPortionCount>> &consume,
+void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToConsume>> &consume,
                     const Callback<> &cancelled);
 
 // How a guest pays for a breakfast: with points of a member's card, or by a charge to the room.

@@ -55,7 +55,7 @@ PackagesBlendClient::PackagesBlendClient()
     , doorCardReader(
           new GuestDoorCardReader(this, [this] { return currentMealCheck || Popup::isCoveredByModalPopup(this); }))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setText(packagesSearchMode, "meal_use_on_check");
     setPlaceholder(roomNumberInput, "room_no");
     setStyleClass(roomNumberInput, "figure");
@@ -222,9 +222,9 @@ void PackagesBlendClient::handleNewBusinessDay()
 void PackagesBlendClient::checkFirst(bool byCard)
 {
     // Ignores a second Enter right after the first, because it doesn't mean another guest.
-    const bool isSecondEnter =
-        timeSinceLastCheck.isValid() && timeSinceLastCheck.elapsed() < QApplication::doubleClickInterval();
-    timeSinceLastCheck.start();
+    const bool isSecondEnter = timeSinceLastRoomNumberCheck.isValid() &&
+                               timeSinceLastRoomNumberCheck.elapsed() < QApplication::doubleClickInterval();
+    timeSinceLastRoomNumberCheck.start();
     if (isSecondEnter && !roomNumberInput->isModified())
         return;
     const auto roomNumber = roomNumberInput->text().trimmed();
@@ -300,7 +300,7 @@ void PackagesBlendClient::continueMealCheck()
     case MealCheck::ChoosePortions:
         return promptPortions(*currentMealCheck,
                               {contextWhileOpen(),
-                               [=, this](const QList<MealWithPortionCount> &meals) {
+                               [=, this](const QList<MealPortionsToConsume> &meals) {
                                    meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
                                }},
                               showRemainingMeals);
@@ -321,15 +321,15 @@ void PackagesBlendClient::continueMealCheck()
     }
 }
 
-void PackagesBlendClient::consumeMeals(const QList<MealWithPortionCount> &meals, int earlierPortions)
+void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions)
 {
-    const int totalPortions = earlierPortions + meals.first().portionCount;
+    const int totalPortions = earlierPortions + meals.first().portionsToConsume;
     const auto resultText = formatRoomMessage("meal_eaten", currentMealCheck->rmno, totalPortions,
                                               currentMealCheck->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
-    useMeal(meals.first().meal, meals.first().portionCount, *stationSettings,
+    useMeal(meals.first().meal, meals.first().portionsToConsume, *stationSettings,
             {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, makeMealErrorHandler());
 }
 

@@ -44,7 +44,7 @@ private:
 
     void startOrQueueMealCheck(const MealCheck &guest);
     void continueMealCheck();
-    void consumeMeals(const QList<MealWithPortionCount> &meals, int earlierPortions = 0);
+    void consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions = 0);
     void offerMealPayment();
     void chargeCurrentMealToRoom();
     void payCurrentMealWithPoints(const MealPayment &payment);
@@ -81,7 +81,7 @@ private:
     std::optional<PosBfStation> stationSettings;
     std::optional<MealCheck> currentMealCheck;
     int currentMealCheckId = 0;
-    QElapsedTimer timeSinceLastCheck;
+    QElapsedTimer timeSinceLastRoomNumberCheck;
     QTimer serverTimeoutTimer; // runs while a request is pending
     QList<MealCheck> waitingMealChecks;
     QString shownRoom, shownAccnt;

@@ -321,7 +321,7 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
         const bool printsAllEntries = formValues["what"] == "allBill";
         ReportUtil::previewReportByCode(
             definition.report,
-            {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.cardReportParameterValue(view)},
+            {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(view)},
                                      {"BEGIN_DATE", printsAllEntries ? QVariant() : formValues["begin"]},
                                      {"END_DATE", printsAllEntries ? QVariant() : formValues["end"]}}});
     };
@@ -422,7 +422,7 @@ QList<Action<ShownCard>> cardMoneyActions()
              .icon = "scan",
              .isEnabled =
                  [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
-             .execute = openPhonePaymentTopUp}),
+             .execute = openCardTopUpByPhonePayment}),
         addCardPermissionChecks(PayWithCard, "member!allowCharge",
                                 {.caption = "card_charge_tile",
                                  .icon = "cash",
@@ -486,6 +486,6 @@ QList<Action<ShownCard>> cardMoneyActions()
         createPrintEntriesAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountRecordId}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
-        createReturnHomeAction<ShownCard>(),
+        createReturnToHomeScreenAction<ShownCard>(),
     };
 }

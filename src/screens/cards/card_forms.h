@@ -18,7 +18,7 @@ struct CardEntryPrintDefinition
     const char *creditAmountField, *debitAmountFieldName; // the fields of an entry that contain its amount
     const char *creditBillName, *debitBillName;           // the bill that is printed if this amount isn't zero
     const char *report, *cardReportParameterName; // the report that lists all entries, and its parameter for the card
-    QString (*cardReportParameterValue)(const ShownCard &view);
+    QString (*reportedCardId)(const ShownCard &view);
 };
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 

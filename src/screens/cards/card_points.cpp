@@ -156,6 +156,6 @@ QList<Action<ShownCard>> cardPointActions()
         createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
                                   "CARD_NO", [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
-        createReturnHomeAction<ShownCard>(),
+        createReturnToHomeScreenAction<ShownCard>(),
     };
 }

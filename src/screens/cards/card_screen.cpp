@@ -81,7 +81,7 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const Q
                              {"status", cardStateName}} +
           additionalHeaderFields)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setStyleClass(header, "card");
     auto *grid = new QGridLayout(header);
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));

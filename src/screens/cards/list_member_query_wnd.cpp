@@ -21,9 +21,9 @@ struct MemberSearchWnd : AbstractWnd
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
         auto *cancelButton = createPushButton("cancelLabel", this, [this] { handleCloseRequest(); });
         if (wndType == u"list") {
-            auto *actionsOpeningCardScreens =
-                new SelectedRowActions<>(memberList, createOpenCardScreenActions([this] { closeWithResult("close"); }),
-                                         "list_mem_account_label");
+            auto *actionsOpeningCardScreens = new SelectedRowActions<>(
+                memberList, createActionsToOpenCardScreens([this] { closeWithResult("close"); }),
+                "list_mem_account_label");
             Column{memberList, Row{noMargin, {new ActionBar(actionsOpeningCardScreens), 1}, cancelButton}}.attachTo(
                 content());
             return;
@@ -55,7 +55,7 @@ struct MemberSearchWnd : AbstractWnd
         if (error.isEmpty())
             closeWithResult(action, selectedCard);
         else
-            memberList->showStatusText(error);
+            memberList->showTextBelowList(error);
     }
     void closeWithResult(const QString &action, const QVariant &card = {})
     {

@@ -103,7 +103,7 @@ ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
 {
     const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
-            if (fault.kind == Fault::Server && !searchText.isEmpty())
+            if (fault.kind == Fault::UnexpectedServerError && !searchText.isEmpty())
                 return fetchCardsByIdentityOrCardNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
@@ -124,7 +124,7 @@ ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
             .emptyText = "member_notfind"};
 }
 
-QList<Action<QVariant>> createOpenCardScreenActions(const std::function<void()> &closeWindow)
+QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void()> &closeWindow)
 {
     const auto createScreenAction = [closeWindow](const char *caption, const char *icon, const QString &screen,
                                                   const char *right = "",
@@ -154,8 +154,8 @@ HistroyClient *createCardListScreen()
     auto rows = memberCardSearchTableDefinition(new QLineEdit);
     rows.requiresCondition = false;
     rows.pageSize = 50;
-    auto *cards =
-        new ListScreen<>(rows, createOpenCardScreenActions() << createReturnHomeAction(), "list_mem_account_label");
+    auto *cards = new ListScreen<>(rows, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(),
+                                   "list_mem_account_label");
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
     return cards;
 }

@@ -8,7 +8,7 @@
 #include "hotel/member/new_member.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
-#include "screens/profiles/profile_fields.h"
+#include "screens/profiles/profile_field_definitions.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -143,7 +143,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
                     initialValues[field] = fact;
                     fields->set(field, fact);
                 }
-            fields->showExternalChanges(initialValues);
+            fields->showChangesMadeOutsideForm(initialValues);
         });
     dialog->open();
 }

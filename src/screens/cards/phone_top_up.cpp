@@ -203,7 +203,7 @@ void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHan
 } // namespace
 
 // The money always goes to the card's main account, even if the user has selected another account.
-void openPhonePaymentTopUp(const ShownCard &view, const CompletionHandler &done)
+void openCardTopUpByPhonePayment(const ShownCard &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {

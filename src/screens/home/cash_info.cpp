@@ -36,7 +36,7 @@ QLabel *createAmountLabel()
 QList<RegisterHotel> otherHotelsOnWorkstation()
 {
     auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
-    hotels.removeIf([](const RegisterHotel &hotel) { return hotel.code == currentHotelCode(); });
+    hotels.removeIf([](const RegisterHotel &hotel) { return hotel.code == selectedHotelCode(); });
     return hotels;
 }
 
@@ -45,17 +45,17 @@ QList<RegisterHotel> otherHotelsOnWorkstation()
 SwapShiftPanel::SwapShiftPanel(QWidget *button)
     : CalloutPanel("home_float", button)
     , reserveMoneyTI(new NumericTextinput)
-    , reportGrid(new Grid({{"descript|descriptEn", "home_shift_reports", 230}, {"num", "home_copies", 60}}))
+    , availableReportsGrid(new Grid({{"descript|descriptEn", "home_shift_reports", 230}, {"num", "home_copies", 60}}))
 {
-    reportGrid->setFixedSize(Theme::size(310), Theme::size(150));
-    reportGrid->hide();
-    connect(reportGrid, &Grid::rowActivated, this, [this](const QVariant &report) {
+    availableReportsGrid->setFixedSize(Theme::size(310), Theme::size(150));
+    availableReportsGrid->hide();
+    connect(availableReportsGrid, &Grid::rowActivated, this, [this](const QVariant &report) {
         close(false);
         ReportUtil::previewReportByCode(value(report, "code").toString());
     });
     // The reports come last, so that Enter moves from the amount to OK.
-    Column{Form{"home_float", reserveMoneyTI}, createOkCancelButtons([this] { close(); }), reportGrid}.attachTo(
-        content());
+    Column{Form{"home_float", reserveMoneyTI}, createOkCancelButtons([this] { close(); }), availableReportsGrid}
+        .attachTo(content());
 }
 
 // Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous amount
@@ -74,8 +74,8 @@ void SwapShiftPanel::handleCloseRequest()
 
 void SwapShiftPanel::setReports(const QVariantList &rows)
 {
-    reportGrid->setRows(rows);
-    reportGrid->setHidden(rows.isEmpty());
+    availableReportsGrid->setRows(rows);
+    availableReportsGrid->setHidden(rows.isEmpty());
 }
 
 SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
@@ -144,7 +144,7 @@ CashInfo::CashInfo()
         callout->open(imgBtn, false, {this, [this] {
                                           // Ignores a second Enter, which
                                           // would open the panel again.
-                                          OCContainer::containerOf(this)->focusIgnoringEnter(imgBtn);
+                                          OCContainer::containerOf(this)->focusWidgetAndIgnoreEnter(imgBtn);
                                           refresh();
                                       }});
     });

@@ -26,7 +26,7 @@ private:
 
     Money confirmedFloat = 0;
     NumericTextinput *reserveMoneyTI;
-    Grid *reportGrid;
+    Grid *availableReportsGrid;
 };
 
 // Lists the other hotels that are registered on this workstation. If the user selects one, the program logs out and

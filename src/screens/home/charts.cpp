@@ -27,7 +27,7 @@ public:
         setCheckable(true);
         setMaximumWidth(Theme::size(190)); // keeps the number near the name
     }
-    void setSlice(const RoomChart::Bar &slice, const QColor &colour)
+    void setSlice(const RoomChart::NamedRoomCount &slice, const QColor &colour)
     {
         setText(slice.name);
         setIcon(createColourSquareIcon(colour));
@@ -61,10 +61,10 @@ private:
     QString countText;
 };
 
-class BarWidget : public QWidget
+class SingleBarWidget : public QWidget
 {
 public:
-    BarWidget(double filledShare, const QColor &colour)
+    SingleBarWidget(double filledShare, const QColor &colour)
         : filledShare(filledShare)
         , colour(colour)
     {
@@ -107,7 +107,7 @@ DrawPieGraph::DrawPieGraph(int legendRows)
     Row{noMargin, pieAreaSpacer, Column{noMargin, stretch, legendLayout, stretch}, stretch}.attachTo(this);
 }
 
-void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)
+void DrawPieGraph::setSlices(const QList<RoomChart::NamedRoomCount> &newSlices, const QList<QColor> &newColours)
 {
     slices = newSlices;
     colours = newColours;
@@ -219,7 +219,7 @@ BarChart::BarChart()
     Column{noMargin, stretch, heading, barLayout, stretch}.attachTo(this);
 }
 
-void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &bars)
+void BarChart::setBars(const QString &newHeading, const QList<RoomChart::NamedRoomCount> &bars)
 {
     heading->setText(newHeading);
     clearLayout(barLayout);
@@ -235,7 +235,7 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &b
                                 ? QColor(Theme::barChartColours[colourIndex])
                                 : Theme::colour(Theme::ReservationItem);
         barLayout->addWidget(name, i, 0);
-        barLayout->addWidget(new BarWidget(bars[i].lengthRelativeToLongest, colour), i, 1);
+        barLayout->addWidget(new SingleBarWidget(bars[i].lengthRelativeToLongest, colour), i, 1);
         barLayout->addWidget(count, i, 2);
     }
 }

@@ -16,7 +16,7 @@ class DrawPieGraph : public QWidget
 public:
     explicit DrawPieGraph(int legendRows);
 
-    void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
+    void setSlices(const QList<RoomChart::NamedRoomCount> &slices, const QList<QColor> &colours);
     int selectedIndex() const { return selectedSliceIndex; }
     QString selectedSliceName() const
     {
@@ -39,7 +39,7 @@ private:
     const int maxLegendRows;
     QWidget *pieAreaSpacer;
     QGridLayout *legendLayout;
-    QList<RoomChart::Bar> slices;
+    QList<RoomChart::NamedRoomCount> slices;
     QList<QColor> colours;
     int selectedSliceIndex = -1;
 };
@@ -51,7 +51,7 @@ class BarChart : public QWidget
 
 public:
     BarChart();
-    void setBars(const QString &heading, const QList<RoomChart::Bar> &bars);
+    void setBars(const QString &heading, const QList<RoomChart::NamedRoomCount> &bars);
 
 private:
     ElidedLabel *heading;

@@ -96,7 +96,7 @@ HomeClient::HomeClient()
     , twoChart(new TwoChart)
     , cashInfo(new CashInfo)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     downloadNotice->hide();
     Row panelRow{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panelRow->setSpacing(Theme::size(3 * Theme::Gap));

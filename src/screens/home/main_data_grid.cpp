@@ -5,7 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/stay/lists/yesterday_arrivals_toggle.h"
+#include "screens/stay/lists/include_yesterday_arrivals_toggle.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/icon.h"
@@ -83,7 +83,7 @@ const struct
       computedColumn("contact_way_cmp_vy_today_leaved", 130, phoneAndCompanyText)}},
 };
 
-QLabel *createListTabContent(CompositeButton *tab, const char *caption, const char *iconName)
+QLabel *addCaptionIconAndCountToTab(CompositeButton *tab, const char *caption, const char *iconName)
 {
     auto *countLabel = new QLabel, *titleLabel = new QLabel, *iconLabel = new QLabel;
     iconLabel->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
@@ -106,8 +106,8 @@ QLabel *createListTabContent(CompositeButton *tab, const char *caption, const ch
 
 MainDataGrid::MainDataGrid()
     : dailyListStack(new QStackedWidget)
-    , allListsButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
-    , lastDayTips(new YesterdayArrivalsToggle)
+    , allListsScreenButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
+    , lastDayTips(new IncludeYesterdayArrivalsToggle)
     , periodicRefresh(301, [this] { init(); })
 {
     Row tabRow{noMargin};
@@ -135,7 +135,8 @@ MainDataGrid::MainDataGrid()
                      i == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic);
         });
         auto *tab = new CompositeButton("count");
-        auto *countLabel = createListTabContent(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
+        auto *countLabel =
+            addCaptionIconAndCountToTab(tab, dailyListDefinitions[i].title, dailyListDefinitions[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
             const bool isOtherListSelected = i != dailyListShownOnHomeScreen;
@@ -151,11 +152,11 @@ MainDataGrid::MainDataGrid()
         dailyListStack->addWidget(dailyStaysList);
         pages[i] = {tab, countLabel, dailyStaysList};
     }
-    connect(allListsButton, &QPushButton::clicked, this,
+    connect(allListsScreenButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(dailyListShownOnHomeScreen)); });
-    tabRow->addWidget(allListsButton);
+    tabRow->addWidget(allListsScreenButton);
 
-    connect(lastDayTips, &YesterdayArrivalsToggle::includesYesterdayChanged, this,
+    connect(lastDayTips, &IncludeYesterdayArrivalsToggle::includesYesterdayChanged, this,
             [this] { pages[DueToArrive].listView->refilterLoadedRows(); });
 
     Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {dailyListStack, 1}}.attachTo(this);
@@ -164,7 +165,7 @@ MainDataGrid::MainDataGrid()
 void MainDataGrid::opened()
 {
     periodicRefresh.start();
-    allListsButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER_INFO));
+    allListsScreenButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MASTER_INFO));
     selectDailyListTab(dailyListShownOnHomeScreen);
 }
 

@@ -5,7 +5,7 @@
 #include "hotel/stay/front_desk.h"
 #include "ui/panels/oc_container.h"
 
-class YesterdayArrivalsToggle;
+class IncludeYesterdayArrivalsToggle;
 class ListView;
 class QLabel;
 class QPushButton;
@@ -37,8 +37,8 @@ private:
     };
     std::array<DailyListPage, FrontDesk::dailyListCount> pages;
     QStackedWidget *dailyListStack;
-    QPushButton *allListsButton;
-    YesterdayArrivalsToggle *lastDayTips;
+    QPushButton *allListsScreenButton;
+    IncludeYesterdayArrivalsToggle *lastDayTips;
     PeriodicTask periodicRefresh;
     StaleReplyFilter latestCountsRequest;
 };

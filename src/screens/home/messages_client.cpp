@@ -4,8 +4,8 @@
 #include "base/text/language.h"
 #include "hotel/message/message.h"
 #include "hotel/message/message_centre.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/texts.h"
 
@@ -37,7 +37,7 @@ QString messageHtml(const QVariant &row)
 } // namespace
 
 MessagesClient::MessagesClient()
-    : pendingOrDoneButtons(new ButtonBar({"no_deal", "yes_deal"}))
+    : pendingOrDoneButtons(new SingleChoiceButtonBar({"no_deal", "yes_deal"}))
     , messageGrid(new Grid({{.title = "datetime", .width = 150, .text = messageTime},
                             {"header", "title", 130},
                             {"body", "message_body", 480, GridColumn::RichText, {}, messageHtml},
@@ -49,7 +49,7 @@ MessagesClient::MessagesClient()
     , btnclear(createPushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
     , incompleteWarningLabel(new QLabel)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     messageGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     // Reminders, guests' messages and colleagues' messages have separate sequences of ids.
     messageGrid->setRowIdentity(
@@ -57,7 +57,7 @@ MessagesClient::MessagesClient()
     setStyleClass(doMessageBtn, "primary");
     setStyleClass(incompleteWarningLabel, "warning");
     setText(incompleteWarningLabel, "messages_not_all");
-    connect(pendingOrDoneButtons, &ButtonBar::changed, this, [this] {
+    connect(pendingOrDoneButtons, &SingleChoiceButtonBar::changedByUser, this, [this] {
         messageGrid->setRows({});
         showMessages();
     });

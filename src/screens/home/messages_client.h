@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class Grid;
 
 // Lists the pending messages and, on a second page, those that have been handled.
@@ -18,7 +18,7 @@ public:
 private:
     void showMessages();
 
-    ButtonBar *pendingOrDoneButtons;
+    SingleChoiceButtonBar *pendingOrDoneButtons;
     Grid *messageGrid;
     QPushButton *doMessageBtn, *btnclear;
     QLabel *incompleteWarningLabel;

@@ -70,14 +70,14 @@ QuickSearch::QuickSearch()
     searchDelay.setInterval(300);
     connect(&searchDelay, &QTimer::timeout, this, &QuickSearch::search);
     connect(this, &QLineEdit::textEdited, this, [this] {
-        isSearchPending = true;
+        mustStartSearch = true;
         searchDelay.start();
     });
 }
 
 void QuickSearch::search()
 {
-    isSearchPending = false;
+    mustStartSearch = false;
     searchDelay.stop();
     const BackgroundCallScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
         // The queued keys are discarded, because it is unknown whether the guest exists.
@@ -87,7 +87,7 @@ void QuickSearch::search()
     SystemFacadeService::findSearchCondition(
         text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
                      shownSearchText = searchText;
-                     isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
+                     mustStartSearch = !hasFocus(); // repeats the search when the user comes back to the field
                      const auto foundStays = answer ? FrontDesk::mergeRowsOfRoomSharers(answer->lm) : QVariantList();
                      showResults(foundStays);
                      replayOrDiscardQueuedKeys(foundStays);
@@ -201,7 +201,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
 void QuickSearch::focusInEvent(QFocusEvent *event)
 {
     SelectAllInput::focusInEvent(event);
-    if (isSearchPending)
+    if (mustStartSearch)
         searchDelay.start();
 }
 

@@ -33,7 +33,7 @@ private:
     void moveSelection(int rows);
 
     QTimer searchDelay; // starts the search when the user stops typing
-    bool isSearchPending = false;
+    bool mustStartSearch = false;
     StaleReplyFilter latestSearch;
     QString shownSearchText; // the search text of the shown results
     std::shared_ptr<void> keyPressQueueHandle;

@@ -11,8 +11,8 @@
 #include "remote/call_context.h"
 #include "screens/home/charts.h"
 #include "ui/dates/date_field.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/icon.h"
 
@@ -48,8 +48,8 @@ QString roomTypeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 
 TwoChart::TwoChart()
     : body(new QWidget)
-    , stack(new QStackedWidget)
-    , tab(new ButtonBar({"home_rooms", "home_rates", "home_house"}))
+    , viewStack(new QStackedWidget)
+    , tab(new SingleChoiceButtonBar({"home_rooms", "home_rates", "home_house"}))
     , pie(new DrawPieGraph(5))
     , ratecodecategory(new DrawPieGraph(5))
     , pand(new BarChart)
@@ -77,10 +77,10 @@ TwoChart::TwoChart()
         row.attachTo(page);
         return page;
     };
-    stack->addWidget(createPage(pie, pand));
-    stack->addWidget(createPage(ratecodecategory, ratecodepand));
-    stack->addWidget(detailView);
-    Column{noMargin, Row{noMargin, tab, houseStatusButton, stretch, selDate}, {stack, 1}}.attachTo(body);
+    viewStack->addWidget(createPage(pie, pand));
+    viewStack->addWidget(createPage(ratecodecategory, ratecodepand));
+    viewStack->addWidget(detailView);
+    Column{noMargin, Row{noMargin, tab, houseStatusButton, stretch, selDate}, {viewStack, 1}}.attachTo(body);
     Column{noMargin, body}.attachTo(this);
     body->hide();
 
@@ -93,7 +93,7 @@ TwoChart::TwoChart()
         const int view = tab->selectedIndex();
         view == RoomsByStatus ? getHousePre() : view == RoomsByRate ? fetchRateCategoryChart() : getHouseStatus();
     });
-    connect(tab, &ButtonBar::changed, this, [this](int view) { showView(View(view)); });
+    connect(tab, &SingleChoiceButtonBar::changedByUser, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("rsv!map"))
             showView(tab->selectedIndex() == HouseStatus ? RoomsByStatus : HouseStatus);
@@ -138,7 +138,7 @@ void TwoChart::init()
 void TwoChart::showView(View view)
 {
     tab->setSelectedIndex(view);
-    stack->setCurrentIndex(view);
+    viewStack->setCurrentIndex(view);
     selDate->setVisible(view == HouseStatus);
     scheduleChartRequest();
 }
@@ -161,7 +161,7 @@ void TwoChart::getHousePre()
 
 void TwoChart::showRoomStatusChart()
 {
-    QList<RoomChart::Bar> slices;
+    QList<RoomChart::NamedRoomCount> slices;
     QList<QColor> colours;
     for (qsizetype i = 0; i < roomStatusCounts.size() && i < RoomChart::chartedStates().size(); ++i) {
         const auto &[name, state] = RoomChart::chartedStates()[i];

@@ -9,7 +9,7 @@
 #include <QTimer>
 
 class BarChart;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class DateField;
 class DrawPieGraph;
 class Grid;
@@ -41,8 +41,8 @@ private:
     void showBody();
 
     QWidget *body;
-    QStackedWidget *stack;
-    ButtonBar *tab;
+    QStackedWidget *viewStack;
+    SingleChoiceButtonBar *tab;
     DrawPieGraph *pie, *ratecodecategory;
     BarChart *pand, *ratecodepand;
     Grid *detailView;

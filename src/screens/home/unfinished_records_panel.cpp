@@ -23,7 +23,7 @@ namespace {
 
 const struct
 {
-    QLatin1String screenName;
+    QLatin1String screenToOpen;
     const char *caption, *icon;
 } screenButtonDefinitions[] = {
     {CLIENT_MASTER_INFO, "home_all_lists", "list"},
@@ -143,11 +143,11 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
     for (const auto &buttonDefinition : screenButtonDefinitions) {
         auto *button = createOpenScreenButton(buttonDefinition.caption, icon(buttonDefinition.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &buttonDefinition] {
-            if (openScreenIfPermitted(buttonDefinition.screenName))
+            if (openScreenIfPermitted(buttonDefinition.screenToOpen))
                 close(false);
         });
         buttonRow->addWidget(button, 1);
-        buttonsByScreenName.append({buttonDefinition.screenName, button});
+        openScreenButtonsByScreenName.append({buttonDefinition.screenToOpen, button});
     }
     Column{scrollArea, buttonRow}.attachTo(content());
     connect(&TrayManager::getInstance(), &TrayManager::itemsChanged, this, [this] {
@@ -158,7 +158,7 @@ UnfinishedRecordsPanel::UnfinishedRecordsPanel(QWidget *owner)
 
 void UnfinishedRecordsPanel::opened()
 {
-    for (const auto &[screenKey, button] : std::as_const(buttonsByScreenName))
+    for (const auto &[screenKey, button] : std::as_const(openScreenButtonsByScreenName))
         button->setVisible(Views::hasScreen(screenKey));
     showRecordCards();
 }

@@ -25,5 +25,5 @@ private:
     QLabel *emptyListLabel;
     QWidget *cardArea;
     QScrollArea *scrollArea;
-    QList<QPair<QString, QWidget *>> buttonsByScreenName; // screen names, with the buttons that open them
+    QList<QPair<QString, QWidget *>> openScreenButtonsByScreenName; // screen names, with the buttons that open them
 };

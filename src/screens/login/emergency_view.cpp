@@ -5,8 +5,8 @@
 #include "hotel/workstation/emergency_plan.h"
 #include "local/login_manager.h"
 #include "ui/fields/file_choice.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -20,7 +20,7 @@
 EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
-    , realOrTrainingDatabaseButtons(new ButtonBar({"basic:official", "basic:training"}))
+    , realOrTrainingDatabaseButtons(new SingleChoiceButtonBar({"basic:official", "basic:training"}))
     , exportableListsGrid(new Grid({{"name", "basic:emergency_treatment", 320}}))
     , backButton(createBackButton("basic:back_label"))
 {
@@ -31,7 +31,8 @@ EmergencyView::EmergencyView()
     auto *saveAsButton = createPushButton("basic:emergency_save", this, [this] { exportSelectedList(); });
     setStyleClass(saveAsButton, "primary");
     connect(exportableListsGrid, &Grid::rowActivated, this, &EmergencyView::exportSelectedList);
-    connect(realOrTrainingDatabaseButtons, &ButtonBar::changed, this, &EmergencyView::showDownloadedLists);
+    connect(realOrTrainingDatabaseButtons, &SingleChoiceButtonBar::changedByUser, this,
+            &EmergencyView::showDownloadedLists);
     const Row titleRow{noMargin, {title, 1}, realOrTrainingDatabaseButtons},
         buttonRow{{saveAsButton, 2}, {backButton, 1}};
     Column{noMargin, titleRow, status, {exportableListsGrid, 1}, buttonRow, fixedSpace(Theme::size(Theme::Gap))}
@@ -40,7 +41,7 @@ EmergencyView::EmergencyView()
 
 void EmergencyView::opened()
 {
-    hotel = hotelCodeWithoutSuffix(currentHotelCode());
+    hotel = hotelCodeWithoutSuffix(selectedHotelCode());
     realOrTrainingDatabaseButtons->setSelectedIndex(0);
     showDownloadedLists();
     if (!exportableListsGrid->isEnabled()) // otherwise the focus would stay in the login form
@@ -49,7 +50,7 @@ void EmergencyView::opened()
 
 void EmergencyView::closed()
 {
-    listArchive = ZipArchiveReader();
+    archiveWithLists = ZipArchiveReader();
     exportableListsGrid->setRows(QVariantList());
 }
 
@@ -65,9 +66,9 @@ void EmergencyView::showDownloadedLists()
                     : archiveFile.exists() ? BasicLanguage::text("system_last_sync") +
                                                  DateUtils::format(archiveFile.lastModified(), "YYYY-MM-DD JJ:NN:SS")
                                            : BasicLanguage::text("action_opened_but_not_data"));
-    listArchive = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
+    archiveWithLists = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
     QVariantList rows;
-    for (const auto &entry : listArchive.names())
+    for (const auto &entry : archiveWithLists.names())
         rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::titleOfListFile(entry)}};
     exportableListsGrid->setRows(rows);
     exportableListsGrid->setEnabled(!rows.isEmpty());
@@ -94,7 +95,7 @@ void EmergencyView::exportSelectedList()
             [this, entry = value(selectedList, "entry").toString()](QString path) {
                 if (!path.endsWith(u".csv"))
                     path += ".csv";
-                const auto content = listArchive.content(entry);
+                const auto content = archiveWithLists.content(entry);
                 QSaveFile file(path);
                 if (content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit())
                     QDesktopServices::openUrl(QUrl::fromLocalFile(path));

@@ -3,7 +3,7 @@
 #include "hotel/workstation/zip_archive_reader.h"
 #include "screens/login/login_window_page.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class Grid;
 class QLabel;
 
@@ -23,9 +23,9 @@ private:
     void exportSelectedList();
 
     QString hotel;
-    ZipArchiveReader listArchive;
+    ZipArchiveReader archiveWithLists;
     QLabel *title, *status;
-    ButtonBar *realOrTrainingDatabaseButtons;
+    SingleChoiceButtonBar *realOrTrainingDatabaseButtons;
     Grid *exportableListsGrid;
     QPushButton *backButton;
 };

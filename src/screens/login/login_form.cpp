@@ -95,13 +95,13 @@ LoginForm::LoginForm()
                 message->clear();
                 sendLoginResultToPhone("-1"); // a login by phone is cancelled, too
             }
-            updateLoginButtonTexts();
+            showRunningLoginOnButtons();
         });
     connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
     selectShiftByTimeTimer.setObjectName("shiftClock");
     selectShiftByTimeTimer.setInterval(5000);
     connect(&selectShiftByTimeTimer, &QTimer::timeout, this, [this] {
-        if (!isShiftChosen && !postponedLogin && !busyToken && !cashier->view()->isVisible())
+        if (!isShiftChosen && !postponedLogin && !windowBlockingToken && !cashier->view()->isVisible())
             selectShiftByTime();
     });
     connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::startPendingLoginIfReady);
@@ -146,19 +146,19 @@ LoginForm::LoginForm()
             cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
         cashier->setCurrentIndex(shift);
     });
-    updateLoginButtonTexts();
+    showRunningLoginOnButtons();
 }
 
 void LoginForm::opened()
 {
     UserManager::clearUserManager();
     auto &autoLogin = LoginManager::getInstance();
-    hotel = currentHotel();
+    hotel = selectedHotel();
     userCode->setText(autoLogin.isAuto ? autoLogin.username : getItem(lastUserCodeKey));
     // The program was started with a hotel that isn't registered here, so the user logs in manually.
     if (autoLogin.isAuto && (!hotel || hotel->url.isEmpty())) {
         autoLogin.switchToManualLogin();
-        hotel = currentHotel();
+        hotel = selectedHotel();
     }
     showHotelName();
     switchServerAddressButton->setVisible(hotel && !hotel->url.isEmpty());
@@ -180,13 +180,13 @@ void LoginForm::opened()
 void LoginForm::closed()
 {
     selectShiftByTimeTimer.stop();
-    busyToken.reset();
+    windowBlockingToken.reset();
     postponedLogin.reset();
-    phoneLoginConfirmation.reset();
+    qrCodeConfirmedOnPhone.reset();
     qrCode->stopPolling();
     message->clear();
     password->clear();
-    updateLoginButtonTexts();
+    showRunningLoginOnButtons();
 }
 
 void LoginForm::showHotelName()
@@ -205,7 +205,7 @@ void LoginForm::selectShiftByTime()
         return;
     }
     // The hotel's own shift times are known if a user has logged in here before.
-    const auto hotelIds = getItem(GROUP_AND_HOTEL_IDS + '_' + currentHotelCode()).split(u',');
+    const auto hotelIds = getItem(GROUP_AND_HOTEL_IDS + '_' + selectedHotelCode()).split(u',');
     const auto shiftHours = hotelIds.size() == 2
                                 ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
                                                                    {hotelIds[0].toDouble(), hotelIds[1].toDouble()})
@@ -269,7 +269,7 @@ void LoginForm::setServerAddress(const QString &address)
 
 void LoginForm::doLoginClick(bool isTraining)
 {
-    if (busyToken || postponedLogin)
+    if (windowBlockingToken || postponedLogin)
         return;
     message->clear();
     if (!validateInput())
@@ -323,7 +323,7 @@ void LoginForm::startPendingLoginIfReady()
                                        : updateChain.step() == UpdateChain::Installer ? "basic:check_version"
                                                                                       : "basic:check_resource";
         message->setText(lastFailureText + Language::text(waitingReasonKey));
-        updateLoginButtonTexts();
+        showRunningLoginOnButtons();
     }
 }
 
@@ -339,10 +339,10 @@ void LoginForm::startLogin(bool isTraining)
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     AppUrl::fetchAndStoreGroupUrl();
-    busyToken = Service::createWindowBlockingToken();
-    updateLoginButtonTexts();
+    windowBlockingToken = Service::createWindowBlockingToken();
+    showRunningLoginOnButtons();
     LoginUtil::startLogin(
-        {userCode->text().toUpper(), password->text(), hotel->code, phoneLoginConfirmation ? "1" : "0"},
+        {userCode->text().toUpper(), password->text(), hotel->code, qrCodeConfirmedOnPhone ? "1" : "0"},
         {this, [this](const UserDto &) { openCashierShift(); }},
         {this, [this](const LoginUtil::Failure &failure) { retryOrEndLoginAttempt(failure); }});
 }
@@ -350,12 +350,12 @@ void LoginForm::startLogin(bool isTraining)
 void LoginForm::retryOrEndLoginAttempt(const LoginUtil::Failure &failure)
 {
     const bool hasOtherServerLines = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOtherServerLines || phoneLoginConfirmation ||
+    if (!failure.isConnectionLost || !hasOtherServerLines || qrCodeConfirmedOnPhone ||
         std::exchange(hasTriedOtherAddress, true)) {
         endLoginAttempt(failure.text);
         return;
     }
-    busyToken.reset();
+    windowBlockingToken.reset();
     lastFailureText = failure.text;
     postponedLogin = LoadConfig::isTrain;
     selectFastestServerAddress(false);
@@ -384,10 +384,10 @@ void LoginForm::openCashierShift()
     // Opening the same shift again does no harm, so the user can simply retry.
     const Callback<Fault> handleFault{
         this, [rejectLogin](const Fault &fault) {
-            const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::Server;
+            const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::UnexpectedServerError;
             rejectLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
         }};
-    if (phoneLoginConfirmation)
+    if (qrCodeConfirmedOnPhone)
         FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", handleReply, handleFault);
     else
         AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
@@ -415,17 +415,17 @@ void LoginForm::endLoginAttempt(const QString &text)
     LoginManager::getInstance().switchToManualLogin();
     if (!text.isEmpty())
         TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
-    busyToken.reset();
-    updateLoginButtonTexts();
+    windowBlockingToken.reset();
+    showRunningLoginOnButtons();
     message->setText(text);
     userCode->setFocus();
     userCode->selectAll();
 }
 
-void LoginForm::updateLoginButtonTexts()
+void LoginForm::showRunningLoginOnButtons()
 {
     const auto isLoginRunning = [this](bool training) {
-        return postponedLogin ? *postponedLogin == training : busyToken && LoadConfig::isTrain == training;
+        return postponedLogin ? *postponedLogin == training : windowBlockingToken && LoadConfig::isTrain == training;
     };
     setText(loginButton, isLoginRunning(false) ? "basic:logining" : "basic:login");
     setText(trainingButton, isLoginRunning(true) ? "basic:logining" : "basic:training");
@@ -482,7 +482,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             message->setText(Language::text("qr_no_user"));
         } else if (step == Confirmed) {
             qrCode->showTextInsteadOfCode(BasicLanguage::text("logining"), false);
-            phoneLoginConfirmation = status;
+            qrCodeConfirmedOnPhone = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
@@ -505,7 +505,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
 // If the user logs in with a phone, tells the phone whether the login has succeeded ("0") or not ("-1").
 void LoginForm::sendLoginResultToPhone(const char *outcome)
 {
-    const auto status = std::exchange(phoneLoginConfirmation, {});
+    const auto status = std::exchange(qrCodeConfirmedOnPhone, {});
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();

@@ -41,7 +41,7 @@ private:
     void openMainViewAfterLogin();
     void retryOrEndLoginAttempt(const LoginUtil::Failure &failure);
     void endLoginAttempt(const QString &message = {});
-    void updateLoginButtonTexts();
+    void showRunningLoginOnButtons();
 
     void showLoginMethod(bool byPhone);
     void fetchScanStatus(const QRCodeRSDto &code);
@@ -56,8 +56,8 @@ private:
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
     QTimer selectShiftByTimeTimer{this}; // selects the shift by the time of day until isShiftChosen is set
     QString lastFailureText;
-    std::optional<QRCodeRSDto> phoneLoginConfirmation; // the QR code with which the user logs in instead of a password
-    BusyToken busyToken;
+    std::optional<QRCodeRSDto> qrCodeConfirmedOnPhone; // the QR code with which the user logs in instead of a password
+    WindowBlockingToken windowBlockingToken;
     UserActionId loginClickOrKeyPress;
 
     QLabel *hotelNameLabel, *message;

@@ -69,7 +69,8 @@ private:
         renderedPicture.fill(Qt::transparent);
         QPainter painter(&renderedPicture);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        const double cornerRadius = int(6 * Theme::scale()) - 1; // avoids a white edge between picture and card
+        const double cornerRadius =
+            int(6 * Theme::currentScaleFactor()) - 1; // avoids a white edge between picture and card
         QPainterPath outline;
         outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, cornerRadius, 0), cornerRadius, cornerRadius);
         painter.setClipPath(outline);
@@ -107,7 +108,7 @@ LoginView::LoginView()
     : pages(new QStackedWidget)
 {
     setStyleClass(this, "backdrop");
-    const auto hotel = currentHotel();
+    const auto hotel = selectedHotel();
     if (hotel)
         LanguageUtil::loadHotelTexts(hotel->code); // before the page is created, so that its texts are loaded only once
     // A new workstation has no registered hotel yet.
@@ -116,7 +117,7 @@ LoginView::LoginView()
 
     auto *loginCard = new QFrame;
     setStyleClass(loginCard, "sheet");
-    loginCard->setFixedSize(loginCardSize * Theme::scale());
+    loginCard->setFixedSize(loginCardSize * Theme::currentScaleFactor());
     const int margin = Theme::size(3 * Theme::Gap);
     pages->setContentsMargins(margin, margin, margin, Theme::size(2 * Theme::Gap));
     Row content{noMargin, new LoginPicture, {pages, 1}};

@@ -4,8 +4,8 @@
 #include "hotel/workstation/registration.h"
 #include "hotel/workstation/server_urls.h"
 #include "local/login_manager.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/theme/theme.h"
 
 #include <QComboBox>
@@ -14,7 +14,7 @@
 #include <QStackedWidget>
 
 RegisterView::RegisterView()
-    : methodButtons(new ButtonBar({"basic:serial", "basic:register_by_hand"}))
+    : methodButtons(new SingleChoiceButtonBar({"basic:serial", "basic:register_by_hand"}))
     , formStack(new QStackedWidget)
 {
     auto *title = new QLabel;
@@ -22,7 +22,7 @@ RegisterView::RegisterView()
     setText(title, "basic:register_hotel");
     auto *registerButton = createPushButton("basic:register_hotel", this, [this] { regBtnOK(); });
     setDefaultButton(registerButton);
-    connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationForm);
+    connect(methodButtons, &SingleChoiceButtonBar::changedByUser, this, &RegisterView::showRegistrationForm);
 
     const auto validateRegistrationCode = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())

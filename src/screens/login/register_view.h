@@ -2,7 +2,7 @@
 
 #include "screens/login/login_window_page.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class FieldTable;
 class QStackedWidget;
 
@@ -22,7 +22,7 @@ private:
     void registerHotelIfKnownToVendor();
     void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
-    ButtonBar *methodButtons;
+    SingleChoiceButtonBar *methodButtons;
     QStackedWidget *formStack;
     FieldTable *registrationCodeFields, *manualFields;
 };

@@ -83,7 +83,7 @@ void openAppDownloadWindow()
 
 } // namespace
 
-UserMobileAppPanel::UserMobileAppPanel(QWidget *owner)
+UserPhoneActionsPanel::UserPhoneActionsPanel(QWidget *owner)
     : CalloutPanel("", owner)
 {
     arrowStyle = "top";

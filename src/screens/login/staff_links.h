@@ -6,12 +6,12 @@ class QLabel;
 class QrPane;
 
 // Actions for the user's phone: link it for the login, log in to the hotel's mobile app, or download that app.
-class UserMobileAppPanel : public CalloutPanel
+class UserPhoneActionsPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
-    explicit UserMobileAppPanel(QWidget *owner = nullptr);
+    explicit UserPhoneActionsPanel(QWidget *owner = nullptr);
 };
 
 // Links the user to an account of the messaging platform. The user scans a QR code with the phone for this.

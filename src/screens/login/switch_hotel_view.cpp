@@ -51,7 +51,7 @@ void SwitchHotelView::opened()
 
 void SwitchHotelView::selectCurrentHotelRow()
 {
-    const auto current = currentHotel();
+    const auto current = selectedHotel();
     hotelList->select(current ? QVariant::fromValue(*current) : QVariant());
 }
 
@@ -68,7 +68,7 @@ void SwitchHotelView::showHotels()
 void SwitchHotelView::switchToSelectedHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
-    if (!hotel.code.isEmpty() && hotel.code != currentHotelCode()) {
+    if (!hotel.code.isEmpty() && hotel.code != selectedHotelCode()) {
         LoginManager::getInstance().switchToManualLogin();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code);
         setItem(DB_BUILD_FLAG, "true");

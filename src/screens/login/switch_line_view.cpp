@@ -31,7 +31,7 @@ SwitchLineView::SwitchLineView()
 void SwitchLineView::opened()
 {
     unsetCursor(); // the user may have left the page during a test
-    hotel = currentHotel();
+    hotel = selectedHotel();
     QVariantList rows;
     if (hotel) {
         const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);

@@ -62,7 +62,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     , password(new PasswordInput)
     , okButton(createPushButton("okLabel", this, [this] { checkPasswordAndUnlock(); }))
 {
-    staysOnTop = true;
+    staysAboveOtherPopups = true;
     showTopCloseButton(false);
     setStyleClass(user, "title");
     message->setWordWrap(true);
@@ -73,9 +73,9 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     // again.
     auto *exitButton = createPushButton("exit_program", this, [this] {
         password->setFocus();
-        staysOnTop = false; // the question of exitProgramAfterConfirmation() must be on top
+        staysAboveOtherPopups = false; // the question of exitProgramAfterConfirmation() must be on top
         exitProgramAfterConfirmation();
-        staysOnTop = true;
+        staysAboveOtherPopups = true;
     });
     Column{user, message, password, Row{stretch, okButton, exitButton}}.attachTo(content());
 }

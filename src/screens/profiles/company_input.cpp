@@ -54,7 +54,7 @@ const CodeListDefinition &CompanyInput::listDefinition()
                       [](const QVariant &company) -> QVariant { return kindTextOfCompany(company); }}}},
         .acceptsNamesWithoutNameColumn = true,
         .isServerSearch = true,
-        .hidesCode = true,
+        .inputHidesCode = true,
         .translate = MivoUtil::companyName,
         .createFilterControls = [](SuggestDataGrid *panel) {
             return static_cast<CompanyInput *>(panel->parentWidget())->createFilterCheckBoxes();
@@ -70,7 +70,7 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isFo
     , isForNewBookings(isForNewBookings)
 {
     acceptsSingleMatch = true;
-    preOpenWndFunction = [this] { showAvailableFilterCheckBoxes(); };
+    preOpenWndFunction = [this] { showFilterCheckBoxesForRateKind(); };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showHighlightedCompany);
     connect(this, &DropField::dropDownClosed, this, &CompanyInput::clearFilterCheckBoxes);
 }
@@ -102,7 +102,7 @@ QWidget *CompanyInput::createFilterCheckBoxes()
     return filterBar;
 }
 
-void CompanyInput::showAvailableFilterCheckBoxes()
+void CompanyInput::showFilterCheckBoxesForRateKind()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowSelectionChanged, this, &CompanyInput::showHighlightedCompany,
             Qt::UniqueConnection);

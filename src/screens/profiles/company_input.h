@@ -28,7 +28,7 @@ protected:
 private:
     static const CodeListDefinition &listDefinition();
     QWidget *createFilterCheckBoxes();
-    void showAvailableFilterCheckBoxes();
+    void showFilterCheckBoxesForRateKind();
     void clearFilterCheckBoxes();
     void searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer);
     void showHighlightedCompany();

@@ -14,8 +14,8 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 #include "screens/profiles/attached_files.h"
+#include "screens/profiles/profile_detail_screen.h"
 #include "screens/profiles/profile_list_screen.h"
-#include "screens/profiles/profile_screen.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
@@ -70,8 +70,8 @@ QString companyKindText(const QVariant &kind)
     return Language::text("no_know_type");
 }
 
-ProfileField createCodedCompanyField(const char *name, const char *caption, const QString &catalogue,
-                                     FieldRules rules = {})
+ProfileFieldDefinition createCodedCompanyField(const char *name, const char *caption, const QString &catalogue,
+                                               FieldRules rules = {})
 {
     rules.unknownCodeError = "input_illage";
     return createCodedProfileField(name, caption, catalogue, rules);
@@ -80,7 +80,7 @@ ProfileField createCodedCompanyField(const char *name, const char *caption, cons
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
 // rejects empty fields that the hotel requires. The full profile accepts them, so that, for example, a remark can be
 // added to an incomplete profile.
-ProfileFields createCompanyFields(const std::function<QString()> &selectedCategory, bool isShortForm)
+ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &selectedCategory, bool isShortForm)
 {
     using ValueCheck = std::function<QString(const QVariant &)>;
     const auto requiredCheck = isShortForm ? ValueCheck(validateHotelRequiredValue) : ValueCheck();
@@ -104,7 +104,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
     const auto createCommissionField = [] {
         return new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'"));
     };
-    const QList<ProfileField> fields{
+    const QList<ProfileFieldDefinition> fields{
         {"companyType.sysCat",
          "guest_info1_type",
          [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : companyKindsWithUnknown); },
@@ -172,7 +172,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
 
 using CompanySaveCallback = RecordStore<CompanyProfileDto>::SaveCallback;
 
-const RecordStore<CompanyProfileDto> companyStore{
+const RecordStore<CompanyProfileDto> companyRecordStore{
     .find =
         [](const CompanyProfileDto &record, const auto &current) {
             CompanyProfileFacadeService::findCompanyProfileDtoById({}, record.companyBase.id, current);
@@ -209,7 +209,7 @@ CompanyClient::CompanyClient()
     });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field == "companyBase.name")
-            restoreInterruptedNewProfile();
+            switchBackToNewProfile();
         if (field == "companyBase.name" && form->shownRecord().isNew())
             checkForExistingCompany(form->fields->text(field));
         if (field != "companyType.sysCat")
@@ -279,7 +279,7 @@ ListView::Table CompanyClient::createListDefinition()
 
 CompanyClient::Form::Table CompanyClient::createFormDefinition()
 {
-    auto store = companyStore;
+    auto store = companyRecordStore;
     store.add = [this](const CompanyProfileDto &company, const auto &saved) { saveNewCompany(company, saved); };
     const auto isExistingCompany = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
@@ -326,17 +326,17 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                   .question = "yes_want_renew_now_choised_record",
                   .execute =
                       [](const CompanyProfileDto &company, const CompletionHandler &done) {
-                          companyStore.modify(
+                          companyRecordStore.modify(
                               company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
                       }},
-                 createReturnHomeAction<CompanyProfileDto>()},
+                 createReturnToHomeScreenAction<CompanyProfileDto>()},
             .recordStore = store,
             .changeInfoRecordName = "companyBase"};
 }
 
 void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
 {
-    if (CompanyProfileRules::isNewContractInPast(company))
+    if (CompanyProfileRules::doesNewContractStartInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
     if (company.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
         return;
@@ -380,7 +380,7 @@ void CompanyClient::checkForExistingCompany(const QString &name)
                          .foundInHotelMessage = "arg_this_hotel_existed",
                          .foundInGroupMessage = "arg_group_existed_name_click_ok",
                          .toProfile = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
-                         .copyFromGroup = copyCompanyFromGroup}));
+                         .copyFromGroupCallback = copyCompanyFromGroup}));
 }
 
 void openReceivableAccountOfCompany(const CompanyProfileDto &company, const CompletionHandler &)
@@ -401,11 +401,11 @@ void openReceivableAccountOfCompany(const CompanyProfileDto &company, const Comp
         {session, openFirstAccount});
 }
 
-class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
+class CompanyDetailClient : public ProfileDetailScreen<CompanyProfileDto>
 {
 public:
     CompanyDetailClient()
-        : ProfileScreen(
+        : ProfileDetailScreen(
               {.fields = createCompanyFields([] { return QString(); }, false), // offers all rate codes of the hotel
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
@@ -425,13 +425,11 @@ public:
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
                .savePermission = "company!m",
                .isProfileEditable =
-                   [](const CompanyProfileDto &company) {
-                       return company.companyType.isCompanyEditableInCurrentState();
-                   },
+                   [](const CompanyProfileDto &company) { return company.companyType.doesCompanyStatusAllowEditing(); },
                .staysCondition = CompanyProfileRules::staysSqlCondition,
-               .periodStartCondition = "a.biz_date >= ?",
-               .periodEndCondition = "a.biz_date <= ?",
-               .profileStore = companyStore,
+               .staysFromDateCondition = "a.biz_date >= ?",
+               .staysUntilDateCondition = "a.biz_date <= ?",
+               .profileRecordStore = companyRecordStore,
                .actionsForProfile = {
                    {.caption = "log",
                     .icon = "history",
@@ -455,7 +453,7 @@ public:
                         },
                     .isEnabled =
                         [](const CompanyProfileDto &company) {
-                            return company.companyType.isCompanyEditableInCurrentState();
+                            return company.companyType.doesCompanyStatusAllowEditing();
                         },
                     .permission = "company!m",
                     .prepare =
@@ -464,7 +462,7 @@ public:
                         },
                     .execute =
                         [this](const CompanyProfileDto &, const CompletionHandler &done) {
-                            registerAsMember(companyStore, QVariant::fromValue(loadedProfile()), "company",
+                            registerAsMember(companyRecordStore, QVariant::fromValue(loadedProfile()), "company",
                                              MasterGuest(), done);
                         }}}})
     {

@@ -9,14 +9,14 @@
 
 namespace {
 
-const RecordStore<Contact> phoneDirectoryStore{.find =
-                                                   [](const Contact &record, const auto &current) {
-                                                       auto query = createRecordWithHotelIds<Contact>();
-                                                       query.id = record.id;
-                                                       CommonFacadeService::loadData(query, current);
-                                                   },
-                                               .add = CommonFacadeService::saveData,
-                                               .update = CommonFacadeService::saveData};
+const RecordStore<Contact> phoneDirectoryRecordStore{.find =
+                                                         [](const Contact &record, const auto &current) {
+                                                             auto query = createRecordWithHotelIds<Contact>();
+                                                             query.id = record.id;
+                                                             CommonFacadeService::loadData(query, current);
+                                                         },
+                                                     .add = CommonFacadeService::saveData,
+                                                     .update = CommonFacadeService::saveData};
 
 void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler &done)
 {
@@ -26,7 +26,7 @@ void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler
                                    {"descript", "descript", new QLineEdit},
                                    {"content", "phone_no", new QLineEdit, FieldRules{.check = required("not_is_null")}},
                                    {"listOrder", "order", new CusNumericStepper}},
-                                  phoneDirectoryStore);
+                                  phoneDirectoryRecordStore);
     dialog->open(done);
 }
 
@@ -36,7 +36,7 @@ struct RoomPhoneListScreen : ListScreen<>
         : ListScreen({.source = "list_phoneExtno_f",
                       .columns = {{"rmno", "room_no", 110}, {"extno", "extension_number", 140}},
                       .search = {{"phone_room_or_extension", new QLineEdit, "a.rmno = ? or a.extno = ?"}}},
-                     {createReturnHomeAction()})
+                     {createReturnToHomeScreenAction()})
     {}
 };
 
@@ -51,7 +51,7 @@ struct StaffPhoneListScreen : ListScreen<>
                                   {"mobile", "cellphone", 130}},
                       .search = {{"phone_person_or_number", new QLineEdit,
                                   "a.code = ? or a.name like ?% or a.phone like ?% or a.mobile like ?%"}}},
-                     {createReturnHomeAction()})
+                     {createReturnToHomeScreenAction()})
     {}
 };
 
@@ -77,7 +77,7 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                        .isEnabled = &QVariant::isValid,
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               phoneDirectoryStore.fetchCurrent(
+                               phoneDirectoryRecordStore.fetchCurrent(
                                    row, [done](const Contact &current) { openPhoneDirectoryEntryForm(current, done); });
                            }},
                       {.caption = "delete_label",
@@ -88,7 +88,7 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                            [](const QVariant &row, const CompletionHandler &done) {
                                CommonFacadeService::deleteData(toRecord<Contact>(row), done);
                            }},
-                      createReturnHomeAction()},
+                      createReturnToHomeScreenAction()},
                      "modify_label")
     {}
 };

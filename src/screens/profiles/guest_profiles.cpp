@@ -10,8 +10,8 @@
 #include "local/codes/code_lists.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/merge_profiles.h"
+#include "screens/profiles/profile_detail_screen.h"
 #include "screens/profiles/profile_list_screen.h"
-#include "screens/profiles/profile_screen.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
@@ -30,7 +30,8 @@ const ChoiceBox::Choices guestProfileCategoryChoices{
 
 QWidget *createLineEdit() { return new QLineEdit; }
 
-ProfileField createCodedGuestField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
+ProfileFieldDefinition createCodedGuestField(const char *name, const char *caption, const char *catalogue,
+                                             FieldRules rules = {})
 {
     rules.unknownCodeError = "wrong_type";
     return createCodedProfileField(name, caption, catalogue, rules);
@@ -44,9 +45,9 @@ FieldRuleFunction<bool> createProfileCategoryVisibilityRule(const QString &kind)
     };
 }
 
-const ProfileFields &guestFields()
+const ProfileFieldDefinitions &guestFields()
 {
-    static const QList<ProfileField> fields{
+    static const QList<ProfileFieldDefinition> fields{
         {"guestType.sysCat",
          "guest_info1_type",
          [] { return new ChoiceBox(guestProfileCategoryChoices); },
@@ -95,7 +96,7 @@ const ProfileFields &guestFields()
         createDeletionProtectionField("guestBase.isSave"),
         {"guestType.comments", "remark", createNoteField, {.takesWholeRow = true}},
     };
-    static const ProfileFields fieldsWithPreferences(fields + createPreferenceFields("guest", "wrong_type"));
+    static const ProfileFieldDefinitions fieldsWithPreferences(fields + createPreferenceFields("guest", "wrong_type"));
     return fieldsWithPreferences;
 }
 
@@ -106,7 +107,7 @@ void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
                                                  }});
 }
 
-const RecordStore<GuestFile> guestProfileStore{
+const RecordStore<GuestFile> guestProfileRecordStore{
     .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
     .add = [](const GuestFile &editedProfile,
               const auto &saved) { GuestInfoFacadeService::save(editedProfile.profileToSave({}), saved); },
@@ -155,7 +156,7 @@ GuestClient::GuestClient()
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
-        restoreInterruptedNewProfile();
+        switchBackToNewProfile();
         fillFieldsFromIdNo(form->fields, "guestBase.", form->fields);
         if (form->shownRecord().isNew())
             checkForExistingGuest(form->fields->text(field));
@@ -252,11 +253,11 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                                .question = "profile_restore",
                                .execute =
                                    [](const GuestFile &file, const CompletionHandler &done) {
-                                       guestProfileStore.modify(
+                                       guestProfileRecordStore.modify(
                                            file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
                                    }},
-                              createReturnHomeAction<GuestFile>()},
-        .recordStore = guestProfileStore,
+                              createReturnToHomeScreenAction<GuestFile>()},
+        .recordStore = guestProfileRecordStore,
         .changeInfoRecordName = "guestBase"};
 }
 
@@ -276,7 +277,7 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
                          .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
                          .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",
                          .toProfile = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
-                         .copyFromGroup = copyGuestFromGroup}));
+                         .copyFromGroupCallback = copyGuestFromGroup}));
 }
 
 MasterGuest toStayGuest(const GuestFile &file)
@@ -286,11 +287,11 @@ MasterGuest toStayGuest(const GuestFile &file)
     return person;
 }
 
-class GuestDetailClient : public ProfileScreen<GuestFile>
+class GuestDetailClient : public ProfileDetailScreen<GuestFile>
 {
 public:
     GuestDetailClient()
-        : ProfileScreen(
+        : ProfileDetailScreen(
               {.fields = guestFields(),
                .pages = {{GUEST_INFO_STEP1,
                           "guest_info1_title",
@@ -312,9 +313,9 @@ public:
                .isProfileEditable = isProfileActive,
                .staysCondition =
                    [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
-               .periodStartCondition = "date(a.arr) >= date(?)",
-               .periodEndCondition = "date(a.dep) <= date(?)",
-               .profileStore = guestProfileStore,
+               .staysFromDateCondition = "date(a.arr) >= date(?)",
+               .staysUntilDateCondition = "date(a.dep) <= date(?)",
+               .profileRecordStore = guestProfileRecordStore,
                .actionsForProfile = {
                    {.caption = "log",
                     .icon = "history",
@@ -332,7 +333,7 @@ public:
                         },
                     .execute =
                         [this](const GuestFile &, const CompletionHandler &done) {
-                            openProfileMergeForm(guestProfileStore, loadedProfile(), done);
+                            openProfileMergeForm(guestProfileRecordStore, loadedProfile(), done);
                         }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
@@ -352,7 +353,7 @@ public:
                         },
                     .execute =
                         [this](const GuestFile &, const CompletionHandler &done) {
-                            registerAsMember(guestProfileStore, QVariant::fromValue(loadedProfile()), "guest",
+                            registerAsMember(guestProfileRecordStore, QVariant::fromValue(loadedProfile()), "guest",
                                              toStayGuest(loadedProfile()), done);
                         }}}})
     {
@@ -371,7 +372,7 @@ public:
         if (data.canConvert<GuestInfoDto>())
             showProfile(data.value<GuestInfoDto>());
         else
-            ProfileScreen::dealWithData(data);
+            ProfileDetailScreen::dealWithData(data);
     }
 };
 

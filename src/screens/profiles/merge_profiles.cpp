@@ -27,7 +27,7 @@ constexpr CodeListDefinition mergeCandidateListDefinition{
                  {"sys_cat", "guest_info1_type", 75, guestProfileCategoryTextOfRow},
                  {"times_in", "check_in_times", 60}}},
     .isServerSearch = true,
-    .hidesCode = true};
+    .inputHidesCode = true};
 
 QString profileSummaryText(const QVariant &row)
 {

@@ -83,7 +83,7 @@ protected:
         const char *editPermission;  // the user right that is required for editing the existing profile
         const char *foundInHotelMessage, *foundInGroupMessage; // keys of texts with a placeholder for the entered value
         std::function<T(const QVariantMap &found)> toProfile;
-        std::function<void(const QVariantMap &found)> copyFromGroup;
+        std::function<void(const QVariantMap &found)> copyFromGroupCallback;
     };
     Callback<QVariantMap> createExistingProfileHandler(const QString &enteredValue, const ExistingProfileHandling &rule)
     {
@@ -101,7 +101,7 @@ protected:
                     TheAlert::show(LanguageUtil::getMessage(Language::text(rule.foundInHotelMessage), enteredValue));
                 } else if (location == u"GROUP") {
                     TheAlert::confirm(LanguageUtil::getMessage(Language::text(rule.foundInGroupMessage), enteredValue),
-                                      {this, [=] { rule.copyFromGroup(found); }});
+                                      {this, [=] { rule.copyFromGroupCallback(found); }});
                 }
             }};
     }
@@ -109,16 +109,16 @@ protected:
     // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
     // switched to the existing profile with that number. When the user corrects the number, the form returns to the new
     // profile.
-    void restoreInterruptedNewProfile()
+    void switchBackToNewProfile()
     {
-        const auto newProfileDraft = std::exchange(interruptedNewProfile, std::nullopt);
+        const auto newProfileDraft = std::exchange(newProfileReplacedByExisting, std::nullopt);
         if (!newProfileDraft || !form->isEditing() ||
             value(QVariant::fromValue(form->shownRecord()), idFieldName) !=
                 value(newProfileDraft->existingProfile, idFieldName))
             return;
         const auto enteredValue = form->fields->value(newProfileDraft->field);
         if (enteredValue == value(newProfileDraft->existingProfile, newProfileDraft->field)) {
-            interruptedNewProfile = newProfileDraft;
+            newProfileReplacedByExisting = newProfileDraft;
             return;
         }
         auto record = QVariant::fromValue(newProfileDraft->newProfile);
@@ -134,22 +134,22 @@ protected:
 
 private:
     // The user has entered a value in `field` that belongs to an existing profile. Switches the form from the new
-    // profile to the existing one. Keeps the new profile for restoreInterruptedNewProfile().
+    // profile to the existing one. Keeps the new profile for switchBackToNewProfile().
     void editExistingProfile(const T &existingProfile, const QByteArray &field)
     {
         T newProfile = form->shownRecord();
         form->fields->writeAllFieldsTo(newProfile);
-        interruptedNewProfile = {newProfile, QVariant::fromValue(existingProfile), field};
+        newProfileReplacedByExisting = {newProfile, QVariant::fromValue(existingProfile), field};
         form->edit(existingProfile);
     }
 
-    struct InterruptedNewProfile
+    struct NewProfileReplacedByExisting
     {
         T newProfile;
         QVariant existingProfile;
         QByteArray field;
     };
-    std::optional<InterruptedNewProfile> interruptedNewProfile;
+    std::optional<NewProfileReplacedByExisting> newProfileReplacedByExisting;
 
     void searchAndSelectProfile(const QVariant &record)
     {

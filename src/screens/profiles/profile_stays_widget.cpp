@@ -30,7 +30,7 @@ void openStayOfRow(const QVariant &row)
              const auto stayType = value(found.value(0), "masterBaseType").toString();
              if (stayType == u"D" || stayType == u"H")
                  openStay(Num(value(found[0], "masterId").toDouble()),
-                          stayType == u"H" ? StayScreenChoice::History : StayScreenChoice::Automatic,
+                          stayType == u"H" ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
                           StaticConst::MASTER_STEP6);
          }});
 }

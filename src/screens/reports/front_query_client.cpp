@@ -19,8 +19,8 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/lists/list_search_bar.h"
 #include "ui/lists/tabs.h"
 #include "ui/panels/fault_message.h"
@@ -79,7 +79,7 @@ FrontQueryClient::FrontQueryClient()
         if (tab > 0)
             resetOutletBillSearch();
     });
-    connect(chargedAccountLinesWindow, &ListPosMenuAccntCT::accountLineSelected, this,
+    connect(chargedAccountLinesWindow, &ListPosMenuAccntCT::openStayOfLineRequested, this,
             &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
@@ -240,7 +240,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
     const Num stayId = value(line, "masterId").toDouble();
     if (stayId.orZero() <= 0)
         return;
-    openStay(stayId, fieldText(line, "his") == u"T" ? StayScreenChoice::History : StayScreenChoice::Automatic);
+    openStay(stayId, fieldText(line, "his") == u"T" ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
 }
 
 // Opens the window that shows to which account the dish was charged.

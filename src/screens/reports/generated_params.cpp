@@ -23,7 +23,7 @@ bool isSqlSelectText(const QString &text)
 }
 
 // Replaces the placeholders in a report's definition, such as the user's code. In a query, this code has to be quoted.
-QString fillPlaceholders(QString text)
+QString replaceUserAndHotelPlaceholders(QString text)
 {
     const auto user = UserManager::getUserCode();
     return text.replace(QLatin1String("#USER_CODE#"), isSqlSelectText(text) ? ' ' + quoteSqlText(user) + ' ' : user)
@@ -83,8 +83,8 @@ void setFieldValueOrChoices(FormDialog *dialog, const QByteArray &name, PromptKi
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
     if (!isSqlSelectText(text))
-        return isCodeListProperty ? void() : setFieldValue(fillPlaceholders(text));
-    FCommonFacadeService::listBySql(fillPlaceholders(text),
+        return isCodeListProperty ? void() : setFieldValue(replaceUserAndHotelPlaceholders(text));
+    FCommonFacadeService::listBySql(replaceUserAndHotelPlaceholders(text),
                                     {dialog, [=](const QVariantList &rows) {
                                          if (isCodeListProperty)
                                              return codes->setSuggestedRecords(rows);
@@ -149,10 +149,11 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
                     if (!isSqlSelectText(*i))
                         remoteSettings->insert(i.key(), *i);
                     else
-                        FCommonFacadeService::listBySql(
-                            fillPlaceholders(*i), {dialog, [=, name = i.key()](const QVariantList &rows) {
-                                                       remoteSettings->insert(name, toMap(rows.value(0)).value(name));
-                                                   }});
+                        FCommonFacadeService::listBySql(replaceUserAndHotelPlaceholders(*i),
+                                                        {dialog, [=, name = i.key()](const QVariantList &rows) {
+                                                             remoteSettings->insert(name,
+                                                                                    toMap(rows.value(0)).value(name));
+                                                         }});
                 }
     };
     spec.completeValues = [=](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {

@@ -20,9 +20,9 @@ QVariantMap receivableToFolioLine(const ArAccount &entry)
             {"gen_date", entry.genDate},
             {"ta_code", entry.taCode},
             {"ta_descript", entry.taDescript},
-            {"charge", entry.chargedAmount().toDouble()},
+            {"charge", entry.entryChargeAmount().toDouble()},
             {"ta_descriptEn", entry.taDescriptEn},
-            {"pay", entry.paidAmount().toDouble()},
+            {"pay", entry.entryPaymentAmount().toDouble()},
             {"create_user", entry.createUser},
             {"rmno", entry.rmno},
             {"name", entry.guestName}};
@@ -65,7 +65,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
         const auto line = chargedAccountLineListView->selected().value(0);
         if (line.isValid())
             close(false);
-        Q_EMIT accountLineSelected(line);
+        Q_EMIT openStayOfLineRequested(line);
     }))
 {
     chargedAccountLineListView->setMinimumSize(Theme::size(740), Theme::size(260));

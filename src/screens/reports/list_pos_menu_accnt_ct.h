@@ -22,7 +22,7 @@ public:
 
 Q_SIGNALS:
     // `line` is empty if none is selected.
-    void accountLineSelected(const QVariant &line);
+    void openStayOfLineRequested(const QVariant &line);
 
 private:
     void fetchLinesOfChargedAccount(const ListCallback &show);

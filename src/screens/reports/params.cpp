@@ -103,7 +103,7 @@ ParamField companyProfileParam(const char *key, const char *caption)
         .descript = "name|descriptEn",
         .searchedFields = {"name", "descriptEn"},
         .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
-        .hidesCode = true,
+        .inputHidesCode = true,
         .acceptsUnlistedCodes = true};
     return {.key = key, .caption = caption, .createControl = [] {
                 return new SuggestDataInput(profiles, codeListSource("list_company_f", CodesOfAllHotels));
@@ -236,7 +236,7 @@ ParamField sendDateWithoutTime(ParamField param)
     return omitIfEmpty(param);
 }
 
-ParamField sendAllAsEmpty(ParamField param)
+ParamField sendAllChoiceAsEmptyText(ParamField param)
 {
     param.toReportValue = [](const QVariant &code) {
         return code.toString().compare(u"ALL", Qt::CaseInsensitive) == 0 ? QStringLiteral("") : code;

@@ -46,7 +46,7 @@ ParamField omitIfEmpty(ParamField param);
 // Sends the date without a time.
 ParamField sendDateWithoutTime(ParamField param);
 // If the user selects "ALL", sends an empty text.
-ParamField sendAllAsEmpty(ParamField param);
+ParamField sendAllChoiceAsEmptyText(ParamField param);
 // If the field is empty, sends `fallback`.
 ParamField withFallback(ParamField param, const QVariant &fallback);
 // Rules for the end of a period. It must not be before the beginning, which is the field `beginKey`, nor more than

@@ -13,24 +13,24 @@
 
 namespace {
 
-constexpr auto reportAuditPassedCode = "T", reportAuditFailedCode = "N";
+constexpr auto passedAuditStateCode = "T", failedAuditStateCode = "N";
 
 QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
 
 const char *auditStateText(const QVariant &row)
 {
     const auto state = value(row, "repAudit").toString();
-    return state == QLatin1String(reportAuditPassedCode)   ? "audit_pass"
-           : state == QLatin1String(reportAuditFailedCode) ? "audit_not_pass"
-                                                           : "ar_weishenhe";
+    return state == QLatin1String(passedAuditStateCode)   ? "audit_pass"
+           : state == QLatin1String(failedAuditStateCode) ? "audit_not_pass"
+                                                          : "ar_weishenhe";
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
-QString joinUnauditedIds(const QVariantList &rows)
+QString joinIdsWithoutPassedAudit(const QVariantList &rows)
 {
     QString ids;
     for (const auto &row : rows)
-        if (value(row, "repAudit") != QVariant(reportAuditPassedCode))
+        if (value(row, "repAudit") != QVariant(passedAuditStateCode))
             ids += valueToText(value(row, "id")) + u',';
     return ids;
 }
@@ -38,11 +38,11 @@ QString joinUnauditedIds(const QVariantList &rows)
 void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "rmk", QVariantMap{{"verdict", reportAuditPassedCode}, {"remark", ""}},
+        "rmk", QVariantMap{{"verdict", passedAuditStateCode}, {"remark", ""}},
         {{"verdict", "shenhe_lable",
-          new ChoiceBox({{reportAuditPassedCode, "audit_pass"}, {reportAuditFailedCode, "audit_not_pass"}})},
+          new ChoiceBox({{passedAuditStateCode, "audit_pass"}, {failedAuditStateCode, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = joinUnauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
+        [ids = joinIdsWithoutPassedAudit(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
             RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
                                                        formValues["remark"].toString(), audited);
         });
@@ -74,8 +74,8 @@ RepAuditClient::RepAuditClient()
            .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
                       {"status",
                        new ChoiceBox({{"", "all"},
-                                      {reportAuditPassedCode, "audit_pass"},
-                                      {reportAuditFailedCode, "audit_not_pass"}}),
+                                      {passedAuditStateCode, "audit_pass"},
+                                      {failedAuditStateCode, "audit_not_pass"}}),
                        "repAudit"},
                       {"report_code", new QLineEdit, "repCode"}},
            .allowsMultiSelection = true},
@@ -85,7 +85,7 @@ RepAuditClient::RepAuditClient()
             .permission = "act!repaudit!audit",
             .refusalReason =
                 [](const QVariantList &rows) {
-                    return QString(joinUnauditedIds(rows).isEmpty() ? "rep_audit_has_audit" : "");
+                    return QString(joinIdsWithoutPassedAudit(rows).isEmpty() ? "rep_audit_has_audit" : "");
                 },
             .execute = openReportsAuditForm},
            {.caption = "run",
@@ -96,7 +96,7 @@ RepAuditClient::RepAuditClient()
                 [](const QVariantList &rows, const CompletionHandler &) {
                     ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
                 }},
-           createReturnHomeAction<QVariantList>()},
+           createReturnToHomeScreenAction<QVariantList>()},
           "run")
 {}
 

@@ -16,8 +16,8 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 
 #include <QKeyEvent>
@@ -26,15 +26,15 @@ namespace {
 
 // The screen combines three lists: all reports, those to be audited, and the user's own. Their tabs are in front of the
 // tabs for the hotel's categories.
-constexpr const char *allReportsListName = "ALL", *reportsToAuditListName = "AUDIT", *ownReportsListName = "MY";
+constexpr const char *allReportsListTag = "ALL", *reportsToAuditListTag = "AUDIT", *ownReportsListTag = "MY";
 
-QString listNameOfRow(const QVariant &row) { return value(row, "list").toString(); }
+QString listTagOfRow(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
 {
-    return value(row, listNameOfRow(row) == QLatin1String(allReportsListName) ? "code" : "report_code").toString();
+    return value(row, listTagOfRow(row) == QLatin1String(allReportsListTag) ? "code" : "report_code").toString();
 }
 
-QVariantList addListNameToRows(const char *list, QVariantList rows)
+QVariantList addListTagToRows(const char *list, QVariantList rows)
 {
     for (auto &row : rows)
         setValue(row, "list", QString::fromLatin1(list));
@@ -51,10 +51,9 @@ QVariant createRecordWithId(const QVariant &row)
 
 void deleteReportOrListEntry(const QVariant &row, const CompletionHandler &done)
 {
-    const auto record = listNameOfRow(row) == QLatin1String(allReportsListName) ? createRecordWithId<ReportCenter>(row)
-                        : listNameOfRow(row) == QLatin1String(ownReportsListName)
-                            ? createRecordWithId<ReportMy>(row)
-                            : createRecordWithId<ReportAudit>(row);
+    const auto record = listTagOfRow(row) == QLatin1String(allReportsListTag)   ? createRecordWithId<ReportCenter>(row)
+                        : listTagOfRow(row) == QLatin1String(ownReportsListTag) ? createRecordWithId<ReportMy>(row)
+                                                                                : createRecordWithId<ReportAudit>(row);
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         ReportFacadeService::deleteGroupData(record, "*", done);
     else
@@ -67,9 +66,9 @@ void runReport(const QVariant &row, const CompletionHandler &)
     ReportUtil::RunParameters options;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         options.hotelId = 0;
-    if (listNameOfRow(row) == QLatin1String(allReportsListName))
+    if (listTagOfRow(row) == QLatin1String(allReportsListTag))
         ReportUtil::previewByReportCenterId(id, options);
-    else if (listNameOfRow(row) == QLatin1String(ownReportsListName))
+    else if (listTagOfRow(row) == QLatin1String(ownReportsListTag))
         ReportUtil::previewByMyReportId(id, options);
     else
         ReportUtil::previewByReportAuditId(id);
@@ -114,7 +113,7 @@ protected:
 
 ReportClient::ReportClient()
     : searchText(new ReportSearchField)
-    , tabs(new ButtonBar({}, 120))
+    , tabs(new SingleChoiceButtonBar({}, 120))
 {
     reportListView = new ListView(
         {.source = [this](const ListQuery &, const ListCallback &answer) { fetchAllReportLists(answer); },
@@ -129,7 +128,7 @@ ReportClient::ReportClient()
                                   return LanguageUtil::localizedName(category.descript, category.descriptEn);
                           return {};
                       }}},
-         .identity = [](const QVariant &row) { return listNameOfRow(row) + valueToText(value(row, "id")); },
+         .identity = [](const QVariant &row) { return listTagOfRow(row) + valueToText(value(row, "id")); },
          .rowNameFields = "descript|descript_en",
          .filterOrSortRows = [this](const QVariantList &rows) { return filterByTabAndText(rows); }});
     actions = new SelectedRowActions<>(
@@ -185,9 +184,9 @@ ReportClient::ReportClient()
           .execute = [](const QVariant &,
                         const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
-         createReturnHomeAction()},
+         createReturnToHomeScreenAction()},
         "run");
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
 
     static_cast<ReportSearchField *>(searchText)->reportListView = reportListView->grid;
     setPlaceholder(searchText, "search_label");
@@ -198,8 +197,9 @@ ReportClient::ReportClient()
         reportListView->grid->selectRow(0);
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
-    connect(tabs, &ButtonBar::changed, reportListView, &ListView::refilterLoadedRows);
-    connect(tabs, &ButtonBar::selectionFinished, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
+    connect(tabs, &SingleChoiceButtonBar::changedByUser, reportListView, &ListView::refilterLoadedRows);
+    connect(tabs, &SingleChoiceButtonBar::selectionFinished, this,
+            [this] { searchText->setFocus(Qt::OtherFocusReason); });
     connect(reportListView, &ListView::displayedRowsChanged, this, [this] {
         if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
             reportListView->grid->selectRow(0);
@@ -245,7 +245,7 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
     const auto loadedLists = std::make_shared<QList<QVariantList>>();
     const auto createListCollector = [=, this](const char *list) {
         return Callback<QVariantList>{this, [=](const QVariantList &rows) {
-                                          *loadedLists << addListNameToRows(list, rows);
+                                          *loadedLists << addListTagToRows(list, rows);
                                           if (loadedLists->size() == 3)
                                               answer(loadedLists->at(0) + loadedLists->at(1) + loadedLists->at(2));
                                       }};
@@ -257,29 +257,29 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
                                                                    if (found)
                                                                        CodeFacadeService::findListDataByMetaIdAndSql(
                                                                            found->id, 0, hotelCondition,
-                                                                           createListCollector(allReportsListName));
+                                                                           createListCollector(allReportsListTag));
                                                                }});
     const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, createListCollector(ownReportsListName));
-    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditListName));
+    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, createListCollector(ownReportsListTag));
+    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditListTag));
 }
 
 QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto *selectedList = tab == 1 ? reportsToAuditListName : tab == 2 ? ownReportsListName : allReportsListName;
+    const auto *selectedList = tab == 1 ? reportsToAuditListTag : tab == 2 ? ownReportsListTag : allReportsListTag;
     const auto category = reportCategories.value(tab - 3).code;
     const auto typedText = searchText->text().trimmed();
     QSet<QString> availableCodes;
     for (const auto &row : rows)
-        if (listNameOfRow(row) == QLatin1String(allReportsListName))
+        if (listTagOfRow(row) == QLatin1String(allReportsListTag))
             availableCodes << reportCode(row);
     QVariantList matches;
     for (const auto &row : rows) {
         const auto containsText = [&](const char *field) {
             return value(row, field).toString().contains(typedText, Qt::CaseInsensitive);
         };
-        if (listNameOfRow(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
+        if (listTagOfRow(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
             (category.isEmpty() || value(row, "rep_category") == category) &&
             (containsText("alias_code") || containsText("descript") || containsText("descript_en")))
             matches << row;
@@ -369,7 +369,7 @@ void ReportClient::addReportToOwnOrAuditList(const QVariant &row, const Completi
 {
     const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
         fetchReportDefinition(row, [=](const ReportCenter &report) {
-            if (target == QLatin1String(ownReportsListName)) {
+            if (target == QLatin1String(ownReportsListTag)) {
                 auto entry = createRecordWithHotelIds<ReportMy>();
                 entry.hotelId = report.hotelId;
                 entry.reportCode = report.code;
@@ -392,9 +392,9 @@ void ReportClient::addReportToOwnOrAuditList(const QVariant &row, const Completi
         });
     };
     auto *dialog = new FormDialog(
-        "copy_report", QVariantMap{{"target", ownReportsListName}},
+        "copy_report", QVariantMap{{"target", ownReportsListTag}},
         {{"target", "copy_to_colon",
-          new ChoiceBox({{ownReportsListName, "my_report"}, {reportsToAuditListName, "rep_audit_catalog"}})}},
+          new ChoiceBox({{ownReportsListTag, "my_report"}, {reportsToAuditListTag, "rep_audit_catalog"}})}},
         [copyReportToList](const QVariantMap &formValues, const CompletionHandler &copied) {
             copyReportToList(formValues["target"].toString(), copied);
         });

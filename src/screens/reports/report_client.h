@@ -3,7 +3,7 @@
 #include "app/records/selected_row_actions.h"
 #include "hotel/report/report.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 
 // Lists the hotel's reports by category, the user's own reports, and those to be audited. The list is filtered while
 // the user types, and Enter runs the selected report.
@@ -26,7 +26,7 @@ private:
     void addReportToOwnOrAuditList(const QVariant &row, const CompletionHandler &done);
 
     QLineEdit *const searchText;
-    ButtonBar *const tabs;
+    SingleChoiceButtonBar *const tabs;
     // Each category has a tab, after the tabs for all reports, reports to audit and the user's own reports.
     QList<ReportCategory> reportCategories;
     ListView *reportListView;

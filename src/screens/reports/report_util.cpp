@@ -44,7 +44,7 @@ void promptAndPreview(const ReportCenter &report, const RunParameters &options)
                                   }});
 }
 
-Callback<std::optional<ReportCenter>> createRunReportCallback(const RunParameters &options)
+Callback<std::optional<ReportCenter>> createCallbackToRunFoundReport(const RunParameters &options)
 {
     return {UserManager::sessionContext(), [options](const std::optional<ReportCenter> &report) {
                 if (report)
@@ -75,29 +75,29 @@ void previewReportCenter(const ReportCenter &report, const RunParameters &option
 
 void previewReportByCode(const QString &code, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByCode(code, createRunReportCallback(options));
+    ReportFacadeService::getReportCenterByCode(code, createCallbackToRunFoundReport(options));
 }
 
 void previewByReportCenterId(Num reportId, const RunParameters &options)
 {
     ReportCenter query;
     query.id = reportId;
-    ReportFacadeService::loadData(query, createRunReportCallback(options));
+    ReportFacadeService::loadData(query, createCallbackToRunFoundReport(options));
 }
 
 void previewByMyReportId(Num entryId, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByMyReportId(entryId, createRunReportCallback(options));
+    ReportFacadeService::getReportCenterByMyReportId(entryId, createCallbackToRunFoundReport(options));
 }
 
 void previewByReportAuditId(Num entryId, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByReportAuditId(entryId, createRunReportCallback(options));
+    ReportFacadeService::getReportCenterByReportAuditId(entryId, createCallbackToRunFoundReport(options));
 }
 
 void previewByExpressReportId(Num entryId, const RunParameters &options)
 {
-    ReportFacadeService::getReportCenterByExpressReportId(entryId, createRunReportCallback(options));
+    ReportFacadeService::getReportCenterByExpressReportId(entryId, createCallbackToRunFoundReport(options));
 }
 
 void exportReport(QWidget *parent, const ReportCenter &report)

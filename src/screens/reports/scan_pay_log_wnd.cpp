@@ -1,8 +1,8 @@
 #include "screens/reports/scan_pay_log_wnd.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/open_stay.h"
 #include "app/records/selected_row_actions.h"
-#include "app/window_hooks.h"
 #include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/scan_log.h"
@@ -72,7 +72,7 @@ ScanPayLogWnd::ScanPayLogWnd()
           .permission = ScanLog::permissionToPostMissingPhonePayment,
           .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
           .execute = [this](const QVariant &row, const CompletionHandler &) { checkAccountAndPostPayment(row); }},
-         createReturnHomeAction("close_label")});
+         createReturnToHomeScreenAction("close_label")});
     connect(paymentListView->grid, &Grid::rowActivated, this, &ScanPayLogWnd::openAccountOfPayment);
     Column{noMargin, new ActionBar(actions), {paymentListView, 1}}.attachTo(this);
 }
@@ -155,6 +155,6 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
                                  if (stay)
                                      openStay(stay->id);
                                  else
-                                     openStay(value(row, "accnt").toDouble(), StayScreenChoice::History);
+                                     openStay(value(row, "accnt").toDouble(), StayScreenChoice::ArchivedStay);
                              }});
 }

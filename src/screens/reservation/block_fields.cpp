@@ -94,7 +94,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.selectedDeparture =
+        currentBlock().length = {.departureSelectedByUser =
                                      this->pricing.priceRelevantFieldReferences().stayPeriod().dep.date()};
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
@@ -207,7 +207,7 @@ void BlockFields::handleDepartureEdited()
     StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
     const auto previousDays = pricing.priceRelevantFieldReferences().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
-        currentBlock().length = {.selectedDeparture = days.dep.date()};
+        currentBlock().length = {.departureSelectedByUser = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
         days.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
     if (const auto error = tooManyNightsError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty())
@@ -262,7 +262,7 @@ void BlockFields::askIfUpgradeIsFree()
     upgradeQuestionState = AwaitingUpgradeAnswer;
     auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
-                                 upgradeQuestionState = NoOpenUpgradeQuestion;
+                                 upgradeQuestionState = UpgradeQuestionNotPending;
                                  currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
                                  fieldTable->set("upRmtype", currentBlock().upRmtype);
                                  fieldTable->updateVisibility();
@@ -272,7 +272,7 @@ void BlockFields::askIfUpgradeIsFree()
                              }});
     // If the user closes the question without an answer, the block gets its previous room type again.
     connect(question, &QObject::destroyed, this, [this] {
-        if (std::exchange(upgradeQuestionState, NoOpenUpgradeQuestion) != AwaitingUpgradeAnswer)
+        if (std::exchange(upgradeQuestionState, UpgradeQuestionNotPending) != AwaitingUpgradeAnswer)
             return;
         upgradeAnsweredCallback = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
@@ -284,7 +284,7 @@ void BlockFields::askIfUpgradeIsFree()
 
 void BlockFields::confirmUpgradeAndValidatePrice(const Callback<> &allowed)
 {
-    if (upgradeQuestionState == NoOpenUpgradeQuestion)
+    if (upgradeQuestionState == UpgradeQuestionNotPending)
         return pricing.checkPricePermission({&pricing, [this, allowed] { pricing.checkRatecodeIsOffered(allowed); }});
     upgradeAnsweredCallback = allowed;
     if (upgradeQuestionState == UpgradeQuestionScheduled)
@@ -329,7 +329,7 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
         QStringLiteral("%1 × %2, %3 – %4")
             .arg(block.rmnum)
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
-    TheAlert::confirm(TheAlert::questionWithNames(Language::text("are_yes_delete_res"), {name}),
+    TheAlert::confirm(TheAlert::formatQuestionWithNames(Language::text("are_yes_delete_res"), {name}),
                       {&stay, [&stay, id, removeBlock, checkDeleted] {
                            FMasterFacadeService::deleteRsvSrc({}, id, {&stay, removeBlock}, {&stay, checkDeleted});
                        }});

@@ -55,10 +55,10 @@ private:
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
     enum {
-        NoOpenUpgradeQuestion,
+        UpgradeQuestionNotPending,
         UpgradeQuestionScheduled,
         AwaitingUpgradeAnswer
-    } upgradeQuestionState = NoOpenUpgradeQuestion;
+    } upgradeQuestionState = UpgradeQuestionNotPending;
     QString rmtypeBeforeEdit;
     Callback<> upgradeAnsweredCallback; // runs when the user has answered the question about the upgrade
 };

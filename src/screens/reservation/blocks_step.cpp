@@ -8,8 +8,8 @@
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/block_fields.h"
 #include "screens/stay/fields/rate_fields.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -22,11 +22,11 @@ constexpr const char *stayClassCodeByButton[] = {"F", "G", "L"};
 } // namespace
 
 BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , pricing(pricing)
     , fields(fields)
-    , btnbar(new ButtonBar({}, 60))
-    , rbgRsvClass(new ButtonBar({"trav_guest", "group", "long_package"}))
+    , btnbar(new SingleChoiceButtonBar({}, 60))
+    , rbgRsvClass(new SingleChoiceButtonBar({"trav_guest", "group", "long_package"}))
     , addResrvBtn(new QPushButton(icon("add"), {}))
     , delResrvBtn(new QPushButton(icon("delete"), {}))
     , blockForm(new BlockFields(this, stay, pricing))
@@ -44,7 +44,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
     // Another block is only shown if the current one has no errors.
-    connect(btnbar, &ButtonBar::changed, this, [this](int index) {
+    connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
         btnbar->setSelectedIndex(this->pricing.blockIndex());
         FieldTable::submit(this, {contextWhileOpen(), [this, index] { showBlock(index); }});
     });
@@ -55,9 +55,9 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
-            blockForm->fieldTable->showExternalChanges(currentBlock());
+            blockForm->fieldTable->showChangesMadeOutsideForm(currentBlock());
     });
-    connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
+    connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
         getPageValues();
         const auto previousDays = this->pricing.priceRelevantFieldReferences().stayPeriod();
         this->pricing.applySelectedStayClass(stayClassCodeByButton[index]);
@@ -67,7 +67,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         showCurrentBlock();
         blockForm->applyEditsAndFetchPrice();
     });
-    connect(rbgRsvClass, &ButtonBar::selectionFinished, this, [this] { blockForm->setFocus(); });
+    connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this, [this] { blockForm->setFocus(); });
 }
 
 RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
@@ -109,7 +109,7 @@ void BlocksStep::opened()
 
 // Focuses the arrival. If the arrival can't be edited, focuses no other field: a date that the user types next would
 // end up in the field for the number of rooms or the time.
-bool BlocksStep::setInitialFocus()
+bool BlocksStep::focusPreferredInitialField()
 {
     if (blockForm->isArrivalEditable())
         blockForm->setFocus();

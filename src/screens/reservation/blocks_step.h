@@ -1,15 +1,15 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class BlockFields;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class Pricing;
 class QPushButton;
 class RateFields;
 
 // Edits the blocks of a reservation, one at a time. A block is a number of rooms with the same type, dates and price.
-class BlocksStep : public StayStep
+class BlocksStep : public StayScreenStep
 {
     Q_OBJECT
 
@@ -23,7 +23,7 @@ public:
     void showGuestOrBlockAtIndex(int index) override;
     bool validate() override;
     bool isAwaitingReply() const override;
-    bool setInitialFocus() override;
+    bool focusPreferredInitialField() override;
     // Calls `allowed` when the prices of all blocks have arrived and the user has the right to grant them.
     void runSaveChecks(const Callback<> &allowed) override;
 
@@ -40,7 +40,7 @@ private:
 
     Pricing &pricing;
     RateFields *const fields;
-    ButtonBar *btnbar, *rbgRsvClass;
+    SingleChoiceButtonBar *btnbar, *rbgRsvClass;
     QPushButton *addResrvBtn, *delResrvBtn;
     BlockFields *blockForm;
 };

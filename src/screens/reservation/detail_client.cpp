@@ -9,7 +9,7 @@
 ResrvDetailClient::ResrvDetailClient()
 {
     stay.isReadOnlyOverview = true;
-    const std::pair<StaySummary *, const char *> titledSummaries[] = {
+    const std::pair<StepSummaryPanel *, const char *> titledSummaries[] = {
         {createBlocksStepSummaryPanel(stay), "res_detail_model"},
         {createBookerStepSummaryPanel(stay), "res_person"},
         {createSalesStepSummaryPanel(stay), "market"},

@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 #include "screens/stay/record/shown_stay.h"
 
-class StaySummary;
+class StepSummaryPanel;
 
 // A read-only overview of a reservation, its notices and payments.
 class ResrvDetailClient : public HistroyClient
@@ -17,5 +17,5 @@ public:
 
 private:
     ShownStay stay;
-    QList<StaySummary *> summaryWidgets;
+    QList<StepSummaryPanel *> summaryWidgets;
 };

@@ -5,7 +5,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "local/language_util.h"
-#include "screens/reservation/booker_names.h"
+#include "screens/reservation/booker_and_guest_names.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
@@ -13,16 +13,16 @@
 #include <QLabel>
 #include <QLineEdit>
 
-BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker)
-    : StayStep(stay)
-    , bookerNameFields(booker)
+BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker)
+    : StayScreenStep(stay)
+    , bookerAndGuestNameFields(booker)
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
     auto *mobile = makeMobileNumberLineEdit(), *phone = makeLatinLineEdit();
     const auto hasBookerOrLatinGuestName = [this] {
-        return !bookerNameFields->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
+        return !bookerAndGuestNameFields->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
     const auto holdTimeError = [this](const QVariant &) -> QString {
         const auto arrivalTime = arrTime->selectedDate(), holdTime = keepTime->selectedDate();
@@ -53,20 +53,20 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker
     fields = new FieldTable(
         this, {{"masterBase.rsvMan",
                 "res_p_colon",
-                bookerNameFields->resrvName,
+                bookerAndGuestNameFields->resrvName,
                 {.check = required("res_person_not_null", hasBookerOrLatinGuestName),
                  .possibleLockReasons = {"fixed"},
-                 .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
+                 .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
                {"masterGuest.name",
                 "name_colon",
-                bookerNameFields->guestName,
+                bookerAndGuestNameFields->guestName,
                 {.check = required("name_not_null"),
                  .possibleLockReasons = {"fixed"},
-                 .onEdited = [this] { bookerNameFields->fetchLatinGuestName(); }}},
+                 .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
                {"masterGuest.mobile",
                 "cellphone_colon",
                 mobile,
-                {.check = BookerNameFields::mobileNumberError, .possibleLockReasons = {"fixed"}}},
+                {.check = BookerAndGuestNameFields::guestMobileNumberError, .possibleLockReasons = {"fixed"}}},
                {"masterGuest.phone", "phone_colon", phone, lockableFieldRules},
                {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .possibleLockReasons = {"arrival"}}},
                {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeFieldRules},
@@ -82,7 +82,7 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         if (openFlag())
             return;
-        fields->showExternalChanges(*this->stay);
+        fields->showChangesMadeOutsideForm(*this->stay);
         arrTime->setSelectedDate(this->stay->masterBase.arr);
     });
 }
@@ -108,11 +108,11 @@ void BookerAndGuestStep::opened()
     fields->lock("fixed", locks.areAllFieldsLocked || stay->isTaobaoface());
     fields->lock("all", locks.areAllFieldsLocked);
     fields->lock("arrival", locks.isArrivalLocked);
-    fields->showExternalChanges(*stay);             // another step may have turned the reservation into a group booking
+    fields->showChangesMadeOutsideForm(*stay);      // another step may have turned the reservation into a group booking
     arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
     updateHoldDaysLabel();
-    bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
-    bookerNameFields->resrvName->selectAll();
+    bookerAndGuestNameFields->resrvName->setFocus(Qt::TabFocusReason);
+    bookerAndGuestNameFields->resrvName->selectAll();
 }
 
 void BookerAndGuestStep::getPageValues()

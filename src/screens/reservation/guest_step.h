@@ -1,26 +1,26 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
-class BookerNameFields;
+class BookerAndGuestNameFields;
 class FieldTable;
 class QLabel;
 class TimeField;
 
 // The fields for the booker and the guest of a reservation, and for the time until which the rooms are held.
-class BookerAndGuestStep : public StayStep
+class BookerAndGuestStep : public StayScreenStep
 {
     Q_OBJECT
 
 public:
-    BookerAndGuestStep(ShownStay &stay, BookerNameFields *booker);
+    BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker);
 
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
 
-    BookerNameFields *const bookerNameFields;
+    BookerAndGuestNameFields *const bookerAndGuestNameFields;
 
 private:
     void updateHoldDaysLabel();

@@ -94,7 +94,7 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
             },
             finish);
     };
-    if (const auto remaining = selection.reservationWithFewerRooms())
+    if (const auto remaining = selection.reservationMinusRoomsWithoutStay())
         StayDesk::checkInOrSaveStay(*remaining, *selection.reservation,
                                     CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
@@ -133,14 +133,14 @@ QString cancelRoomsQuestion(const RoomSelection &selection)
     for (const auto &room : rooms)
         deposit += std::max(room.pay - room.charge, Money(0));
     return MivoUtil::appendDepositNotice(
-        TheAlert::questionWithNames(Language::text("resrv_cancel_rooms_ask"), roomLabels(rooms)),
+        TheAlert::formatQuestionWithNames(Language::text("resrv_cancel_rooms_ask"), roomLabels(rooms)),
         selection.isWholeReservation ? MivoUtil::depositAffectedByCancellation(*selection.reservation) : deposit);
 }
 
 QString cancelReservationQuestion(const RoomSelection &selection)
 {
     return MivoUtil::appendDepositNotice(
-        TheAlert::questionWithNames(Language::text("resrv_cancel_ask"), selection.names()),
+        TheAlert::formatQuestionWithNames(Language::text("resrv_cancel_ask"), selection.names()),
         MivoUtil::depositAffectedByCancellation(*selection.reservation));
 }
 
@@ -151,7 +151,7 @@ QString reassignRoomNumberQuestion(const RoomSelection &selection)
     for (const auto &newRoom : selection.copyRoomsAndAssignNumbers())
         for (const auto &currentRoom : selection.rooms)
             if (newRoom.id > 0 && currentRoom.id == newRoom.id && !currentRoom.rmno.isEmpty())
-                return TheAlert::questionWithNames(
+                return TheAlert::formatQuestionWithNames(
                     LanguageUtil::getMessage(Language::text("resrv_arrange_again"), currentRoom.rmno, newRoom.rmno),
                     roomLabels({currentRoom}));
     return {};
@@ -171,7 +171,7 @@ void showCheckedInGuestsToast(const QStringList &ids, const FMasterDto &reservat
 // Returns an error if the reservation has unsaved edits. The action reloads the reservation and would lose them.
 QString unsavedChangesError(const RoomSelection &selection)
 {
-    return selection.hasUnsavedChanges ? QStringLiteral("resrv_save_first") : QString();
+    return selection.hasUnsavedReservationEdits ? QStringLiteral("resrv_save_first") : QString();
 }
 
 QString cancelBlockedReasonKey(const RoomSelection &selection)
@@ -317,7 +317,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
              [&stay](const RoomSelection &, const CompletionHandler &) {
                  stay.fetchServerRecord({&stay, [&stay](const FMasterDto &) {
                                              BillPrintWndPM::printBill({"GROUP_BILL", stay->masterBase.id.toString(),
-                                                                        tourGroupBillData(*stay)});
+                                                                        tourGroupBillTemplateValues(*stay)});
                                          }});
              }},
         {.caption = "tour_plan",

@@ -14,7 +14,7 @@
 #include "hotel/stay/stay_text.h"
 #include "remote/call_context.h"
 #include "screens/cashier/bills/print_bills.h"
-#include "screens/reservation/booker_names.h"
+#include "screens/reservation/booker_and_guest_names.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/forms/field_table.h"
 #include "ui/input/shortcut.h"
@@ -26,7 +26,7 @@
 
 ReservationScreen::ReservationScreen(QLatin1String key)
     : StayScreen({key, true, StaticVar::resrvDto})
-    , bookerNameFields(new BookerNameFields(stay))
+    , bookerAndGuestNameFields(new BookerAndGuestNameFields(stay))
     , detail(new QPushButton)
     , printBtn(new QPushButton)
     , hasOnePageLayout(key == StaticConst::CLIENT_SIMPLE_RESRV)
@@ -85,10 +85,10 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         // Ignores the reply if the user has removed or replaced the card meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
-        bookerNameFields->resetGuestDataIfReplaced(holder.name);
+        bookerAndGuestNameFields->clearFormerGuestDataIfReplaced(holder.name);
         copyMemberDataToGuest(*stay, holder, std::exchange(previousCardHolderMobile, holder.mobile));
         stay.notifyRecordChanged();
-        bookerNameFields->fetchLatinGuestName();
+        bookerAndGuestNameFields->fetchLatinGuestName();
     };
     const LookupScope background(this);
     FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});
@@ -111,7 +111,7 @@ void ReservationScreen::printCurrentReservation()
         const auto printWithCompany = [reservation](const QString &company) mutable {
             reservation.companyDes = company;
             BillPrintWndPM::printBill(
-                {"RESRV", reservation.masterBase.id.toString(), confirmationBillData(reservation)});
+                {"RESRV", reservation.masterBase.id.toString(), confirmationBillTemplateValues(reservation)});
         };
         MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
     };
@@ -132,7 +132,7 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     if (!stepContainer->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
-    bookerNameFields->confirmGuestChangeBeforeSave(
+    bookerAndGuestNameFields->askIfRenamedGuestIsAnotherPerson(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
                                       latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {

@@ -2,7 +2,7 @@
 
 #include "screens/stay/record/stay_screen.h"
 
-class BookerNameFields;
+class BookerAndGuestNameFields;
 
 // Base class of the screens that create and edit reservations. They only differ in the layout of the form.
 class ReservationScreen : public StayScreen
@@ -36,7 +36,7 @@ protected:
     // Enters the holder of the member card as the booker and the guest.
     void applyMemberCardHolder(const QVariant &card);
 
-    BookerNameFields *const bookerNameFields;
+    BookerAndGuestNameFields *const bookerAndGuestNameFields;
     QPushButton *detail, *printBtn;
 
 private:

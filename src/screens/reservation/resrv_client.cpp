@@ -54,7 +54,7 @@ ResrvClient::ResrvClient()
     });
     auto *roomsStep = new ResrvList(stay);
     auto *folioStep = new CheckinInfo(stay);
-    auto *bookerAndGuestStep = new BookerAndGuestStep(stay, bookerNameFields);
+    auto *bookerAndGuestStep = new BookerAndGuestStep(stay, bookerAndGuestNameFields);
     bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, roomsStep] {
         stepContainer->showStepAndRun(roomsStepName,
                                       [roomsStep] { roomsStep->showChangeLog(); }); // a new reservation has no log yet
@@ -78,11 +78,11 @@ ResrvClient::ResrvClient()
     connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &ResrvClient::excludePricesFromUnsavedChanges);
     // The company counts as the booker until the user enters another name or removes the company.
-    connect(fields->rateCategoryFields.companyInput, &DropField::changed, this, [this, fields] {
+    connect(fields->rateCategoryFields.companyInput, &DropField::changedByUser, this, [this, fields] {
         const auto companyText = [&](const char *name) {
             return value(fields->rateCategoryFields.companyInput->selectedItem(), name).toString();
         };
-        updateBookerFromCompany(companyText("name"));
+        useCompanyNameAsBooker(companyText("name"));
         if (const auto contact = companyText("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
         stay.notifyRecordChanged();
@@ -91,16 +91,16 @@ ResrvClient::ResrvClient()
         const auto &base = stay->masterBase;
         if (!bookingCompanyName.isEmpty() &&
             base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
-            updateBookerFromCompany({});
+            useCompanyNameAsBooker({});
             stay.notifyRecordChanged();
         }
     });
-    connect(fields, &RateFields::cardHolderChosen, this, &ResrvClient::applyMemberCardHolder);
+    connect(fields, &RateFields::cardHolderConfirmedAsGuest, this, &ResrvClient::applyMemberCardHolder);
     connect(roomsStep, &ResrvList::reservationChanged, this, &ResrvClient::refresh);
     connect(roomsStep, &ResrvList::chargePostingRequested, this, openChargeForm);
 }
 
-void ResrvClient::updateBookerFromCompany(const QString &name)
+void ResrvClient::useCompanyNameAsBooker(const QString &name)
 {
     auto &booker = stay->masterBase.rsvMan;
     if (booker.isEmpty() || booker == bookingCompanyName)

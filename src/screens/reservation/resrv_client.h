@@ -23,7 +23,7 @@ private:
     // Call after a save. Warns if the server has no price for a night that isn't free. Shows the first such night of
     // each block.
     void warnOfUnpricedNights(const FMasterDto &answer);
-    void updateBookerFromCompany(const QString &name);
+    void useCompanyNameAsBooker(const QString &name);
 
     Pricing pricing;
     QString bookingCompanyName; // the name of the company that has made the booking

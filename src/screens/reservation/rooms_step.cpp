@@ -16,14 +16,14 @@
 #include "hotel/stay/stay_service.h"
 #include "remote/call_context.h"
 #include "remote/service.h"
-#include "screens/reservation/booker_names.h"
+#include "screens/reservation/booker_and_guest_names.h"
 #include "screens/reservation/reservation_actions.h"
 #include "screens/stay/lists/arrange_rooms.h"
 #include "ui/codes/suggest_lists.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
 #include "ui/input/type_ahead.h"
@@ -69,8 +69,8 @@ constexpr int roomNumberColumn = 1, guestNameColumn = 2;
 } // namespace
 
 ResrvList::ResrvList(ShownStay &stay)
-    : StayStep(stay)
-    , allBtnBar(new ButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
+    : StayScreenStep(stay)
+    , allBtnBar(new SingleChoiceButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
     , dgSumery(
           new Grid({{"rmtype", "room_type", 90},
                     {"rmnumDisplay", "res_rowhouse_num", 130},
@@ -100,7 +100,7 @@ ResrvList::ResrvList(ShownStay &stay)
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRoomNumbersGrid->setRowIdentity("code");
     dgDetail->setRowIdentity("line");
-    dgDetail->cellStillNeedsValue = [](const QVariant &room, const QByteArray &field) {
+    dgDetail->isCellToFillFunction = [](const QVariant &room, const QByteArray &field) {
         if (field == "name")
             return isReservedRoom(room) && !value(room, "isNamed").toBool();
         return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
@@ -121,10 +121,10 @@ ResrvList::ResrvList(ShownStay &stay)
         .attachTo(this);
 
     allBtnBar->setSelectedIndex(Rooms);
-    connect(allBtnBar, &ButtonBar::changed, this, [this](int view) {
+    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int view) {
         // Shows the previous view until the user has saved or discarded the edits there.
         if (UnsavedChanges::find(reservationActionBoard))
-            allBtnBar->setSelectedIndex(WholeReservation);
+            allBtnBar->setSelectedIndex(ReservationActions);
         UnsavedChanges::confirmLeave(reservationActionBoard, {this, [this, view] {
                                                                   allBtnBar->setSelectedIndex(view);
                                                                   showSelectedView();
@@ -145,14 +145,14 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgDetail, &Grid::edited, this, &ResrvList::saveEditedRoomField);
     connect(dgDetail, &Grid::rowActivated, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
-            openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
+            openStay(id, this->stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
     });
     for (auto *list : {roomActions, wholeReservationActions})
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
-                roomCountsBeforeAssignment = {int(selectedRooms().roomsWithStayStatus(StaySta::RESERVED).size() -
-                                                  selectedRooms().reservedRoomsWithNumber().size()),
-                                              countUncancelledRooms(reservationRooms).withNumber};
+                countsForPendingRoomAssignment = {int(selectedRooms().roomsWithStayStatus(StaySta::RESERVED).size() -
+                                                      selectedRooms().reservedRoomsWithNumber().size()),
+                                                  countUncancelledRooms(reservationRooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusSelectedView();
             Q_EMIT reservationChanged();
@@ -165,8 +165,8 @@ void ResrvList::opened()
     showSelectedView();
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();
-    // Matches no line. Unlike 0, it makes showFetchedRoomsInGrid() protect the current cell, because the user may type
-    // at once.
+    // Matches no line. Unlike 0, it makes mergeReservationRoomsIntoGrid() protect the current cell, because the user
+    // may type at once.
     lastCellFilledByUser.line = -1;
     reloadBlocksAndRooms();
     focusSelectedView();
@@ -175,12 +175,12 @@ void ResrvList::opened()
 void ResrvList::closed()
 {
     reservationActionBoard->closeTiles();
-    StayStep::closed();
+    StayScreenStep::closed();
 }
 
 void ResrvList::showChangeLog()
 {
-    allBtnBar->setSelectedIndex(WholeReservation);
+    allBtnBar->setSelectedIndex(ReservationActions);
     showSelectedView();
     wholeReservationActions->run("log");
 }
@@ -200,7 +200,7 @@ void ResrvList::setPageValues()
     if (std::exchange(shownReservationId, stay->masterBase.id) != stay->masterBase.id) {
         latestFreeRoomsRequest.discardPending();
         reservationRooms.clear();
-        roomCountsBeforeAssignment = {};
+        countsForPendingRoomAssignment = {};
         lastCellFilledByUser = {};
         roomCountLabel->clear();
         for (auto *list : {dgSumery, dgDetail, freeRoomNumbersGrid})
@@ -227,19 +227,19 @@ void ResrvList::reloadBlocksAndRooms()
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
     const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
-                                     showFetchedRoomsInGrid();
+                                     mergeReservationRoomsIntoGrid();
                                  }};
     lines({}, id, {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
                        reservationRooms = rows;
                        freeRoomsQueryKey.clear();
                        const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
-                       if (const auto [requested, before] = std::exchange(roomCountsBeforeAssignment, {});
+                       if (const auto [requested, before] = std::exchange(countsForPendingRoomAssignment, {});
                            assignedRooms - before < requested)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
                                                                    std::max(0, assignedRooms - before)));
                        roomCountLabel->setText(
                            LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), totalRooms, assignedRooms));
-                       showFetchedRoomsInGrid();
+                       mergeReservationRoomsIntoGrid();
                        handleRoomSelectionChanged();
                    })},
           failed);
@@ -257,7 +257,7 @@ void ResrvList::selectFirstEmptyCell()
     dgDetail->markCurrentRowAsSelectedByUser(reservationRooms.size() == 1);
 }
 
-void ResrvList::showFetchedRoomsInGrid()
+void ResrvList::mergeReservationRoomsIntoGrid()
 {
     const auto *model = dgDetail->model();
     const auto cell = dgDetail->cellReceivingTypedText();
@@ -293,8 +293,8 @@ void ResrvList::showSelectedView()
     const int view = allBtnBar->selectedIndex();
     dgSumery->setVisible(view == Blocks);
     dgDetail->setVisible(view == Rooms);
-    gridsContainer->setVisible(view != WholeReservation);
-    reservationActionBoard->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // its scroll area
+    gridsContainer->setVisible(view != ReservationActions);
+    reservationActionBoard->parentWidget()->parentWidget()->setVisible(view == ReservationActions); // its scroll area
     handleRoomSelectionChanged();
 }
 
@@ -452,8 +452,8 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             MasterUtil::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest);
         }
-        BookerNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, checkNameAndSave},
-                                                {login, reloadRooms});
+        BookerAndGuestNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, checkNameAndSave},
+                                                        {login, reloadRooms});
     };
     if (room.id > 0) {
         const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {

@@ -1,17 +1,17 @@
 #pragma once
 
 #include "hotel/reservation/rooms.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class ActionBoard;
 class ActionList;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class Grid;
 class QLabel;
 
 // The step that lists the rooms of a reservation, with buttons for actions. The user types the room numbers and the
 // guests' names into the list. A second list shows the free rooms of the selected room's type.
-class ResrvList : public StayStep
+class ResrvList : public StayScreenStep
 {
     Q_OBJECT
 
@@ -31,9 +31,9 @@ Q_SIGNALS:
     void chargePostingRequested();
 
 private:
-    enum View { Blocks, Rooms, WholeReservation };
+    enum View { Blocks, Rooms, ReservationActions };
     void reloadBlocksAndRooms();
-    void showFetchedRoomsInGrid();
+    void mergeReservationRoomsIntoGrid();
     void selectFirstEmptyCell();
     void showSelectedView();
     void handleRoomSelectionChanged();
@@ -46,7 +46,7 @@ private:
     void saveGuestName(const RoomLine &room, const QString &previousName);
     SelectedRooms selectedRooms() const;
 
-    ButtonBar *allBtnBar;
+    SingleChoiceButtonBar *allBtnBar;
     Grid *dgSumery, *dgDetail, *freeRoomNumbersGrid;
     QLabel *roomCountLabel;
     ActionList *roomActions, *wholeReservationActions;
@@ -55,7 +55,7 @@ private:
     QList<ResrvListDto> reservationRooms;
     // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
     // After the reply, the user is told if some rooms got none.
-    RoomNumberAssignmentCounts roomCountsBeforeAssignment;
+    RoomNumberAssignmentCounts countsForPendingRoomAssignment;
     Num shownReservationId;
     QString freeRoomsQueryKey;  // room type and dates for which the free rooms are shown
     QString roomNumberToAssign; // the typed room number, only while the action that assigns it runs

@@ -12,7 +12,7 @@
 #include "ui/panels/the_alert.h"
 
 SalesStep::SalesStep(ShownStay &stay, RateFields *fields)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , fields(fields)
 {
     auto form = fields->salesFields->form(2);
@@ -38,13 +38,13 @@ bool SalesStep::validate()
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
     return validateForms({fields->salesFields}) &&
-           rejectFirstInvalidField({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
+           validateFields({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
 }
 
 bool SalesStep::validateBeforeLeaving()
 {
     if (!stay->isNew())
-        return StayStep::validateBeforeLeaving();
+        return StayScreenStep::validateBeforeLeaving();
     getPageValues();
     if (!validate())
         return false;

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class RateFields;
 
 // The fields for the market, source and commission of a reservation.
-class SalesStep : public StayStep
+class SalesStep : public StayScreenStep
 {
     Q_OBJECT
 

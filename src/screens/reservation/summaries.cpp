@@ -45,7 +45,7 @@ auto createMemberOrCompanyGetter(char flag)
 
 } // namespace
 
-StaySummary *createBlocksStepSummaryPanel(ShownStay &stay)
+StepSummaryPanel *createBlocksStepSummaryPanel(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay, {{"res_no_colon",
@@ -70,7 +70,7 @@ StaySummary *createBlocksStepSummaryPanel(ShownStay &stay)
                {"vip_no_colon", createMemberOrCompanyGetter('5')}});
 }
 
-StaySummary *createBookerStepSummaryPanel(ShownStay &stay)
+StepSummaryPanel *createBookerStepSummaryPanel(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay,
@@ -81,7 +81,7 @@ StaySummary *createBookerStepSummaryPanel(ShownStay &stay)
          {"remark", createStayFieldGetter(&MasterBase::remark)}});
 }
 
-StaySummary *createSalesStepSummaryPanel(ShownStay &stay)
+StepSummaryPanel *createSalesStepSummaryPanel(ShownStay &stay)
 {
     return new StayFieldSummary(
         stay,

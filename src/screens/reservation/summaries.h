@@ -1,8 +1,8 @@
 #pragma once
 
 class ShownStay;
-class StaySummary;
+class StepSummaryPanel;
 
-StaySummary *createBlocksStepSummaryPanel(ShownStay &stay);
-StaySummary *createBookerStepSummaryPanel(ShownStay &stay);
-StaySummary *createSalesStepSummaryPanel(ShownStay &stay);
+StepSummaryPanel *createBlocksStepSummaryPanel(ShownStay &stay);
+StepSummaryPanel *createBookerStepSummaryPanel(ShownStay &stay);
+StepSummaryPanel *createSalesStepSummaryPanel(ShownStay &stay);

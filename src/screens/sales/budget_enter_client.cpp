@@ -66,9 +66,9 @@ void saveBudgetValue(const CellValue &cell, const Callback<> &stored)
     const auto row = toRecord<BudgetDto>(cell.row);
     const auto period = periodOfBudgetColumn(cell.sheetName, cell.field);
     if (row.isCustomItem())
-        saveOrUpdateBudgetEnter(row.createCustomItemRecord(period, cell.field), stored);
+        saveOrUpdateBudgetEnter(row.createValueRecordForCustomItem(period, cell.field), stored);
     else
-        saveOrUpdateBudget(row.createReportItemRecord(period, cell.field), stored);
+        saveOrUpdateBudget(row.createValueRecordForDailyReportItem(period, cell.field), stored);
 }
 
 void fetchBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
@@ -127,7 +127,7 @@ struct BudgetWeekRows
         setValue(item, field, value(cell.row, cell.field));
         saveBudgetValue({cell.sheetName, item, field, cell.name}, stored);
     }
-    static void fetchDayValue(const CellValue &cell, const Callback<QVariant> &found)
+    static void fetchDayValueFromServer(const CellValue &cell, const Callback<QVariant> &found)
     {
         const auto month = QDate::fromString(cell.sheetName.left(6), "yyyyMM");
         const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
@@ -169,7 +169,7 @@ public:
              .valueColumns = createBudgetValueColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .save = BudgetWeekRows::saveDayValue,
-             .fetchCurrentValue = BudgetWeekRows::fetchDayValue,
+             .fetchCurrentValue = BudgetWeekRows::fetchDayValueFromServer,
              // Days after the month's end can't be edited.
              .createExternalEditorOpener = [month](const QVariant &week,
                                                    const QByteArray &field) -> std::function<void()> {
@@ -217,7 +217,7 @@ private:
 BudgetEnterClient::BudgetEnterClient()
     : year(createYearComboBox())
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     auto *nameFilter = new QLineEdit;
     auto *monthlyOrDailyEntryFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + monthlyOrDailyEntryChoices);
     const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
@@ -272,7 +272,7 @@ BudgetEnterClient::BudgetEnterClient()
                   entry.budgetDate = year->currentText();
                   deleteBudgetEnter(entry, done);
               }},
-         createReturnHomeAction()},
+         createReturnToHomeScreenAction()},
         [this] { return selectedItem(); });
     connect(actions, &ActionList::actionFinished, this, &BudgetEnterClient::refresh);
     Column{new ActionBar(actions),
@@ -303,7 +303,7 @@ void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
         .descript = "descript",
         .searchedFields = {"descript", "code"},
         .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
-        .hidesCode = true};
+        .inputHidesCode = true};
     const auto fetchParentItems = [](const SuggestedRecordsCallback &answer) {
         listBudgetEnterTree(BudgetEnter::createRecordForCurrentHotel(),
                             {UserManager::sessionContext(),

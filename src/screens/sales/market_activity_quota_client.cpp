@@ -27,13 +27,13 @@ struct QuotaKindDefinition
     QByteArray begin, end; // names of the record's fields for the first and the last day
     bool hasPriceRules;
     void (*fetchQuotas)(const MarketActivity &activity, const ListCallback &answer);
-    void (*fetchDayQuotas)(const MarketActivity &activity, const Callback<QVariantList> &days);
+    void (*fetchDailyQuotas)(const MarketActivity &activity, const Callback<QVariantList> &days);
     void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved);
 };
 
 namespace {
 
-const QuotaKindDefinition activityQuotaKind{
+const QuotaKindDefinition singleActivityQuotaKindDefinition{
     "activityBeginDatetime",
     "activityEndDatetime",
     true,
@@ -47,7 +47,7 @@ const QuotaKindDefinition activityQuotaKind{
             record.activityCode = activity.code;
         saveOrUpdateHotelLimits(records, {}, {}, saved);
     }};
-const QuotaKindDefinition activityGroupQuotaKind{
+const QuotaKindDefinition activityGroupQuotaKindDefinition{
     "beginDatetime",
     "endDatetime",
     false,
@@ -79,11 +79,11 @@ bool hasOpenDayWithoutRooms(const QVariantMap &weekdays)
 } // namespace
 
 MktHotelLimit::MktHotelLimit()
-    : MarketActivityQuotaClient(activityQuotaKind)
+    : MarketActivityQuotaClient(singleActivityQuotaKindDefinition)
 {}
 
 MktGroupLimit::MktGroupLimit()
-    : MarketActivityQuotaClient(activityGroupQuotaKind)
+    : MarketActivityQuotaClient(activityGroupQuotaKindDefinition)
 {}
 
 MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &quotaKind)
@@ -97,7 +97,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
           SuggestCodeDescript, [this](const SuggestedRecordsCallback &answer) { fetchRoomTypesWithQuota(answer); }))
     , quotaCalendar(new DatePad)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     title->setWordWrap(true);
     QList<Action<QVariant>> quotaListActions{
         {.caption = "add_label",
@@ -117,7 +117,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
             Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
         }};
     callNowAndOnLanguageChange(this, [this] {
-        quotaListView->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
+        quotaListView->grid->setColumns(createQuotaListColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
     });
     auto *actions = new SelectedRowActions(quotaListView, quotaListActions, "modify_label");
     connect(actions, &ActionList::actionFinished, this, &MarketActivityQuotaClient::refresh);
@@ -163,18 +163,19 @@ void MarketActivityQuotaClient::closed()
 void MarketActivityQuotaClient::refresh()
 {
     quotaListView->reload();
-    quotaKind.fetchDayQuotas(marketActivity, {contextWhileOpen(), [this](const QVariantList &days) {
-                                                  dayQuotas = days;
-                                                  roomTypeFilterInput->invalidateSuggestedRecords();
-                                                  // Selects the first room type that has a quota.
-                                                  if (roomTypeFilterInput->text().isEmpty())
-                                                      for (const auto &day : days)
-                                                          for (const auto &[type, text] : toMap(day).asKeyValueRange())
-                                                              if (roomTypeFilterInput->text().isEmpty() &&
-                                                                  QuotaDay::parseServerText(text.toString()))
-                                                                  roomTypeFilterInput->setText(type);
-                                                  showDailyQuotas();
-                                              }});
+    quotaKind.fetchDailyQuotas(marketActivity,
+                               {contextWhileOpen(), [this](const QVariantList &days) {
+                                    dayQuotas = days;
+                                    roomTypeFilterInput->invalidateSuggestedRecords();
+                                    // Selects the first room type that has a quota.
+                                    if (roomTypeFilterInput->text().isEmpty())
+                                        for (const auto &day : days)
+                                            for (const auto &[type, text] : toMap(day).asKeyValueRange())
+                                                if (roomTypeFilterInput->text().isEmpty() &&
+                                                    QuotaDay::parseServerText(text.toString()))
+                                                    roomTypeFilterInput->setText(type);
+                                    showDailyQuotas();
+                                }});
 }
 
 // Offers only room types with a quota.

@@ -22,8 +22,8 @@ MarketActivity toMarketActivity(const QVariant &row)
     activity.descript = localizedValue(row, "descript|descriptEn").toString();
     return activity;
 }
-bool isMarketActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
-bool isMarketActivityGroupRow(const QVariant &row) { return row.isValid() && !isMarketActivityRow(row); }
+bool isSingleActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
+bool isActivityGroupRow(const QVariant &row) { return row.isValid() && !isSingleActivityRow(row); }
 bool isHotelSignedUpForActivity(const QVariant &row) { return value(row, "signUp").toBool(); }
 bool canHotelSignUpForActivity(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
 bool isActivityApproved(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
@@ -34,7 +34,7 @@ bool hasActivityEnded(const QVariant &row)
 
 QVariant activitySignUpStateText(const QVariant &row)
 {
-    return !isMarketActivityRow(row)         ? QString()
+    return !isSingleActivityRow(row)         ? QString()
            : !isActivityApproved(row)        ? Language::text("activity_not_audit")
            : isHotelSignedUpForActivity(row) ? Language::text("quota_signed_up")
            : canHotelSignUpForActivity(row)  ? Language::text("quota_can_sign_up")
@@ -57,7 +57,7 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
         .icon = icon,
         .isEnabled =
             [=](const QVariant &row) {
-                return isMarketActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
+                return isSingleActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
                        isHotelSignedUpForActivity(row) == isForSignedUp;
             },
         .permission = "mktact!sign",
@@ -107,8 +107,8 @@ MktHotelClient::MktHotelClient()
                        {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = activitySignUpStateText}},
            .identity =
                [](const QVariant &row) {
-                   return value(row, isMarketActivityRow(row) ? "code" : "codeGroup").toString() +
-                          (isMarketActivityRow(row) ? "" : "*");
+                   return value(row, isSingleActivityRow(row) ? "code" : "codeGroup").toString() +
+                          (isSingleActivityRow(row) ? "" : "*");
                },
            .rowNameFields = "descript|descriptEn",
            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
@@ -136,14 +136,14 @@ MktHotelClient::MktHotelClient()
                        .rules = {.isBesidePreviousField = true},
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
-           .filterOrSortRows = buildPromotionTree},
+           .filterOrSortRows = groupPromotionsIntoTree},
           {createSignUpStatusAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            createSignUpStatusAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
             .icon = "edit",
             .isEnabled =
                 [](const QVariant &row) {
-                    return isMarketActivityRow(row) && value(row, "canEditLimit") != QVariant("F");
+                    return isSingleActivityRow(row) && value(row, "canEditLimit") != QVariant("F");
                 },
             .permission = "mktact!quota!edit",
             .allowsSupervisorOverride = true,
@@ -159,7 +159,7 @@ MktHotelClient::MktHotelClient()
                 }},
            {.caption = "quota_of_group",
             .icon = "edit",
-            .isEnabled = isMarketActivityGroupRow,
+            .isEnabled = isActivityGroupRow,
             .permission = "mktact!grptal!edit",
             .allowsSupervisorOverride = true,
             .execute =
@@ -168,10 +168,10 @@ MktHotelClient::MktHotelClient()
                 }},
            {.caption = "log",
             .icon = "history",
-            .isEnabled = isMarketActivityRow,
+            .isEnabled = isSingleActivityRow,
             .execute = [](const QVariant &row,
                           const CompletionHandler &) { openActivityHotelSignUpLog(toMarketActivity(row)); }},
-           createReturnHomeAction()})
+           createReturnToHomeScreenAction()})
 {
     list->grid->setTreeMode(true);
     // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.

@@ -29,7 +29,7 @@ struct MarketActivityLogWindow : AbstractWnd
 
 } // namespace
 
-QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, const QString &format)
+QList<GridColumn> createQuotaListColumns(const QByteArray &begin, const QByteArray &end, const QString &format)
 {
     QList<GridColumn> columns{{.field = begin,
                                .title = "quota_period",
@@ -53,7 +53,7 @@ void openQuotaLog(const MarketActivity &activity)
     new MarketActivityLogWindow(
         "log",
         {.source = [=](const ListQuery &, const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
-         .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
+         .columns = createQuotaListColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
 void openActivityHotelSignUpLog(const MarketActivity &activity)

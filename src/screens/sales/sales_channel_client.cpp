@@ -87,10 +87,10 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
         saveEditChannelDetail(allotment.wholeHotelRecord(),
                               {owner, [=] { saveAllotment(allotment, false, ofRmtypes, ofRatecodes, saved); }});
     else if (ofRmtypes)
-        saveEditChannelRmtype(allotment.rmtypeRecords(),
+        saveEditChannelRmtype(allotment.recordsPerRoomType(),
                               {owner, [=] { saveAllotment(allotment, false, false, ofRatecodes, saved); }});
     else if (ofRatecodes)
-        saveEditChannelItem(allotment.rmtypeAndRatecodeRecords(), saved);
+        saveEditChannelItem(allotment.recordsPerRoomTypeAndRatecode(), saved);
     else
         saved();
 }
@@ -99,7 +99,7 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
 
 SalesChannelClient::SalesChannelClient()
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     const AllotmentScopeFields scope;
     const auto initialCheckedValue = [] { return QVariant("T"); };
     allotmentListView = new ListView(
@@ -152,7 +152,7 @@ SalesChannelClient::SalesChannelClient()
           .icon = "edit",
           .execute = [this](const QVariant &, const CompletionHandler &done) { openAllotmentForm(done); },
           .successMessage = "comm_save_success"},
-         createReturnHomeAction()});
+         createReturnToHomeScreenAction()});
     Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
 }
 

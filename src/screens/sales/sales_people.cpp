@@ -52,7 +52,7 @@ SalesManDto createDefaultSalesperson()
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
-void addSalespersonToHotel(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
+void addNewOrExistingSalesperson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
     const auto saveOrOfferExisting = [=](const std::optional<SalesManDto> &existingPerson) {
         if (!existingPerson || existingPerson->isNew())
@@ -68,16 +68,16 @@ void addSalespersonToHotel(const SalesManDto &person, const RecordStore<SalesMan
     findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrOfferExisting});
 }
 
-const RecordStore<SalesManDto> salespersonStore{
+const RecordStore<SalesManDto> salespersonRecordStore{
     .find = [](const SalesManDto &person,
                const auto &found) { findSalesManDtoByCode(person.salesman.code, {}, found); },
-    .add = addSalespersonToHotel,
+    .add = addNewOrExistingSalesperson,
     .update = updateSalesManDto,
     .key = "salesman.code",
     .deletedRecordError = "the_salesman_not_exist_or_delete",
     .unchangedMessage = "no_find_any_modify"};
 
-const RecordStore<SalesGroup> salesGroupStore{
+const RecordStore<SalesGroup> salesGroupRecordStore{
     .find = [](const SalesGroup &group,
                const auto &found) { findSalesGroupByCode(group.code, HotelIds().hotel, found); },
     .add = saveSalesGroup,
@@ -145,8 +145,8 @@ SalesManClient::SalesManClient()
                                                                "yes_want_stop_the_salesman", updateSalesManStop),
                                  createSalespersonStatusAction("renew", "undo", true, "yes_want_re_the_salesman",
                                                                updateSalesManRecovery),
-                                 createReturnHomeAction<SalesManDto>()},
-           .recordStore = salespersonStore,
+                                 createReturnToHomeScreenAction<SalesManDto>()},
+           .recordStore = salespersonRecordStore,
            .changeInfoRecordName = "salesman"})
 {
     list->setFocusProxy(list->grid);
@@ -182,6 +182,6 @@ SalesGroupClient::SalesGroupClient()
                                       [](const SalesGroup &group, const CompletionHandler &done) {
                                           deleteSalesGroupByCode(group.code, {}, done);
                                       }},
-                                 createReturnHomeAction<SalesGroup>()},
-           .recordStore = salesGroupStore})
+                                 createReturnToHomeScreenAction<SalesGroup>()},
+           .recordStore = salesGroupRecordStore})
 {}

@@ -92,7 +92,7 @@ WechatRmsumClient::WechatRmsumClient()
     , title(new QLabel)
     , availabilityCalendar(new RPDatePad)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setStyleClass(title, "title");
     availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
@@ -114,9 +114,10 @@ WechatRmsumClient::WechatRmsumClient()
                                     openWeekdayAvailabilityForm(editsOpenDays, product, done);
                                 }};
     };
-    auto *actions = new SelectedRowActions(
-        productListView, {createWeekdayAvailabilityAction("online_rooms", "edit", false),
-                          createWeekdayAvailabilityAction("online_days", "calendar", true), createReturnHomeAction()});
+    auto *actions =
+        new SelectedRowActions(productListView, {createWeekdayAvailabilityAction("online_rooms", "edit", false),
+                                                 createWeekdayAvailabilityAction("online_days", "calendar", true),
+                                                 createReturnToHomeScreenAction()});
     connect(productListView->grid, &Grid::rowSelectionChanged, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     connect(actions, &ActionList::actionFinished, this, &WechatRmsumClient::fetchAndShowDailyAvailability);
     auto *calendarFrame = new QFrame;
@@ -127,7 +128,7 @@ WechatRmsumClient::WechatRmsumClient()
 
 void WechatRmsumClient::opened()
 {
-    availabilityCalendar->setDisplayedDays(DateUtils::bizDate.value().date(), 90);
+    availabilityCalendar->setVisibleDays(DateUtils::bizDate.value().date(), 90);
     refresh();
     productListView->setFocus();
 }

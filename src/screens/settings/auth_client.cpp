@@ -119,7 +119,7 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Add
                                       }});
 }
 
-QList<UserRole> filterAssignableRoles(const QVariantList &roles)
+QList<UserRole> filterRolesAvailableInHotel(const QVariantList &roles)
 {
     return rolesAvailableInHotel(toRecords<UserRole>(roles),
                                  LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
@@ -136,7 +136,7 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
             department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;
         const auto roles =
-            diffRoles(previousUser.roles, user.roles, filterAssignableRoles(userInputs.roles->suggestDatas()));
+            diffRoles(previousUser.roles, user.roles, filterRolesAvailableInHotel(userInputs.roles->suggestDatas()));
         saveUserWithRoles(user, previousUser, roles, saved);
     };
     return {.find = refetchUser,
@@ -215,10 +215,10 @@ SuggestDataInput *createRolesInput()
                                                  .searchedFields = {"code", "descript"},
                                                  .columns = {{SuggestLists::code, SuggestLists::descript}},
                                                  .acceptsMultipleCodes = true,
-                                                 .hidesCode = true};
+                                                 .inputHidesCode = true};
     auto *roles =
         new SuggestDataInput(roleList, [](const SuggestedRecordsCallback &answer) { listUserRole({}, answer); });
-    roles->panel()->setRowFilter([](const QVariant &role) { return !filterAssignableRoles({role}).isEmpty(); });
+    roles->panel()->setRowFilter([](const QVariant &role) { return !filterRolesAvailableInHotel({role}).isEmpty(); });
     return roles;
 }
 
@@ -293,7 +293,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                                       [](const UserEntry &user, const CompletionHandler &) {
                                           openUserRightsDialog(userEntryToUser(user));
                                       }},
-                                 createReturnHomeAction<UserEntry>()},
+                                 createReturnToHomeScreenAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =
                [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {

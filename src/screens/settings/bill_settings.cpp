@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr auto billCodesServerListName = "billCodeList", screenBillsServerListName = "list_bill_sceneCode_yun";
+constexpr auto billCodesServerListName = "billCodeList", billsPerScreenServerListName = "list_bill_sceneCode_yun";
 
-FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
+FieldRules createRulesForMandatoryCodeField(const char *missing, const std::function<void()> &onEdited = {})
 {
     return {.check = required(missing),
             .unknownCodeError = "catalogue_not_valid",
@@ -49,7 +49,7 @@ void savePrintersOfBill(BillPrinter bill, const RecordStore<BillPrinter>::SaveCa
     (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
 }
 
-const RecordStore<BillPrinter> billPrinterStore{
+const RecordStore<BillPrinter> billPrinterRecordStore{
     .find = createFetchRecordFromListFunction<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
         const auto handleRows = [bills](QVariantList rows) {
             for (auto &row : rows)
@@ -71,17 +71,18 @@ void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &do
         if (descriptionInput->text().isEmpty())
             descriptionInput->setText(billCodeInput->translate());
     };
-    auto *dialog = new FormDialog(
-        "settings_printers", bill,
-        {{"billCode", "bill_define", billCodeInput, createRequiredCodeRules("settings_no_bill", setDefaultName)},
-         {"descript", "descript", descriptionInput,
-          FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
-         {"printer1", "printer_first", createPrinterInput(),
-          FieldRules{.check = required("settings_no_printer"), .takesWholeRow = true}},
-         {"printer2", "standby_printer", createPrinterInput(), FieldRules{.takesWholeRow = true}},
-         {"listOrder", "rates_order", new CusNumericStepper},
-         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-        billPrinterStore);
+    auto *dialog =
+        new FormDialog("settings_printers", bill,
+                       {{"billCode", "bill_define", billCodeInput,
+                         createRulesForMandatoryCodeField("settings_no_bill", setDefaultName)},
+                        {"descript", "descript", descriptionInput,
+                         FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
+                        {"printer1", "printer_first", createPrinterInput(),
+                         FieldRules{.check = required("settings_no_printer"), .takesWholeRow = true}},
+                        {"printer2", "standby_printer", createPrinterInput(), FieldRules{.takesWholeRow = true}},
+                        {"listOrder", "rates_order", new CusNumericStepper},
+                        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                       billPrinterRecordStore);
     dialog->open(done);
 }
 
@@ -94,8 +95,8 @@ BillPrinter createBillPrinterRecord()
 }
 
 // Saves which printable bill a screen offers. A new template applies to this bill in all screens.
-void saveBillOfScreen(const QVariantMap &input, const QString &oldTemplate,
-                      const RecordStore<QVariantMap>::SaveCallback &saved)
+void saveBillOfferedByScreen(const QVariantMap &input, const QString &oldTemplate,
+                             const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = input["billCode"].toString(), newTemplate = input["template"].toString();
     const Callback<> updateTemplate{UserManager::sessionContext(), [=] {
@@ -132,20 +133,20 @@ void openScreenBillAssignmentForm(const QVariantMap &link, const QVariantList &b
                 const auto handleRows = [=](const QVariantList &rows) {
                     current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
                 };
-                FCommonFacadeService::listBySyslistMeta({}, screenBillsServerListName,
+                FCommonFacadeService::listBySyslistMeta({}, billsPerScreenServerListName,
                                                         bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), handleRows});
             },
         .update =
             [templateOfBill](const QVariantMap &input, const auto &saved) {
-                saveBillOfScreen(input, templateOfBill(input["billCode"]), saved);
+                saveBillOfferedByScreen(input, templateOfBill(input["billCode"]), saved);
             }};
     auto *dialog = new FormDialog(
         "bills_set", addTemplateOfBill(link),
         {{"billCode", "bill_define", billCodeInput,
-          createRequiredCodeRules("settings_no_bill",
-                                  [=] { templateInput->setText(templateOfBill(billCodeInput->text())); })},
-         {"template", "bill_template", templateInput, createRequiredCodeRules("settings_no_template")},
+          createRulesForMandatoryCodeField("settings_no_bill",
+                                           [=] { templateInput->setText(templateOfBill(billCodeInput->text())); })},
+         {"template", "bill_template", templateInput, createRulesForMandatoryCodeField("settings_no_template")},
          {"listOrder", "rates_order", new CusNumericStepper},
          {"isDefault", nullptr, new CheckBoxX("is_default")},
          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
@@ -194,7 +195,7 @@ QWidget *createBillPrintersTab()
         "modify_label");
 }
 
-QWidget *createScreenBillsTab()
+QWidget *createBillsPerScreenTab()
 {
     const bool canEditBills = UserManager::checkAuth("bill!define") == "1";
     auto *sceneBox = new ChoiceBox(

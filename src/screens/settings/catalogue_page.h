@@ -84,7 +84,7 @@ public:
         QList<GridColumn> columns = Catalogue::defaultColumns;
         const char *identity = "code";
         std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
-        bool savesUnchangedRecords = false, allowsMultiSelection = false, marksGroupCodes = true;
+        bool savesUnchangedRecords = false, allowsMultiSelection = false, showsNoteForGroupCodes = true;
         const char *changeInfoRecordName = "";
     };
     // `createConfig` returns the page's configuration. It receives the page, so that functions in the configuration can
@@ -97,7 +97,7 @@ public:
                              .identity = QByteArray(config.identity).split('.').last().constData(),
                              .allowsMultiSelection = config.allowsMultiSelection}))
         , form(new CodeForm<T>(
-              this, {.fields = QList<FormField>{createPermissionNote(config.marksGroupCodes)} + config.fields,
+              this, {.fields = QList<FormField>{createPermissionNote(config.showsNoteForGroupCodes)} + config.fields,
                      .createRecord = config.createRecord,
                      .additionalActions = config.actions,
                      .recordStore = createRecordStore(),

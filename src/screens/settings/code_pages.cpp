@@ -33,7 +33,7 @@ const QList<CodeCatalogue> &codeCatalogues()
         {"channel", "catalogue_channel", CodeCatalogue::CodeBases},
         {"code_rsv_type", "catalogue_rsv_type", CodeCatalogue::RsvTypes},
         {"rmchg_reason", "catalogue_move_reason", CodeCatalogue::CodeBases},
-        {"code_reason", "catalogue_discount_reason", CodeCatalogue::Reasons},
+        {"code_reason", "catalogue_discount_reason", CodeCatalogue::DiscountReasons},
         {"resrv_cancel", "catalogue_cancel_reason", CodeCatalogue::CodeBases},
         {"phone_grade", "catalogue_phone_grade", CodeCatalogue::CodeBases},
         {"code_interface_map", "catalogue_interface", CodeCatalogue::Interfaces},
@@ -41,7 +41,7 @@ const QList<CodeCatalogue> &codeCatalogues()
     return catalogues;
 }
 
-QVariantList removeRoomFeeCodes(QVariantList codes, const QString &option)
+QVariantList excludeRoomFeeCodes(QVariantList codes, const QString &option)
 {
     QStringList excludedCodes;
     for (const auto &code : option.split(u',', Qt::SkipEmptyParts))
@@ -128,7 +128,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name =
         name);
 }
 
-QList<FormField> createCodeBaseRecordFields(const Catalogue::Page<CodeBase> *page)
+QList<FormField> createGeneralCodeTableFields(const Catalogue::Page<CodeBase> *page)
 {
     const auto createCatalogueCondition = [page](const char *code) {
         return [page, code] { return page->showsCatalogueWithCode(code); };
@@ -248,13 +248,13 @@ CodePage *createSimpleCodePage(const char *list)
     });
 }
 
-Catalogue::Page<CodeBase>::Config createCodeBasePageConfig(const Catalogue::Page<CodeBase> *page)
+Catalogue::Page<CodeBase>::Config createGeneralCodeTablePageConfig(const Catalogue::Page<CodeBase> *page)
 {
     return {.fetchCodes =
                 [](const CodeCatalogue &catalogue, const ListCallback &answer) {
                     CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), {}, answer);
                 },
-            .fields = createCodeBaseRecordFields(page),
+            .fields = createGeneralCodeTableFields(page),
             .save = saveCode<CodeBase>,
             .actions = {createDeleteCodeAction<CodeBase>()},
             .createRecord =
@@ -270,7 +270,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
     const auto fetchCodes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
         const Callback<QVariantList> show = answer;
         const auto showWithoutRoomFees = [show](const QVariantList &rows) {
-            show(removeRoomFeeCodes(rows, optionValue("audit", "ta_code_for_room_fee")));
+            show(excludeRoomFeeCodes(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
         FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.sqlCondition,
                                                 {show, showWithoutRoomFees});
@@ -339,12 +339,12 @@ CodePage *CodePage::create(CodeCatalogue::Kind kind)
 {
     switch (kind) {
     case CodeCatalogue::CodeBases:
-        return new Catalogue::Page<CodeBase>(createCodeBasePageConfig);
+        return new Catalogue::Page<CodeBase>(createGeneralCodeTablePageConfig);
     case CodeCatalogue::RoomFloors:
         return createSimpleCodePage<RoomFloor>("room_floor_yun");
     case CodeCatalogue::RsvTypes:
         return createSimpleCodePage<CodeRsvType>("resrvType_code_yun");
-    case CodeCatalogue::Reasons:
+    case CodeCatalogue::DiscountReasons:
         return createSimpleCodePage<CodeReason>("offerReason_code_yun");
     case CodeCatalogue::Transactions:
         return new Catalogue::Page<CodeTransaction>(createTransactionCodePageConfig);

@@ -5,7 +5,7 @@
 // A list of codes that the hotel defines in its settings, such as its floors or room types.
 struct CodeCatalogue
 {
-    enum Kind { CodeBases, RoomFloors, RoomTypes, Rooms, Transactions, RsvTypes, Reasons, Interfaces };
+    enum Kind { CodeBases, RoomFloors, RoomTypes, Rooms, Transactions, RsvTypes, DiscountReasons, Interfaces };
 
     const char *code; // identifies the catalogue; in the general code table of the server, the parent code of its codes
     const char *caption;
@@ -27,4 +27,4 @@ public:
 
 // Removes the codes for room fees, because the night audit posts these fees. `option` contains the codes to remove,
 // separated by commas.
-QVariantList removeRoomFeeCodes(QVariantList codes, const QString &option);
+QVariantList excludeRoomFeeCodes(QVariantList codes, const QString &option);

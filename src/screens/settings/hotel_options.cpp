@@ -92,7 +92,7 @@ void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallb
                                                    }});
 }
 
-const RecordStore<SysOption> optionStore{
+const RecordStore<SysOption> optionRecordStore{
     .find =
         [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
             FCommonFacadeService::listBySyslistMeta(
@@ -119,7 +119,7 @@ void openOptionForm(const QVariant &row, const CompletionHandler &done)
                                    {LanguageUtil::descriptField(), "descript", createWrappedLabel(), displayTextRules},
                                    {"remark", "remark", createWrappedLabel(), displayTextRules},
                                    {"setValue", "setting_value", createOptionEditor(option), valueFieldRules}},
-                                  optionStore);
+                                  optionRecordStore);
     dialog->open(done);
 }
 

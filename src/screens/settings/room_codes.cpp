@@ -308,7 +308,7 @@ Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page
                                                                 [](const RoomType &type) { return type.code; })},
             .createRecord = Catalogue::createRecordWithHotelIds<RoomType>,
             .savesUnchangedRecords = true,
-            .marksGroupCodes = false}; // room types belong to the hotel, not to the group
+            .showsNoteForGroupCodes = false}; // room types belong to the hotel, not to the group
 }
 
 } // namespace

@@ -7,11 +7,11 @@ class SuggestDataInput;
 
 // Create tabs for the settings screen. Each tab contains a list, and selected rows are edited in a dialog.
 QWidget *createWorkstationTab();
-QWidget *createOptionsTab();      // the hotel's settings
-QWidget *createBillPrintersTab(); // the printers for each bill
-QWidget *createScreenBillsTab();  // the bills that each screen offers
+QWidget *createOptionsTab();        // the hotel's settings
+QWidget *createBillPrintersTab();   // the printers for each bill
+QWidget *createBillsPerScreenTab(); // the bills that each screen offers
 QWidget *createScreenTextsTab();
-QWidget *createTranslationsTab(); // translations of names that the hotel group has defined
+QWidget *createNameTranslationsTab(); // translations of names that the hotel group has defined
 
 // Creates a field that offers the printers of this workstation and the names in `otherNames`. If the stored printer
 // belongs to another workstation, it can stay selected.

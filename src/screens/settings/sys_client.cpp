@@ -8,9 +8,9 @@ SysClient::SysClient()
                     {"settings_workstation", createWorkstationTab},
                     {"settings_options", createOptionsTab},
                     {"settings_printers", createBillPrintersTab},
-                    {"bills_set", createScreenBillsTab},
+                    {"bills_set", createBillsPerScreenTab},
                     {"settings_texts", createScreenTextsTab},
-                    {"settings_translations", createTranslationsTab}})
+                    {"settings_translations", createNameTranslationsTab}})
 {}
 
 void SysClient::refresh()

@@ -44,7 +44,7 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
 // Finds translations that the hotel group has defined. The pages would overlap if the result weren't sorted.
 void fetchTranslations(const ListQuery &query, const ListCallback &show)
 {
-    LangFacadeService::clearTranslationCache(); // also runs after each change
+    LangFacadeService::clearLocalTranslationCache(); // also runs after each change
     const auto fromClause =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
@@ -65,19 +65,19 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
 }
 
 // Assigns the text to the group instead of the hotel.
-Lang copyWithHotelGroupIds(Lang text)
+Lang assignToHotelGroup(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
     text.hotelId = 0;
     return text;
 }
 
-const RecordStore<Lang> groupDefinedTranslationStore{
+const RecordStore<Lang> groupDefinedTranslationRecordStore{
     .find =
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto handleRows = [=](const QVariantList &rows) {
                 current(rows.isEmpty() ? std::nullopt
-                                       : std::optional(copyWithHotelGroupIds(toRecord<Lang>(rows.first()))));
+                                       : std::optional(assignToHotelGroup(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
@@ -97,7 +97,7 @@ void openTranslationForm(const Lang &text, const CompletionHandler &done)
           FieldRules{.check = required("settings_no_zh_cn"), .possibleLockReasons = {"saved"}, .takesWholeRow = true}},
          {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}},
          {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-        groupDefinedTranslationStore);
+        groupDefinedTranslationRecordStore);
     dialog->fields->lock("saved", !text.isNew());
     dialog->open(done);
 }
@@ -124,7 +124,7 @@ QWidget *createScreenTextsTab()
         "modify_label");
 }
 
-QWidget *createTranslationsTab()
+QWidget *createNameTranslationsTab()
 {
     return new ListScreen<>(
         {.source = fetchTranslations,
@@ -137,13 +137,13 @@ QWidget *createTranslationsTab()
         {{.caption = "add_label",
           .icon = "add",
           .execute = [](const QVariant &,
-                        const CompletionHandler &done) { openTranslationForm(copyWithHotelGroupIds({}), done); }},
+                        const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
-                  openTranslationForm(copyWithHotelGroupIds(toRecord<Lang>(row)), done);
+                  openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
               }}},
         "modify_label");
 }

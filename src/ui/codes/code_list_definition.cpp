@@ -44,7 +44,7 @@ QVariant SearchableCodeRecords::find(const QString &code) const
     const auto matchesDescription = [&](const Entry &entry) {
         return entry.searchTexts[1] == key || entry.searchTexts[2] == key;
     };
-    const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.hidesCode);
+    const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
     return searchesDescriptions && std::ranges::count_if(entries, matchesDescription) == 1
                ? std::ranges::find_if(entries, matchesDescription)->record
                : QVariant();

@@ -34,7 +34,7 @@ struct CodeListDefinition
     bool acceptsNamesWithoutNameColumn = false; // the user may type names, although no column is called "name"
     bool acceptsAnyText = false;                // any text is valid; the list only makes suggestions
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
-    bool hidesCode = false;      // the code is a meaningless number; the field shows the description
+    bool inputHidesCode = false; // the code is a meaningless number; the field shows the description
     bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
     // For codes under which money is posted. If the user types an invalid code, the field is cleared. Other fields
     // restore the previous code, but a second press of the button would then post the money under that one.

@@ -141,9 +141,9 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, bool newIsTyp
     int firstMatch = -1;
     for (const auto &row : std::as_const(rows)) {
         for (const auto &category : list.hasCategories ? searchableRecords.categoriesOfRow(row) : QVariantList())
-            if (const int rowNumber = records->findRow(category); rowNumber >= 0)
+            if (const int rowNumber = records->findRowWithSameKey(category); rowNumber >= 0)
                 grid->expandItem(rowNumber);
-        if (const int rowNumber = records->findRow(row); rowNumber >= 0) {
+        if (const int rowNumber = records->findRowWithSameKey(row); rowNumber >= 0) {
             // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
             if (!list.acceptsAnyText || !isUserTyping)
                 grid->selectionModel()->select(records->index(rowNumber, 0),

@@ -22,7 +22,7 @@ SuggestSource createServerListSource(const QString &list, const QString &conditi
 }
 
 SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource source, QWidget *parent)
-    : DropField(new TranslateInput(list.hidesCode),
+    : DropField(new TranslateInput(list.inputHidesCode),
                 {.button = DropDownPolicy::Clears,
                  .openKey = Qt::Key_F1,
                  .closeKey = {},
@@ -127,7 +127,7 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
 QString SuggestDataInput::displayText(const QString &codes) const
 {
     const auto descriptions =
-        list.hidesCode ? joinDescriptions(list, searchableRecords.find(codes, nullptr)) : QString();
+        list.inputHidesCode ? joinDescriptions(list, searchableRecords.find(codes, nullptr)) : QString();
     return descriptions.isEmpty() ? codes : descriptions;
 }
 
@@ -166,7 +166,7 @@ void SuggestDataInput::emitIfChanged()
         return;
     reportedValue = newValue;
     const ActionCallScope change({}, createSubmitDelayToken(this));
-    Q_EMIT changed();
+    Q_EMIT changedByUser();
 }
 
 void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
@@ -484,7 +484,7 @@ bool SuggestDataInput::commitTypedCode()
     // name can't be one.
     bool isNumber;
     typedText.toDouble(&isNumber);
-    const bool mayBeCode = isNumber || !list.hidesCode || typedText.isEmpty();
+    const bool mayBeCode = isNumber || !list.inputHidesCode || typedText.isEmpty();
     if (list.acceptsUnlistedCodes && mayBeCode) {
         // Codes that are in the list get the same upper and lower case letters as there.
         auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};

@@ -154,8 +154,8 @@ public:
 
 Q_SIGNALS:
     void validated(bool isValid);
-    // The field's code now stands for another record. Unlike changed(), this is also emitted when the program has set
-    // the code.
+    // The field's code now stands for another record. Unlike changedByUser(), this is also emitted when the program has
+    // set the code.
     void selectedItemChanged();
     // The typed code isn't in the list. A screen that knows the reason can show it.
     void codeRejected(const QString &code);
@@ -206,7 +206,7 @@ private:
     bool isValidating = false;                         // the typed code will be validated when its records arrive
     bool wasEnterPressed = false;                      // the user has pressed Enter, so a single match is accepted
     bool haveCodeTablesChanged = false;                // the code tables have changed since the records were fetched
-    TextAndRecords reportedValue;                      // the value when changed() was last emitted
+    TextAndRecords reportedValue;                      // the value when changedByUser() was last emitted
 };
 
 // A code of one of the hotel's catalogues.

@@ -150,7 +150,7 @@ void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
 {
     // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
     // by that of another room.
-    const auto reply = callbackWithTimeout(3000, answer, true);
+    const auto reply = callbackWithDefaultOnTimeout(3000, answer, true);
     const BackgroundCallScope background({answer, [reply](const Fault &) { reply(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {}, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});

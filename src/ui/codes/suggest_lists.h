@@ -102,7 +102,7 @@ inline constexpr CodeListDefinition SuggestGuestProfie{.key = "id",
                                                        .descript = "name",
                                                        .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
                                                        .isServerSearch = true,
-                                                       .hidesCode = true};
+                                                       .inputHidesCode = true};
 
 // Lists of accounts, and of articles that can be charged to them.
 inline constexpr CodeListDefinition articleListDefinition{
@@ -112,7 +112,7 @@ inline constexpr CodeListDefinition SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
     .acceptsNamesWithoutNameColumn = true,
-    .hidesCode = true};
+    .inputHidesCode = true};
 inline constexpr CodeListDefinition SuggestCodeDescriptSta{
     .key = "accnt",
     .descript = "name",
@@ -121,7 +121,7 @@ inline constexpr CodeListDefinition SuggestCodeDescriptSta{
                  {"tag", "clazz", 70},
                  {"pay", "balance", 90, SuggestLists::accountBalance},
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalanceOrVisits}}},
-    .hidesCode = true};
+    .inputHidesCode = true};
 // Lists of payment codes, grouped by category.
 inline constexpr CodeListDefinition SuggestAdvancedPayMent{
     .hasCategories = true, .isForMoneyPosting = true, .tableIncludingDisabledCodes = "CodeTransaction"};

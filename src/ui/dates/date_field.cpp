@@ -90,7 +90,7 @@ void MaskedDateField::applyUserValue(const QDateTime &date)
     const auto oldValue = value;
     setSelectedDate(date);
     if (value != oldValue)
-        Q_EMIT changed();
+        Q_EMIT changedByUser();
 }
 
 bool MaskedDateField::commitTypedDate(bool isLeaving)
@@ -225,14 +225,14 @@ CalendarPad *RangeDateField::makeCalendarPad()
     auto *rangePad = new RangeDatePad;
     connect(rangePad, &CalendarPad::dayClicked, this, [this](QDate day) {
         if (selectedDate() == day.startOfDay())
-            Q_EMIT changed();
+            Q_EMIT changedByUser();
     });
     return rangePad;
 }
 
 void RangeDateField::fillDropDown()
 {
-    static_cast<RangeDatePad *>(calendarPad)->setDisplayedDays(startDate, days);
+    static_cast<RangeDatePad *>(calendarPad)->setVisibleDays(startDate, days);
     CalendarField::fillDropDown();
 }
 

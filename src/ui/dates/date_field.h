@@ -121,8 +121,8 @@ private:
 // ago, so that most birthdays are a few clicks away.
 DateField *makeBirthdayField();
 
-// A date field whose calendar shows only the next days, 90 by default, without changing months. Emits changed() even if
-// the user picks the day that is already selected.
+// A date field whose calendar shows only the next days, 90 by default, without changing months. Emits changedByUser()
+// even if the user picks the day that is already selected.
 class RangeDateField : public CalendarField
 {
     Q_OBJECT

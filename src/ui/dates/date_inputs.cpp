@@ -38,7 +38,7 @@ void LightDateInput::applyUserValue(QDate newDay)
     const QDate previousDay = day;
     setSelectedDate(newDay.startOfDay());
     if (day != previousDay)
-        Q_EMIT changed();
+        Q_EMIT changedByUser();
 }
 
 QWidget *LightDateInput::createDropDownPanel()
@@ -53,7 +53,7 @@ QWidget *LightDateInput::createDropDownPanel()
 
 void LightDateInput::fillDropDown()
 {
-    calendarPad->setDisplayedDays(startDate, days);
+    calendarPad->setVisibleDays(startDate, days);
     calendarPad->setSelectedDate(day);
 }
 
@@ -134,8 +134,8 @@ DateTimeField::DateTimeField(QWidget *parent)
 {
     Row{noMargin, {ddf, 3}, {tf, 2}}.attachTo(this);
     setFocusProxy(ddf);
-    connect(ddf, &DropField::changed, this, &DateTimeField::combineDateAndTime);
-    connect(tf, &DropField::changed, this, &DateTimeField::combineDateAndTime);
+    connect(ddf, &DropField::changedByUser, this, &DateTimeField::combineDateAndTime);
+    connect(tf, &DropField::changedByUser, this, &DateTimeField::combineDateAndTime);
 }
 
 QDateTime DateTimeField::selectedDate() const
@@ -185,7 +185,7 @@ void DateTimeField::combineDateAndTime()
     if (value == previousValue)
         return;
     Q_EMIT selectedDateChanged();
-    Q_EMIT changed();
+    Q_EMIT changedByUser();
 }
 
 DateTimeField *makeDateTimeFieldRequiringYear()
@@ -208,7 +208,7 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         setFocusProxy(field);
         using Field = std::remove_pointer_t<decltype(field)>;
         connect(field, &Field::selectedDateChanged, this, &CDateInput::selectedDateChanged);
-        connect(field, &DropField::changed, this, &CDateInput::changed);
+        connect(field, &DropField::changedByUser, this, &CDateInput::changedByUser);
         connect(field, &DropField::editingFinished, this, &CDateInput::editingFinished);
     };
     typeableDateField ? embedDateField(typeableDateField) : embedDateField(calendarOnlyDateInput);

@@ -69,7 +69,7 @@ public:
 
 Q_SIGNALS:
     void selectedDateChanged();
-    void changed(); // emitted only if the user has changed the value
+    void changedByUser(); // emitted only if the user has changed the value
 
 private:
     void combineDateAndTime();
@@ -112,7 +112,7 @@ public:
 
 Q_SIGNALS:
     void selectedDateChanged();
-    void changed(); // emitted only if the user has changed the value
+    void changedByUser(); // emitted only if the user has changed the value
     void editingFinished();
 
 private:

@@ -37,12 +37,12 @@ bool CalendarSettings::isSelectable(QDate date) const
            !isInAnyRange(disabledRanges, date);
 }
 
-QList<DateTimeCell> makeMonthCells(QDate month, const CalendarSettings &rules, QDate selected)
+QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &rules, QDate selected)
 {
     const QDate first = firstOfMonth(month);
     const int daysBeforeFirst = weekdayColumnIndex(first, rules.firstDayOfWeek);
     QDate date = first.addDays(-(daysBeforeFirst ? daysBeforeFirst : 7));
-    QList<DateTimeCell> cells;
+    QList<CalendarOrClockCell> cells;
     for (int i = 0; i < 42; ++i, date = date.addDays(1)) {
         const bool isInMonth = date.month() == month.month();
         cells.append({.text = QString::number(date.day()),
@@ -54,11 +54,11 @@ QList<DateTimeCell> makeMonthCells(QDate month, const CalendarSettings &rules, Q
     return cells;
 }
 
-QList<DateTimeCell> makeDayRangeCells(QDate start, int days, QDate selected)
+QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate selected)
 {
-    QList<DateTimeCell> cells;
+    QList<CalendarOrClockCell> cells;
     for (int i = weekdayColumnIndex(start, 0); i > 0; --i)
-        cells.append(DateTimeCell{.enabled = false});
+        cells.append(CalendarOrClockCell{.enabled = false});
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
         const bool isFirstOfMonth = date.day() == 1;
@@ -86,9 +86,9 @@ QStringList weekdayHeaders(int firstDayOfWeek, const QStringList &dayNames)
 
 CalendarPad::CalendarPad(QWidget *parent)
     : QWidget(parent)
-    , grid(new DateTimeGrid)
+    , grid(new CalendarOrClockGrid)
 {
-    connect(grid, &DateTimeGrid::cellClicked, this, [this](int cell) {
+    connect(grid, &CalendarOrClockGrid::cellClicked, this, [this](int cell) {
         selectDay(grid->cells()[cell].date);
         updateCells();
         Q_EMIT dayClicked(selectedDay);
@@ -196,13 +196,13 @@ void DatePad::selectDay(QDate date)
     CalendarPad::selectDay(date);
 }
 
-QList<DateTimeCell> DatePad::makeCells() const
+QList<CalendarOrClockCell> DatePad::makeCells() const
 {
     previousYearButton->setVisible(settings->yearNavigationEnabled);
     nextYearButton->setVisible(settings->yearNavigationEnabled);
     title->setText(monthTitle(firstOfDisplayedMonth, *settings));
     grid->setHeaders(weekdayHeaders(settings->firstDayOfWeek, settings->dayNames));
-    return makeMonthCells(firstOfDisplayedMonth, *settings, selectedDay);
+    return makeDayCellsOfMonth(firstOfDisplayedMonth, *settings, selectedDay);
 }
 
 void DatePad::moveByMonths(int months)
@@ -239,7 +239,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
     });
 }
 
-void RangeDatePad::setDisplayedDays(QDate newStart, int newDays)
+void RangeDatePad::setVisibleDays(QDate newStart, int newDays)
 {
     start = newStart.isValid() ? newStart : QDate::currentDate();
     days = newDays;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dates/date_time_grid.h"
+#include "ui/dates/calendar_or_clock_grid.h"
 
 class QLabel;
 
@@ -37,10 +37,10 @@ struct CalendarSettings
 
 // Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
 // first days of the next one.
-QList<DateTimeCell> makeMonthCells(QDate month, const CalendarSettings &rules = {}, QDate selected = {});
+QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &rules = {}, QDate selected = {});
 // Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
 // column of its weekday. The first day of each month shows the name of the month.
-QList<DateTimeCell> makeDayRangeCells(QDate start, int days, QDate selected = {});
+QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate selected = {});
 QStringList weekdayHeaders(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
 // A text that a calendar shows below the number of a day, such as a price.
@@ -71,12 +71,12 @@ Q_SIGNALS:
 
 protected:
     explicit CalendarPad(QWidget *parent);
-    virtual QList<DateTimeCell> makeCells() const = 0;
+    virtual QList<CalendarOrClockCell> makeCells() const = 0;
     virtual void showMonthOf(QDate) {}
     virtual void selectDay(QDate date) { selectedDay = date; } // called only when the user selects a day
     void updateCells();
 
-    DateTimeGrid *grid;
+    CalendarOrClockGrid *grid;
     QDate selectedDay;
 
 private:
@@ -100,7 +100,7 @@ Q_SIGNALS:
     void monthChanged(); // emitted when another month is displayed
 
 protected:
-    QList<DateTimeCell> makeCells() const override;
+    QList<CalendarOrClockCell> makeCells() const override;
     void showMonthOf(QDate date) override;
     void selectDay(QDate date) override;
 
@@ -119,12 +119,12 @@ class RangeDatePad : public CalendarPad
 
 public:
     explicit RangeDatePad(QWidget *parent = nullptr);
-    void setDisplayedDays(QDate start, int days);
+    void setVisibleDays(QDate start, int days);
     QDate startDate() const { return start; }
     QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
-    QList<DateTimeCell> makeCells() const override { return makeDayRangeCells(start, days, selectedDay); }
+    QList<CalendarOrClockCell> makeCells() const override { return makeDayRangeCells(start, days, selectedDay); }
 
     QDate start = QDate::currentDate();
     int days = 90;

@@ -35,8 +35,8 @@ QSize DateTimeInput::sizeHint() const
 
 TextWithCaret DateTimeInput::finishTypedText(const TextWithCaret &state) const
 {
-    return isUnchangedSinceTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
-                                         : state;
+    return isStillResultOfTyping(state) ? dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed, true)
+                                        : state;
 }
 
 void DateTimeInput::finishTyping()
@@ -54,7 +54,7 @@ void DateTimeInput::finishTyping()
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    const bool isContinuing = isUnchangedSinceTyping(state);
+    const bool isContinuing = isStillResultOfTyping(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
     if (isContinuing && key.key() == Qt::Key_Backspace) {

@@ -18,7 +18,7 @@ public:
 
     // Returns how much of the text the user has typed. The digits after that belong to the previous value.
     int typedLength() const { return lastTypedPosition; }
-    bool isTyping() const { return isUnchangedSinceTyping(currentTextWithCaret()); }
+    bool isTyping() const { return isStillResultOfTyping(currentTextWithCaret()); }
     // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
     // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
     QString completedText() const { return finishTypedText(currentTextWithCaret()).text; }
@@ -42,7 +42,7 @@ private:
         QString typed{};
         TextWithCaret resultingText{};
     };
-    bool isUnchangedSinceTyping(const TextWithCaret &state) const
+    bool isStillResultOfTyping(const TextWithCaret &state) const
     {
         return !typedSequence.typed.isEmpty() && typedSequence.resultingText == state;
     }

@@ -15,7 +15,7 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
     setDayTexts(texts);
 }
 
-QList<DateTimeCell> RPDatePad::makeCells() const
+QList<CalendarOrClockCell> RPDatePad::makeCells() const
 {
     const int daysBeforeStart = start.dayOfWeek() % 7;
     auto cells = makeDayRangeCells(start.addDays(-daysBeforeStart), daysBeforeStart + actualDays(), selectedDay);

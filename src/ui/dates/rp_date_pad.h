@@ -20,5 +20,5 @@ public:
     QDate lastDisplayedDay() const { return start.addDays(actualDays() - 1); }
 
 protected:
-    QList<DateTimeCell> makeCells() const override;
+    QList<CalendarOrClockCell> makeCells() const override;
 };

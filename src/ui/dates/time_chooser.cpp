@@ -7,9 +7,9 @@
 namespace {
 constexpr int stepMinutes = 5;
 
-QList<DateTimeCell> createHourOrMinuteCells(int end, int step, const char *format, int selected)
+QList<CalendarOrClockCell> createHourOrMinuteCells(int end, int step, const char *format, int selected)
 {
-    QList<DateTimeCell> cells;
+    QList<CalendarOrClockCell> cells;
     for (int i = 0; i < end; i += step)
         cells.append({.text = QString::asprintf(format, i), .selected = i == selected, .shaded = step == 1 && i >= 12});
     return cells;
@@ -18,16 +18,16 @@ QList<DateTimeCell> createHourOrMinuteCells(int end, int step, const char *forma
 
 TimeChooser::TimeChooser(QWidget *parent)
     : QWidget(parent)
-    , hoursGrid(new DateTimeGrid(6))
-    , minutesGrid(new DateTimeGrid(6))
+    , hoursGrid(new CalendarOrClockGrid(6))
+    , minutesGrid(new CalendarOrClockGrid(6))
 {
     Column{{hoursGrid, 4}, {minutesGrid, 2}}.attachTo(this);
     setTime({});
-    connect(hoursGrid, &DateTimeGrid::cellClicked, this, [this](int hour) {
+    connect(hoursGrid, &CalendarOrClockGrid::cellClicked, this, [this](int hour) {
         setTime({hour, selectedTime.isValid() ? selectedTime.minute() : 0});
         Q_EMIT picked(selectedTime, false);
     });
-    connect(minutesGrid, &DateTimeGrid::cellClicked, this, [this](int cell) {
+    connect(minutesGrid, &CalendarOrClockGrid::cellClicked, this, [this](int cell) {
         setTime({selectedTime.isValid() ? selectedTime.hour() : 0, cell * stepMinutes});
         Q_EMIT picked(selectedTime, true);
     });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dates/date_time_grid.h"
+#include "ui/dates/calendar_or_clock_grid.h"
 
 #include <QTime>
 
@@ -24,6 +24,6 @@ Q_SIGNALS:
     void picked(QTime time, bool isComplete);
 
 private:
-    DateTimeGrid *hoursGrid, *minutesGrid;
+    CalendarOrClockGrid *hoursGrid, *minutesGrid;
     QTime selectedTime;
 };

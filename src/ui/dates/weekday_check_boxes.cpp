@@ -14,7 +14,7 @@ WeekdayCheckBoxes::WeekdayCheckBoxes(QWidget *parent)
         checkBoxes[day] = new QCheckBox;
         callNowAndOnLanguageChange(checkBoxes[day],
                                    [box = checkBoxes[day], day] { box->setText(weekdayHeaders()[int(day)]); });
-        connect(checkBoxes[day], &QCheckBox::clicked, this, &WeekdayCheckBoxes::changed);
+        connect(checkBoxes[day], &QCheckBox::clicked, this, &WeekdayCheckBoxes::changedByUser);
         row->addWidget(checkBoxes[day]);
     }
     row->setSpacing(Theme::size(6));

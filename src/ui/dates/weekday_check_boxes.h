@@ -15,14 +15,14 @@ class WeekdayCheckBoxes : public QWidget
 
 public:
     inline static const QString everyDayValue = QStringLiteral("1,2,3,4,5,6,7");
-    static QString weekdayValueForDate(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
+    static QString serverWeekdayNumberOfDate(const QDate &day) { return QString::number(day.dayOfWeek() % 7 + 1); }
 
     explicit WeekdayCheckBoxes(QWidget *parent = nullptr);
     QString value() const;
     void setValue(const QString &days);
 
 Q_SIGNALS:
-    void changed(); // emitted only if the user has changed the value
+    void changedByUser(); // emitted only if the user has changed the value
 
 private:
     std::array<QCheckBox *, 7> checkBoxes;

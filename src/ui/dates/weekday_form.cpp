@@ -94,7 +94,7 @@ void WeekdayForm::resetDayRow(const DayRow &line)
 void WeekdayForm::showDatesFrom(const QDateTime &day)
 {
     for (const auto &line : std::as_const(dayRows))
-        line.date->setText(DateUtils::format(findFirstWeekday(day, line.day), DateUtils::MM_DD));
+        line.date->setText(DateUtils::format(findFirstDateWithWeekday(day, line.day), DateUtils::MM_DD));
 }
 
 void WeekdayForm::setAvailableDays(const QDate &begin, const QDate &end)

@@ -1,7 +1,7 @@
 #include "ui/fields/add_sub.h"
 
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/theme/icon.h"
 
@@ -9,7 +9,7 @@
 
 AddSub::AddSub(QWidget *parent)
     : QFrame(parent)
-    , buttonBar(new ButtonBar)
+    , buttonBar(new SingleChoiceButtonBar)
 {
     auto *addNumberButton = new QToolButton, *removeNumberButton = new QToolButton;
     addNumberButton->setIcon(icon("add"));
@@ -18,27 +18,27 @@ AddSub::AddSub(QWidget *parent)
     DoubleClickFilter::allowRepeatedClicks(removeNumberButton);
     connect(addNumberButton, &QToolButton::clicked, this, &AddSub::add);
     connect(removeNumberButton, &QToolButton::clicked, this, &AddSub::removeSelectedNumber);
-    connect(buttonBar, &ButtonBar::changed, this, &AddSub::changed);
+    connect(buttonBar, &SingleChoiceButtonBar::changedByUser, this, &AddSub::selectedIndexChanged);
     Row{noMargin, buttonBar, addNumberButton, removeNumberButton, stretch}.attachTo(this);
 }
 
 int AddSub::selectedIndex() const { return buttonBar->selectedIndex(); }
 
-void AddSub::add() { rebuildNumberButtons(numberButtonCount + 1, numberButtonCount); }
+void AddSub::add() { rebuildNumberedButtons(numberedButtonCount + 1, numberedButtonCount); }
 
 void AddSub::removeSelectedNumber()
 {
-    if (numberButtonCount > 0)
-        rebuildNumberButtons(numberButtonCount - 1, std::min(selectedIndex(), numberButtonCount - 2));
+    if (numberedButtonCount > 0)
+        rebuildNumberedButtons(numberedButtonCount - 1, std::min(selectedIndex(), numberedButtonCount - 2));
 }
 
-void AddSub::rebuildNumberButtons(int count, int selected)
+void AddSub::rebuildNumberedButtons(int count, int selected)
 {
-    numberButtonCount = count;
+    numberedButtonCount = count;
     QStringList names;
     for (int i = 1; i <= count; ++i)
         names.append(QString::number(i));
     buttonBar->setTexts(names);
     buttonBar->setSelectedIndex(selected);
-    Q_EMIT changed(selected);
+    Q_EMIT selectedIndexChanged(selected);
 }

@@ -2,7 +2,7 @@
 
 #include <QFrame>
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 
 // A row of buttons with the numbers 1, 2, 3 and so on, of which one is selected. Two more buttons add and remove a
 // number.
@@ -13,19 +13,19 @@ class AddSub : public QFrame
 public:
     explicit AddSub(QWidget *parent = nullptr);
 
-    int count() const { return numberButtonCount; }
+    int count() const { return numberedButtonCount; }
     int selectedIndex() const; // returns an index that begins with 0, or -1 if there are no numbers
 
 Q_SIGNALS:
-    void changed(int index);
+    void selectedIndexChanged(int index);
 
 public Q_SLOTS:
     void add();
     void removeSelectedNumber();
 
 private:
-    void rebuildNumberButtons(int count, int selected);
+    void rebuildNumberedButtons(int count, int selected);
 
-    ButtonBar *buttonBar;
-    int numberButtonCount = 0;
+    SingleChoiceButtonBar *buttonBar;
+    int numberedButtonCount = 0;
 };

@@ -193,7 +193,7 @@ void ResrvSuggestNumbericTextInput::commitText()
 {
     if (const auto validText = input->formattedAmount();
         validText && std::exchange(reportedText, *validText) != *validText)
-        Q_EMIT changed();
+        Q_EMIT changedByUser();
 }
 
 void ResrvSuggestNumbericTextInput::setRowsOfReadOnlyList(const QVariantList &rows, int current)

@@ -119,7 +119,7 @@ protected:
 private:
     NumericTextinput *const input;
     Grid *const list;
-    QString reportedText; // the text that the program has set, or that changed() has reported, most recently
+    QString reportedText; // the text that the program has set, or that changedByUser() has reported, most recently
 };
 
 // A code field whose codes are numbers, such as the ids of companies.

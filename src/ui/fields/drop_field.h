@@ -60,7 +60,7 @@ public:
 Q_SIGNALS:
     void textChanged();
     // The user has changed the value.
-    void changed();
+    void changedByUser();
     // The user has moved to another field. Emitted even if the value hasn't changed, but not if the focus only moves to
     // another window or a menu.
     void editingFinished();

@@ -5,7 +5,7 @@
 #include "ui/grids/record_model.h"
 
 SexButtonBar::SexButtonBar(QWidget *parent)
-    : ButtonBar({}, 150, parent)
+    : SingleChoiceButtonBar({}, 150, parent)
 {
     connect(Language::instance(), &Language::textsChanged, this, &SexButtonBar::updateTexts);
 }

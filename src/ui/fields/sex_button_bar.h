@@ -1,11 +1,11 @@
 #pragma once
 
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 
 #include <QVariant>
 
 // Buttons to select the sex of a guest. There is a button for each row of the hotel's code table.
-class SexButtonBar : public ButtonBar
+class SexButtonBar : public SingleChoiceButtonBar
 {
     Q_OBJECT
     Q_PROPERTY(QString code READ code WRITE setCode USER true)

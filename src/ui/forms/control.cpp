@@ -19,8 +19,8 @@ QMetaProperty findValueProperty(const QWidget *control)
 // Returns the signal that the control emits when the user has finished changing its value. Specific signals come first.
 QMetaMethod editSignal(const QWidget *control)
 {
-    for (const auto *name : {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "valueChanged(int)",
-                             "editingFinished()", "textChanged()"})
+    for (const auto *name : {"changedByUser()", "changedByUser(int)", "clicked(bool)", "activated(int)",
+                             "valueChanged(int)", "editingFinished()", "textChanged()"})
         if (const int index = control->metaObject()->indexOfSignal(name); index >= 0)
             return control->metaObject()->method(index);
     return {};

@@ -81,7 +81,7 @@ void showMessageBeside(QWidget *tip, const QWidget *field)
     else
         tip->move(bestCorner);
     tip->show();
-    Popup::raiseFieldMessage(tip, field);
+    Popup::raiseFieldMessageBelowModalPopups(tip, field);
 }
 
 QWidget *finalFocusProxy(QWidget *field)
@@ -284,7 +284,7 @@ static const Step *findParentStep(const QWidget *field)
 
 // Returns the first field that has an error and can get the focus. Ignores hidden fields, such as a filter in a closed
 // drop-down list.
-static QWidget *findFieldWithError(QWidget *part, QString (*reasonOf)(const QWidget *))
+static QWidget *findFirstFieldWithError(QWidget *part, QString (*reasonOf)(const QWidget *))
 {
     const auto fields = part->findChildren<QWidget *>() << part;
     const auto invalidField = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
@@ -296,13 +296,13 @@ static QWidget *findFieldWithError(QWidget *part, QString (*reasonOf)(const QWid
 
 QString findInputError(QWidget *part)
 {
-    const auto *field = findFieldWithError(part, Control::inputError);
+    const auto *field = findFirstFieldWithError(part, Control::inputError);
     return field ? Control::inputError(field) : QString();
 }
 
 bool focusFirstInvalidField(QWidget *part)
 {
-    auto *field = findFieldWithError(part, errorAfterLeavingField);
+    auto *field = findFirstFieldWithError(part, errorAfterLeavingField);
     if (!field)
         return false;
     auto reason = errorAfterLeavingField(field);
@@ -319,7 +319,7 @@ bool focusFirstInvalidField(QWidget *part)
     return true;
 }
 
-bool rejectFirstInvalidField(const QList<FieldCheck> &fields)
+bool validateFields(const QList<FieldCheck> &fields)
 {
     for (const auto &[field, valid, reason] : fields) {
         if (!valid)

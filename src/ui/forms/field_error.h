@@ -47,6 +47,6 @@ struct FieldCheck
     QString reason;
 };
 // Rejects the first field that isn't valid:
-//     return rejectFirstInvalidField({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0,
+//     return validateFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0,
 //     "..."}});
-bool rejectFirstInvalidField(const QList<FieldCheck> &fields);
+bool validateFields(const QList<FieldCheck> &fields);

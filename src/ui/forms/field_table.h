@@ -214,7 +214,7 @@ public:
 
     // Shows a record that was changed outside of this form. If the user is typing in a field, its text stays.
     template <class T>
-    void showExternalChanges(const T &record)
+    void showChangesMadeOutsideForm(const T &record)
     {
         showRecord(QVariant::fromValue(record), true);
     }

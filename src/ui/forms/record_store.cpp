@@ -65,7 +65,7 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
                                       const std::function<void(const QVariant &current)> &then) const
 {
     const auto handleCurrentRecord = [store = *this, then](const QVariant &current) {
-        current.isValid() ? then(current) : store.reportDeletedRecordError();
+        current.isValid() ? then(current) : store.reportRecordDeletedMeanwhile();
     };
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
@@ -92,7 +92,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
     auto action = ActionCallScope::current();
     if (const auto failed = action.failureCallback) {
         const auto checkForConflict = [=, store = *this](const Fault &fault) {
-            if (fault.kind != Fault::Server)
+            if (fault.kind != Fault::UnexpectedServerError)
                 return failed(fault);
             store.find(current, {login, [=](const QVariant &latest) {
                                      store.isSavedByColleague(latest, current) ? mergeAgain() : failed(fault);
@@ -105,7 +105,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
 }
 
 // Calls the failure handler of the caller. If there is none, shows a message box.
-void UntypedRecordStore::reportDeletedRecordError() const
+void UntypedRecordStore::reportRecordDeletedMeanwhile() const
 {
     const auto fault = Fault::createLocalBusinessFault(Language::text(deletedRecordError));
     if (const auto failed = CallContext().failureCallback())

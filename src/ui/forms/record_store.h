@@ -28,7 +28,7 @@ private:
     bool isSavedByColleague(const QVariant &latest, const QVariant &earlier) const;
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
               const std::function<void()> &mergeAgain) const;
-    void reportDeletedRecordError() const;
+    void reportRecordDeletedMeanwhile() const;
 };
 
 // Saves records. Before it saves changes to an existing record, it fetches the current one from the server and merges
@@ -67,7 +67,7 @@ struct RecordStore
         SaveCallback(const T &sent, const Callback<QVariant> &saved, QByteArray newId = {})
             : sentRecord(sent)
             , saved(saved)
-            , newIdField(std::move(newId))
+            , recordFieldForNewId(std::move(newId))
         {}
         void operator()(const T &record) const { saved(QVariant::fromValue(record)); }
         void operator()() const { (*this)(sentRecord); }
@@ -81,8 +81,8 @@ struct RecordStore
         {
             return {UserManager::sessionContext(), [saved = *this](Num id) {
                         auto record = QVariant::fromValue(saved.sentRecord);
-                        if (!saved.newIdField.isEmpty())
-                            setValue(record, saved.newIdField, QVariant::fromValue(id));
+                        if (!saved.recordFieldForNewId.isEmpty())
+                            setValue(record, saved.recordFieldForNewId, QVariant::fromValue(id));
                         saved.saved(record);
                     }};
         }
@@ -97,7 +97,7 @@ struct RecordStore
     private:
         T sentRecord;
         Callback<QVariant> saved;
-        QByteArray newIdField; // the field for the id of a new record
+        QByteArray recordFieldForNewId; // the field for the id of a new record
         CallContext callContextAtSave;
     };
 

@@ -142,7 +142,7 @@ void StepContainer::showStepAndRun(const QString &stepName, const std::function<
 void StepContainer::showAndFocusStep(const QString &stepName)
 {
     showStepAndRun(stepName, [this] {
-        if (currentStep->setInitialFocus())
+        if (currentStep->focusPreferredInitialField())
             return;
         auto *field = findNextInputField(currentStep, currentStep);
         if (!field)
@@ -226,7 +226,7 @@ void StepContainer::changeEvent(QEvent *event)
 
 void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(currentStep) - 1)); }
 
-void StepContainer::runWhenStepReady(const std::function<void()> &then)
+void StepContainer::runAfterStepRepliesReceived(const std::function<void()> &then)
 {
     // The user also has to wait if the list with a typed code isn't loaded yet.
     const bool mustWait = currentStep && (currentStep->isAwaitingReply() ||
@@ -237,7 +237,7 @@ void StepContainer::runWhenStepReady(const std::function<void()> &then)
 
 void StepContainer::goToNextStep()
 {
-    runWhenStepReady([this, leftStep = currentStep, next = steps.value(steps.indexOf(currentStep) + 1)] {
+    runAfterStepRepliesReceived([this, leftStep = currentStep, next = steps.value(steps.indexOf(currentStep) + 1)] {
         // Does nothing if another step is shown meanwhile, for example because validateBeforeLeaving() has opened one.
         if (currentStep == leftStep && leftStep->validateBeforeLeaving() && currentStep == leftStep)
             showStep(next);

@@ -22,7 +22,7 @@ public:
     const QString &title() const { return titleKey; }
     void setTitleKey(const QString &textKey);
 
-    // Returns whether the input is valid. Overrides call validateForms() or rejectFirstInvalidField(), which show the
+    // Returns whether the input is valid. Overrides call validateForms() or validateFields(), which show the
     // error beside the first invalid field.
     virtual bool validate() { return true; }
     // Called before the user goes on to the next step.
@@ -31,7 +31,7 @@ public:
     virtual bool isAwaitingReply() const { return false; }
     // Called when the user opens the step with its shortcut key. Override it to focus another field than the first one,
     // and return true.
-    virtual bool setInitialFocus() { return false; }
+    virtual bool focusPreferredInitialField() { return false; }
 
 Q_SIGNALS:
     void titleChanged();
@@ -89,7 +89,7 @@ public:
     void showAndFocusStep(const QString &stepName);
     // Calls `then` as soon as the current step has received the replies that it needs, for example the list that
     // contains a typed code.
-    void runWhenStepReady(const std::function<void()> &then);
+    void runAfterStepRepliesReceived(const std::function<void()> &then);
     void goToNextStep();
     void goToPreviousStep();
     // Focuses the field of the current step that had the focus last.

@@ -31,7 +31,7 @@ QString recordIdText(const QVariant &record)
     return {};
 }
 
-QString formatFieldValue(const QWidget *control, const QVariant &value)
+QString formatFieldValueForDisplay(const QWidget *control, const QVariant &value)
 {
     if (value.typeId() == QMetaType::QDateTime) {
         const bool isDay = value.toDateTime().time() == QTime(0, 0);
@@ -165,8 +165,8 @@ private:
 
     void blockInputUntilReady(SuggestDataInput *code = nullptr)
     {
-        if (!busyToken) {
-            busyToken = Service::createWindowBlockingToken({this, [this] { end(); }});
+        if (!windowBlockingToken) {
+            windowBlockingToken = Service::createWindowBlockingToken({this, [this] { end(); }});
             inputPauseToken = TypeAhead::pauseInput(firstSubmittedWidget());
         }
         if (!code)
@@ -188,7 +188,7 @@ private:
     void end()
     {
         hasEnded = true;
-        busyToken.reset();
+        windowBlockingToken.reset();
         inputPauseToken.reset();
         setParent(nullptr);
         deleteLater();
@@ -197,7 +197,7 @@ private:
     const QList<QPointer<QWidget>> submittedWidgets;
     const std::function<void()> handleUnreportedEdits, finishSubmit;
     const UserActionId userAction = UserActionId::current();
-    BusyToken busyToken;
+    WindowBlockingToken windowBlockingToken;
     std::shared_ptr<void> inputPauseToken;
     QPointer<SuggestDataInput> awaitedCodeField;
     bool hasEnded = false;
@@ -233,7 +233,7 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
             deleteLater();
             return std::exchange(busyToken, {}) != nullptr;
         }
-        BusyToken busyToken;
+        WindowBlockingToken busyToken;
         std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
     };
     auto *listWait = new CodeListWait(*code);
@@ -319,7 +319,8 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
             continue;
         conflicts << edit;
         conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
-                             formatFieldValue(edit.form ? edit.form->control(edit.name) : nullptr, serverValue);
+                             formatFieldValueForDisplay(edit.form ? edit.form->control(edit.name) : nullptr,
+                                                        serverValue);
     }
     const auto merge = [edits = edits, serverRecord, merged] {
         auto record = serverRecord;

@@ -42,7 +42,7 @@ public:
         if (isValueCell(cell) && role == Qt::TextAlignmentRole)
             return int(Qt::AlignRight | Qt::AlignVCenter);
         if (isValueCell(cell) && role == Qt::BackgroundRole && cellStore &&
-            cellStore->isPending(row(cell.row()), field(cell)))
+            cellStore->hasUnsavedValue(row(cell.row()), field(cell)))
             return QBrush(Theme::colour(Theme::WarningPale));
         return RecordModel::data(cell, role);
     }
@@ -121,7 +121,7 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
 
 void AutoSaveSheet::load(const QString &sheet)
 {
-    requestedSheetName = sheet;
+    sheetNameForReload = sheet;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
     if (cellStore && cellStore->sheetName != sheet && (state() != EditingState || isUnfocusedInvalidCellOpen(this)))
@@ -140,7 +140,7 @@ void AutoSaveSheet::load(const QString &sheet)
                 // If the user is typing, the rows are replaced later, because that would close the cell editor and
                 // discard its text.
                 if (state() == EditingState && (cellStore == newStore || !isUnfocusedInvalidCellOpen(this)))
-                    showDeferredRows = showLoadedRows;
+                    callbackToShowDeferredRows = showLoadedRows;
                 else
                     showLoadedRows();
             })));
@@ -148,14 +148,14 @@ void AutoSaveSheet::load(const QString &sheet)
 
 void AutoSaveSheet::reload()
 {
-    if (!requestedSheetName.isNull())
-        load(requestedSheetName);
+    if (!sheetNameForReload.isNull())
+        load(sheetNameForReload);
 }
 
 void AutoSaveSheet::clear()
 {
     latestLoadRequest.discardPending();
-    requestedSheetName.clear();
+    sheetNameForReload.clear();
     showCellStore(nullptr);
 }
 
@@ -169,7 +169,7 @@ void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
             cellStore->disconnect(this);
         if (next) {
             connect(next.get(), &CellStore::valueChanged, this, [this](const QVariant &row, const QByteArray &field) {
-                if (const int at = cellModel->findRow(row); at >= 0)
+                if (const int at = cellModel->findRowWithSameKey(row); at >= 0)
                     cellModel->setValue(at, field, value(row, field));
             });
             connect(next.get(), &CellStore::saveReplyLost, this, &AutoSaveSheet::reload);
@@ -178,7 +178,7 @@ void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
         cellModel->cellStore = next.get();
     }
     cellModel->setRows(cellStore ? cellStore->allRowsIncludingPendingValues() : QVariantList());
-    if (const int at = std::max(0, cellModel->findRow(currentCellToRestore.first));
+    if (const int at = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.first));
         currentCellToRestore.first.isValid() && at < cellModel->rowCount())
         setCurrentIndex(cellModel->index(at, currentCellToRestore.second));
     else
@@ -205,7 +205,7 @@ void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     SheetTable::closeEditor(editor, hint);
-    if (const auto show = std::exchange(showDeferredRows, {}))
+    if (const auto show = std::exchange(callbackToShowDeferredRows, {}))
         show();
 }
 

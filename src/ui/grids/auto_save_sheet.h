@@ -83,9 +83,9 @@ private:
 
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;
-    QString requestedSheetName;
+    QString sheetNameForReload;
     // The row and column of the current cell, which stays the current one in the next sheet.
     std::pair<QVariant, int> currentCellToRestore;
     StaleReplyFilter latestLoadRequest;
-    std::function<void()> showDeferredRows; // shows rows that have arrived while the user was typing
+    std::function<void()> callbackToShowDeferredRows; // shows rows that have arrived while the user was typing
 };

@@ -61,7 +61,7 @@ QVariantList CellStore::allRowsIncludingPendingValues() const
 {
     auto rowsToShow = rows;
     for (const auto &pending : pendingValues)
-        copyValueToMatchingRow(rowsToShow, pending.cell.row, pending.cell.field);
+        copyValueToMatchingRow(rowsToShow, pending.editedCell.row, pending.editedCell.field);
     return rowsToShow;
 }
 
@@ -70,8 +70,8 @@ void CellStore::set(const CellValue &cellValue)
     hideNotSavedToast();
     const auto valueKey = key(cellValue.row, cellValue.field);
     if (pendingValues.isEmpty())
-        errors.clear();
-    pendingValues[valueKey].cell = cellValue;
+        saveErrorTexts.clear();
+    pendingValues[valueKey].editedCell = cellValue;
     Q_EMIT valueChanged(cellValue.row, cellValue.field);
     sendWaitingValues();
 }
@@ -83,9 +83,9 @@ void CellStore::sendWaitingValues()
     QSet<QString> busyRecords;
     for (const auto &pending : std::as_const(pendingValues))
         if (pending.sentValue.isValid())
-            busyRecords << serverRecordKey(pending.cell);
+            busyRecords << serverRecordKey(pending.editedCell);
     for (const auto &valueKey : pendingValues.keys())
-        if (const auto record = serverRecordKey(pendingValues[valueKey].cell); !busyRecords.contains(record)) {
+        if (const auto record = serverRecordKey(pendingValues[valueKey].editedCell); !busyRecords.contains(record)) {
             busyRecords << record;
             fetchCurrentAndSave(valueKey);
         }
@@ -94,19 +94,19 @@ void CellStore::sendWaitingValues()
 void CellStore::fetchCurrentAndSave(const QString &key)
 {
     auto &pending = pendingValues[key];
-    pending.sentValue = value(pending.cell.row, pending.cell.field);
+    pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     if (!fetchCurrentValue)
         return save(key);
     const auto self = shared_from_this();
     const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    fetchCurrentValue(CellValue(pending.cell), {loginSession, [=](const QVariant &serverValue) {
-                                                    self->confirmOverwriteAndSave(key, serverValue);
-                                                }});
+    fetchCurrentValue(CellValue(pending.editedCell), {loginSession, [=](const QVariant &serverValue) {
+                                                          self->confirmOverwriteAndSave(key, serverValue);
+                                                      }});
 }
 
 void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serverValue)
 {
-    const auto &cellValue = pendingValues[key].cell;
+    const auto &cellValue = pendingValues[key].editedCell;
     QVariant loadedValue;
     for (const auto &row : std::as_const(rows))
         if (this->key(row, cellValue.field) == key)
@@ -124,21 +124,21 @@ void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serv
 void CellStore::save(const QString &key)
 {
     auto &pending = pendingValues[key];
-    pending.sentValue = value(pending.cell.row, pending.cell.field);
+    pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     const auto self = shared_from_this();
     const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    send(CellValue(pending.cell), {loginSession, [=] { self->handleReply(key, nullptr); }});
+    send(CellValue(pending.editedCell), {loginSession, [=] { self->handleReply(key, nullptr); }});
 }
 
 void CellStore::handleReply(const QString &key, const Fault *fault)
 {
     auto pending = pendingValues[key];
-    auto &row = pending.cell.row;
-    const auto &field = pending.cell.field;
+    auto &row = pending.editedCell.row;
+    const auto &field = pending.editedCell.field;
     const auto latestValue = value(row, field);
     if (!fault) {
         setValue(row, field, pending.sentValue);
-        rememberSavedValue(pending.cell);
+        rememberSavedValue(pending.editedCell);
     }
     if (latestValue != pending.sentValue)
         return fetchCurrentAndSave(key);
@@ -150,10 +150,10 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
         for (const auto &other : std::as_const(rows))
             if (this->key(other, field) == key)
                 row = other;
-        errors += LanguageUtil::getMessage(
+        saveErrorTexts += LanguageUtil::getMessage(
             PendingRequest::isCertainlyNotProcessed(*fault) ? Language::text("sheet_not_stored") : "{0}: {1}",
-            pending.cell.name, faultText(*fault));
-        showToast(errors.join(u'\n'), ToastKind::Error);
+            pending.editedCell.name, faultText(*fault));
+        showToast(saveErrorTexts.join(u'\n'), ToastKind::Error);
     }
     Q_EMIT valueChanged(row, field);
     if (fault && !PendingRequest::isCertainlyNotProcessed(*fault))
@@ -163,7 +163,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
 
 void CellStore::acceptServerValue(const QString &key, const QVariant &serverValue)
 {
-    auto cellValue = pendingValues.take(key).cell;
+    auto cellValue = pendingValues.take(key).editedCell;
     setValue(cellValue.row, cellValue.field, serverValue);
     rememberSavedValue(cellValue);
     sendWaitingValues();

@@ -41,7 +41,7 @@ public:
     QVariantList allRowsIncludingPendingValues() const;
 
     void set(const CellValue &cellValue);
-    bool isPending(const QVariant &row, const QByteArray &field) const
+    bool hasUnsavedValue(const QVariant &row, const QByteArray &field) const
     {
         return pendingValues.contains(key(row, field));
     }
@@ -57,7 +57,7 @@ Q_SIGNALS:
 private:
     struct PendingValue
     {
-        CellValue cell; // the latest value; the user may have edited it again since it was sent
+        CellValue editedCell; // the latest value; the user may have edited it again since it was sent
         // The value that is being sent; invalid while this one waits for another value of the same record.
         QVariant sentValue{};
     };
@@ -93,6 +93,6 @@ private:
     QHash<QString, PendingValue> pendingValues;
     QHash<QString, SavedValue> valuesSavedSinceLoad;
     QList<Callback<QVariantList>> callbacksAfterAllSaved;
-    QStringList errors; // the errors of the current series of saves, which are shown together
+    QStringList saveErrorTexts; // the errors of the current series of saves, which are shown together
     int version = 0;
 };

@@ -83,7 +83,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
             // The unit of the widths is a character, which is about seven points wide.
             widths += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
                           .arg(columns.size())
-                          .arg(grid.columnWidth(i) / Theme::scale() / 7, 0, 'f', 1);
+                          .arg(grid.columnWidth(i) / Theme::currentScaleFactor() / 7, 0, 'f', 1);
             sheet += createTextCellXml(model.headerData(i, Qt::Horizontal).toString());
         }
     sheet += "</row>";

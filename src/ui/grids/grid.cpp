@@ -202,7 +202,7 @@ void Grid::selectMatchingRows(const std::function<bool(const QVariant &)> &match
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
 }
 
-QStringList Grid::rowNames(const QVariantList &rows) const
+QStringList Grid::rowNamesForMessages(const QVariantList &rows) const
 {
     QStringList names;
     for (const auto &row : rows)
@@ -244,7 +244,7 @@ void Grid::expandItem(int row, bool open)
 
 void Grid::setChildren(const QVariant &row, const QVariantList &children)
 {
-    if (const int number = recordModel->findRow(row); number >= 0)
+    if (const int number = recordModel->findRowWithSameKey(row); number >= 0)
         recordModel->setChildren(number, children);
 }
 
@@ -283,7 +283,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     };
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex editedCell = currentIndex();
-    QTableView::closeEditor(editor, cellStillNeedsValue ? QAbstractItemDelegate::NoHint : hint);
+    QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
     // Tab has found no other cell that can be edited.
     const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
     if (isPassed)
@@ -294,7 +294,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
-    if (cellStillNeedsValue) {
+    if (isCellToFillFunction) {
         currentRowReason = ReachedAutomatically;
         moveToNextCellToFill(step);
         return;
@@ -339,8 +339,8 @@ bool Grid::selectNextEditableCell(int step)
 
 bool Grid::isCellForUserToFill(const QModelIndex &cell) const
 {
-    return !cellStillNeedsValue || (cell.isValid() && cellStillNeedsValue(recordModel->row(cell.row()),
-                                                                          recordModel->columns[cell.column()].field));
+    return !isCellToFillFunction || (cell.isValid() && isCellToFillFunction(recordModel->row(cell.row()),
+                                                                            recordModel->columns[cell.column()].field));
 }
 
 bool Grid::selectCellToFill(bool inSameColumn)
@@ -375,7 +375,7 @@ bool Grid::focusNextPrevChild(bool next)
     if (!cell || state() != EditingState) {
         isReplacingFilledValue = false;
         // Qt also calls this function when the grid is hidden.
-        const bool canSkip = cellStillNeedsValue && editTriggers() && isVisible() && isEnabled();
+        const bool canSkip = isCellToFillFunction && editTriggers() && isVisible() && isEnabled();
         return (canSkip && moveToNextCellToFill(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
     }
     commitData(cell);
@@ -454,7 +454,7 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
 {
     QTableView::currentChanged(current, previous);
     enableInputMethod();
-    if (cellStillNeedsValue)
+    if (isCellToFillFunction)
         viewport()->update(); // moves the frame
 }
 
@@ -462,7 +462,7 @@ void Grid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
     if (const auto cell = cellReceivingTypedText();
-        cellStillNeedsValue && state() != EditingState && recordModel->flags(cell) & Qt::ItemIsEditable) {
+        isCellToFillFunction && state() != EditingState && recordModel->flags(cell) & Qt::ItemIsEditable) {
         QPainter painter(viewport());
         drawCurrentCellFrame(painter, visualRect(cell), hasFocus());
     }
@@ -527,7 +527,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto cell = currentIndex();
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    const bool changesColumn = cellStillNeedsValue && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
+    const bool changesColumn = isCellToFillFunction && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::stopIgnoringEnter(this);
         currentRowReason = changesColumn ? currentRowReason : SelectedByUser;
@@ -648,7 +648,7 @@ int Grid::requiredColumnWidth(int column) const
 
 // Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
 // anyway, such a column gets the width that it needs, so that its texts aren't cut off by a few letters.
-static bool needsLittleExtraWidth(int neededWidth, int defaultWidth) { return neededWidth <= defaultWidth * 5 / 4; }
+static bool isSlightWideningEnough(int neededWidth, int defaultWidth) { return neededWidth <= defaultWidth * 5 / 4; }
 
 // Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
 // although a different column is wider than necessary.
@@ -661,7 +661,7 @@ bool Grid::areColumnWidthsOutdated() const
             continue;
         const int neededWidth = requiredColumnWidth(i), missingWidth = neededWidth - columnWidth(i);
         const bool needsFullWidth =
-            scrolls && needsLittleExtraWidth(neededWidth, Theme::size(recordModel->columns[i].width));
+            scrolls && isSlightWideningEnough(neededWidth, Theme::size(recordModel->columns[i].width));
         if (missingWidth > 0 && (needsFullWidth || recordModel->isNumberColumn(i)))
             return true;
         hasCutText |= missingWidth > 0;
@@ -733,7 +733,7 @@ void Grid::fitColumnWidths()
     growColumnsTo(&Column::defaultWidth);
     if (availableWidth < 0)
         for (auto &column : columns)
-            if (needsLittleExtraWidth(column.neededWidth, column.defaultWidth))
+            if (isSlightWideningEnough(column.neededWidth, column.defaultWidth))
                 column.width = column.neededWidth;
     columns[remarkColumn < 0 ? columns.size() - 1 : remarkColumn].width += std::max(0, availableWidth);
     isFittingColumns = true;

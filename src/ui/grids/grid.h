@@ -35,7 +35,7 @@ public:
     {
         recordModel->rowNameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
-    QStringList rowNames(const QVariantList &rows) const;
+    QStringList rowNamesForMessages(const QVariantList &rows) const;
     // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
     // `before`. If so, the new row is selected instead.
     std::function<bool(const QVariant &row, const QVariant &before)> replacesSelectedRowAfterReload;
@@ -100,7 +100,7 @@ public:
     // column, and when that is complete to the other columns. Tab goes to the next cell of the row, then to a row
     // below. Other cells can be edited only after the user has selected them, for example with Shift+Tab, so that no
     // value is replaced by mistake.
-    std::function<bool(const QVariant &row, const QByteArray &field)> cellStillNeedsValue;
+    std::function<bool(const QVariant &row, const QByteArray &field)> isCellToFillFunction;
     bool isCellForUserToFill(const QModelIndex &cell) const;
     // Returns false if no cell is left to fill.
     bool selectCellToFill(bool inSameColumn = true);

@@ -82,7 +82,7 @@ public:
     const QVariant &row(int row) const { return displayedNodes[row]->record; }
     QString key(int row) const { return keyOf(displayedNodes[row]->record); }
     QString keyOf(const QVariant &row) const { return identity(row); }
-    int findRow(const QVariant &row) const { return findRowByKey(keyOf(row)); }
+    int findRowWithSameKey(const QVariant &row) const { return findRowByKey(keyOf(row)); }
     int findRowByKey(const QString &key) const;
     // Inserts a row above the row number `before`, as a child of the same parent. By default, appends it to the list.
     void addRow(const QVariant &value, int before = -1);

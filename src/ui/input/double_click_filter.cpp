@@ -17,7 +17,7 @@ namespace {
 struct RecentPushButtonChange
 {
     QPointer<const QAbstractButton> button;
-    bool isRowChange;                // true if the button was already visible, but applies to another row now
+    bool appliesToOtherRowNow;       // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
 QList<RecentPushButtonChange> recentlyChangedPushButtons;
@@ -37,7 +37,7 @@ bool hasPushButtonJustChanged(const QWidget *widget, bool isTargetChanged)
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsBothClicks(widget) && !findSelfOrAncestor<Popup>(widget) &&
            std::ranges::any_of(recentlyChangedPushButtons, [=](const RecentPushButtonChange &changed) {
-               return changed.button == button && changed.isRowChange == isTargetChanged &&
+               return changed.button == button && changed.appliesToOtherRowNow == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }

@@ -74,23 +74,23 @@ bool KeyFilter::isFocusedPopupUnread(qint64 idle)
     return false;
 }
 
-void KeyFilter::registerPaymentForm(const QWidget *form)
+void KeyFilter::protectPaymentFormFromEarlierKeys(const QWidget *form)
 {
-    if (!displayTimestampByPaymentForm.contains(form))
-        QObject::connect(form, &QObject::destroyed, [this, form] { displayTimestampByPaymentForm.remove(form); });
-    displayTimestampByPaymentForm[form] = now();
+    if (!displayTimesOfPaymentForms.contains(form))
+        QObject::connect(form, &QObject::destroyed, [this, form] { displayTimesOfPaymentForms.remove(form); });
+    displayTimesOfPaymentForms[form] = now();
 }
 
-void KeyFilter::recordFormShown(const QObject *form)
+void KeyFilter::updateFormDisplayTime(const QObject *form)
 {
-    if (const auto known = displayTimestampByPaymentForm.find(form); known != displayTimestampByPaymentForm.end())
+    if (const auto known = displayTimesOfPaymentForms.find(form); known != displayTimesOfPaymentForms.end())
         *known = now();
 }
 
 bool KeyFilter::wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const
 {
     for (; widget; widget = widget->parentWidget())
-        if (displayTimestampByPaymentForm.value(widget, pressedAt) > pressedAt)
+        if (displayTimesOfPaymentForms.value(widget, pressedAt) > pressedAt)
             return true;
     return false;
 }

@@ -27,7 +27,7 @@ public:
     // between them.
     bool filterKeyPress(const QKeyEvent &key);
     void recordKeyTime() { lastKeyTime = now(); }
-    qint64 idleTime() const { return now() - lastKeyTime; }
+    qint64 timeSinceLastKey() const { return now() - lastKeyTime; }
     // Whether the focused popup has opened by itself, for example after a reply, and the user hasn't had time to read
     // it.
     bool isFocusedPopupUnread() const { return isFocusedPopupUnread(now() - lastKeyTime); }
@@ -36,8 +36,8 @@ public:
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 
     // Registers a payment form. It ignores keys that were pressed before it was displayed.
-    void registerPaymentForm(const QWidget *form);
-    void recordFormShown(const QObject *form);
+    void protectPaymentFormFromEarlierKeys(const QWidget *form);
+    void updateFormDisplayTime(const QObject *form);
     bool wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
 
     // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
@@ -54,7 +54,7 @@ private:
     bool ignoresUntilPause = false, isAfterFieldRejection = false;
     QPointer<QWidget> ignoredKeysToast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, idleTimeToAcceptKeysAgain = 0;
-    QHash<const QObject *, qint64> displayTimestampByPaymentForm;
+    QHash<const QObject *, qint64> displayTimesOfPaymentForms;
     QSet<const QObject *> amountFields;
     QPointer<QObject> fieldWhereTypingStarted; // the field in which the user began to type the current text
     qint64 lastTextKeyTime = 0;

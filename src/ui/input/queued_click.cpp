@@ -89,7 +89,7 @@ bool QueuedClick::isOnInput() const
     return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
 }
 
-bool QueuedClick::isRepeated(bool isPreviousPending) const
+bool QueuedClick::isRedundantRepetition(bool isPreviousPending) const
 {
     if (qobject_cast<QAbstractButton *>(widget))
         return isSameItemAsLastClick && !DoubleClickFilter::acceptsBothClicks(widget);

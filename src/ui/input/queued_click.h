@@ -46,7 +46,7 @@ public:
     // Whether this click only repeats the previous one on the same target, and must not trigger a second action. True
     // on a button, on an item that the previous double click is already opening, or if the program is still busy with
     // the previous click (`isPreviousPending`).
-    bool isRepeated(bool isPreviousPending) const;
+    bool isRedundantRepetition(bool isPreviousPending) const;
     // Whether the previous click was on the same button, which may have had another text then.
     bool isOnLastClickedButton() const;
     // Whether this is the second press of a double click that opens an item.

@@ -142,7 +142,7 @@ protected:
             keyFilter.recordKeyTime();
             return false;
         case QEvent::Show:
-            keyFilter.recordFormShown(object);
+            keyFilter.updateFormDisplayTime(object);
             DoubleClickFilter::recordWidgetShown(object);
             return false;
         case QEvent::InputMethod:
@@ -339,7 +339,8 @@ private:
             lastClick->isOnLastClickedButton() &&
             keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
         if (isUnread) {
-            keyFilter.registerPaymentForm(lastClick->target()); // the button works again after a pause without clicks
+            keyFilter.protectPaymentFormFromEarlierKeys(
+                lastClick->target()); // the button works again after a pause without clicks
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
@@ -368,7 +369,7 @@ private:
         if (isQueueEmpty && !isFirst && !isInputPaused(&ActivePause::isForAllForms))
             return false;
         if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
-            lastClick->isRepeated(isQueueEmpty))
+            lastClick->isRedundantRepetition(isQueueEmpty))
             return true;
         // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
         if (!isQueueEmpty && lastClick->isOnInput() && leavesField(queue.back()))
@@ -605,7 +606,7 @@ bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
     return field && field->hasFocus() && field->isModified() &&
-           inputQueue().keyFilter.idleTime() < screenReadingPause.count();
+           inputQueue().keyFilter.timeSinceLastKey() < screenReadingPause.count();
 }
 
 std::chrono::milliseconds TypeAhead::currentKeyAge() { return std::chrono::milliseconds(inputQueue().currentKeyAge()); }
@@ -636,7 +637,7 @@ void TypeAhead::reportUnavailableAction(const QString &name)
     inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
 
-void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.registerPaymentForm(form); }
+void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.protectPaymentFormFromEarlierKeys(form); }
 
 void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
 

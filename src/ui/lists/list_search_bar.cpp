@@ -21,7 +21,7 @@ QByteArray formFieldName(const SearchFieldDefinition &search)
     return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionTemplate.toUtf8();
 }
 
-QList<FormField> toFormFields(const QList<SearchFieldDefinition> &searches)
+QList<FormField> createFieldTableFields(const QList<SearchFieldDefinition> &searches)
 {
     QList<FormField> fields;
     for (const auto &search : searches)
@@ -45,7 +45,7 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
     , advancedFieldsButton(std::ranges::any_of(allFields, &SearchFieldDefinition::isAdvanced) ? new QPushButton
                                                                                               : nullptr)
     , searchFields(bindAdvancedFieldsToButton(advancedFieldsButton, allFields))
-    , fields(new FieldTable(this, toFormFields(searchFields)))
+    , fields(new FieldTable(this, createFieldTableFields(searchFields)))
 {
     auto *searchButton = createPushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
     bool isForm = searchFields.size() > maxFieldsInLine, hasFieldBesidePrevious = false;

@@ -193,7 +193,7 @@ void ListView::opened()
     // is done later, because some screens start a search when they open.
     const auto showHint = [this] {
         if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewQueryRows)
-            this->showStatusText(Language::text("list_not_searched"));
+            this->showTextBelowList(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
 }
@@ -250,7 +250,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
     if (auto *actionWidget = focusedWidgetIfButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
-        containerOf(actionWidget)->focusIgnoringEnter(actionWidget, false);
+        containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget, false);
     preventsRepeatedEnter = true;
     reload();
 }
@@ -272,7 +272,7 @@ void ListView::clear()
     isAwaitingNewQueryRows = isSearchedByUser = false;
     pages->clear();
     isRowsLoaded = false;
-    showStatusText({});
+    showTextBelowList({});
 }
 
 void ListView::resetSearchAndRows()
@@ -385,10 +385,10 @@ void ListView::refilterLoadedRows()
         DoubleClickFilter::recordButtonTargetRowChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {
-        focusIgnoringEnter(grid, false);
+        focusWidgetAndIgnoreEnter(grid, false);
     } else if (actionWidget && !Popup::isCoveredByModalPopup(this)) {
         stopIgnoringEnter(actionWidget);
-        containerOf(actionWidget)->focusIgnoringEnter(actionWidget);
+        containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget);
     }
     updateStatusText();
     Q_EMIT displayedRowsChanged();
@@ -407,7 +407,7 @@ void ListView::updateStatusText()
 {
     const auto rows = grid->rows(), selectedRows = selected();
     if (rows.isEmpty())
-        return showStatusText(isRowsLoaded ? Language::text(table.emptyText) : QString());
+        return showTextBelowList(isRowsLoaded ? Language::text(table.emptyText) : QString());
     QStringList statusTexts;
     if (table.rowCountTextKey || pages->isVisibleTo(this))
         statusTexts << LanguageUtil::getMessage(
@@ -423,10 +423,10 @@ void ListView::updateStatusText()
     for (const auto &[caption, compute] : table.summaries)
         statusTexts << Language::text(caption) + u' ' +
                            formatSummaryValue(compute(summarizesSelection ? selectedRows : rows));
-    showStatusText(statusTexts.join(QStringLiteral("    ")));
+    showTextBelowList(statusTexts.join(QStringLiteral("    ")));
 }
 
-void ListView::showStatusText(const QString &text)
+void ListView::showTextBelowList(const QString &text)
 {
     statusLabel->setText(text);
     statusLabel->setHidden(text.isEmpty() && !pages->isVisibleTo(this));

@@ -112,7 +112,7 @@ public:
     void resetSearchAndRows();
     void exportAll();
     // Shows a text below the list. It disappears when the list is loaded again.
-    void showStatusText(const QString &text);
+    void showTextBelowList(const QString &text);
     // Sets the number of rows per page. For lists for which it is a setting of the hotel.
     void setPageSize(int rows);
     // Adds labels beside the list that show more fields of the selected row.

@@ -1,6 +1,6 @@
 #include "ui/lists/tabs.h"
 
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/unsaved_changes.h"
 
 #include <QAbstractButton>
@@ -8,7 +8,7 @@
 
 Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
-    , buttons(new ButtonBar({}, 220))
+    , buttons(new SingleChoiceButtonBar({}, 220))
     , tabDefinitions(tabs)
     , isPageCreated(tabs.size())
 {
@@ -18,7 +18,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         addWidget(new QWidget);
     }
     buttons->setTexts(captions);
-    connect(buttons, &ButtonBar::changed, this, [this](int tab) {
+    connect(buttons, &SingleChoiceButtonBar::changedByUser, this, [this](int tab) {
         // The current button stays selected until the user has agreed to leave the page.
         buttons->setSelectedIndex(currentIndex());
         UnsavedChanges::confirmLeave(currentWidget(), {this, [this, tab] { open(tab); }});
@@ -28,7 +28,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         if (!currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
     };
-    connect(buttons, &ButtonBar::selectionFinished, this, [this, focusCurrentPage](int tab) {
+    connect(buttons, &SingleChoiceButtonBar::selectionFinished, this, [this, focusCurrentPage](int tab) {
         if (tab == currentIndex())
             focusCurrentPage();
     });

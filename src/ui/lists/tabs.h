@@ -3,7 +3,7 @@
 #include <QStackedWidget>
 #include <functional>
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 
 // Several pages, such as similar lists, and a row of buttons to switch between them. A page is created when it is shown
 // for the first time. If the current page has unsaved input, the user is asked before another one opens. For a screen
@@ -25,7 +25,7 @@ public:
     explicit Tabs(const QList<Tab> &tabs, QWidget *parent = nullptr);
 
     // The buttons that switch between the pages. Add them to the layout of the screen.
-    ButtonBar *const buttons;
+    SingleChoiceButtonBar *const buttons;
     void open(int tab);
     // Returns the page of a tab, or null if it hasn't been created yet.
     template <class Page>

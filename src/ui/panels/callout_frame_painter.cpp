@@ -10,7 +10,8 @@ QMargins CalloutFramePainter::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
     const auto arrowMargins =
-        computeCalloutArrowGeometry(anchorWidget ? arrowSide : "none", {}, {}, Theme::scale()).requiredMargins;
+        computeCalloutArrowGeometry(anchorWidget ? arrowSide : "none", {}, {}, Theme::currentScaleFactor())
+            .requiredMargins;
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
@@ -18,8 +19,8 @@ void CalloutFramePainter::paint(QWidget *panel) const
 {
     const QPointF anchorCentre =
         anchorWidget ? panel->mapFromGlobal(anchorWidget->mapToGlobal(anchorWidget->rect().center())) : QPoint();
-    const auto [triangle, arrowMargins] =
-        computeCalloutArrowGeometry(anchorWidget ? arrowSide : "none", panel->size(), anchorCentre, Theme::scale());
+    const auto [triangle, arrowMargins] = computeCalloutArrowGeometry(anchorWidget ? arrowSide : "none", panel->size(),
+                                                                      anchorCentre, Theme::currentScaleFactor());
     const double frame = Theme::size(Theme::CalloutFrame);
     const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;

@@ -82,7 +82,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
 
 // Returns the buttons at the end of the form that contains the field: the default button and those beside it, such as
 // Cancel.
-static QList<const QWidget *> findDefaultButtonRow(const QWidget *field)
+static QList<const QWidget *> findDefaultButtonAndNeighbours(const QWidget *field)
 {
     QList<const QWidget *> buttons;
     for (const auto *button : field->window()->findChildren<const QPushButton *>()) {
@@ -152,7 +152,7 @@ void DropDown::moveToBestPosition()
     // There is no position without other fields, so the list may cover them. But it must not cover the buttons at the
     // end of the form.
     QList<QRect> formButtons;
-    for (const auto *button : findDefaultButtonRow(field))
+    for (const auto *button : findDefaultButtonAndNeighbours(field))
         formButtons.append(widgetRectInWindow(button));
     const int beside = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.

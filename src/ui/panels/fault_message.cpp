@@ -63,7 +63,9 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     if (PendingRequest::isPendingFault(fault))
         text = fault.faultString;
     else if (!fault.isReplyLost()) // the text of a lost reply already says that the outcome is unknown
-        text.prepend(Language::text(fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt") + u'\n');
+        text.prepend(
+            Language::text(fault.kind == Fault::UnexpectedServerError ? "failure_in_doubt" : "action_in_doubt") +
+            u'\n');
     static const QObject context;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         pressed == TheAlert::CANCEL ? closeHandler(pressed) : actions[pressed == TheAlert::NO].second();

@@ -169,10 +169,10 @@ void OCContainer::moveFocusToContainer()
     setFocus(Qt::OtherFocusReason);
     isFocusOnContainer = true;
     if (auto *widget = window()->focusWidget(); focusProxy() && isAncestorOf(widget))
-        focusIgnoringEnter(widget, false);
+        focusWidgetAndIgnoreEnter(widget, false);
 }
 
-void OCContainer::focusIgnoringEnter(QWidget *widget, bool isChosen)
+void OCContainer::focusWidgetAndIgnoreEnter(QWidget *widget, bool isChosen)
 {
     widget->setFocus(Qt::OtherFocusReason);
     if (isChosen && widgetIgnoringEnter == widget && !enterIgnoredSince.isValid())
@@ -209,8 +209,8 @@ void OCContainer::focusInEvent(QFocusEvent *event)
     QFrame::focusInEvent(event);
 }
 
-// Returns the next field. Skips the other buttons of a ButtonBar, of which only one can be selected. After the last
-// field, returns the first one.
+// Returns the next field. Skips the other buttons of a SingleChoiceButtonBar, of which only one can be selected. After
+// the last field, returns the first one.
 static QWidget *findNextWidgetSkippingButtonBar(QWidget *area, QWidget *from)
 {
     const auto isBarButton = [](const QWidget *field) {
@@ -252,8 +252,8 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
                            ? findNextWidgetSkippingButtonBar(this, focused ? focused : this)
                            : nullptr;
-    // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
-    // field, because a checkbox is toggled with Space.
+    // Enter clicks the focused button. But on the selected button of a SingleChoiceButtonBar or on a checkbox, it goes
+    // to the next field, because a checkbox is toggled with Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);
         button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
         button->click();

@@ -44,7 +44,7 @@ public:
     // Focuses a button, field or list, but ignores Enter there for a moment, because the user may have pressed it twice
     // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
     // false, it works only after one of these, because the user hasn't chosen the current row.
-    void focusIgnoringEnter(QWidget *widget, bool isChosen = true);
+    void focusWidgetAndIgnoreEnter(QWidget *widget, bool isChosen = true);
     static bool isEnterIgnoredOnWidget(const QWidget *widget);
     static void stopIgnoringEnter(const QWidget *widget);
     static OCContainer *containerOf(const QWidget *widget);

@@ -28,7 +28,8 @@ public:
     {
         if (openPopups.isEmpty())
             qApp->installEventFilter(this);
-        auto *topmostPanel = openPopups.isEmpty() || !openPopups.last()->staysOnTop ? nullptr : openPopups.last();
+        auto *topmostPanel =
+            openPopups.isEmpty() || !openPopups.last()->staysAboveOtherPopups ? nullptr : openPopups.last();
         openPopups.insert(openPopups.size() - (topmostPanel ? 1 : 0), panel);
         Q_EMIT openPopupsChanged();
         return topmostPanel;
@@ -58,7 +59,7 @@ public:
     }
 
     // Returns the modal panel that covers the widget, or null.
-    Popup *findCoveringModalPopup(const QWidget *widget) const
+    Popup *findModalPopupCoveringWidget(const QWidget *widget) const
     {
         for (auto panel = openPopups.crbegin(); panel != openPopups.crend(); ++panel) {
             if ((*panel)->contains(widget) || widget == (*panel)->dimmedBackground)
@@ -72,7 +73,7 @@ public:
     // The selected text in the fields that get the focus back when a popup closes.
     QHash<const Popup *, SavedTextSelection> savedTextSelections;
     // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
-    QPointer<QWidget> settledFocusWidget;
+    QPointer<QWidget> focusWidgetAfterFocusChange;
 
 Q_SIGNALS:
     void openPopupsChanged();
@@ -116,8 +117,8 @@ private:
     PopupStack()
     {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
-            settledFocusWidget = focused;
-            if (auto *panel = focused ? findCoveringModalPopup(focused) : nullptr) {
+            focusWidgetAfterFocusChange = focused;
+            if (auto *panel = focused ? findModalPopupCoveringWidget(focused) : nullptr) {
                 if (UserActionId::current().isLatest())
                     Popup::setFocusAfterClose(focused);
                 auto *focusedInPanel = panel->focusWidget();
@@ -166,7 +167,10 @@ Popup::~Popup()
     delete dimmedBackground;
 }
 
-bool Popup::isCoveredByModalPopup(const QWidget *widget) { return PopupStack::get().findCoveringModalPopup(widget); }
+bool Popup::isCoveredByModalPopup(const QWidget *widget)
+{
+    return PopupStack::get().findModalPopupCoveringWidget(widget);
+}
 
 bool Popup::canUserReach(const QWidget *widget)
 {
@@ -177,7 +181,8 @@ bool Popup::canUserReach(const QWidget *widget)
 void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
-    if (auto *panel = stack.findCoveringModalPopup(below); panel && std::exchange(panel->previousFocus, below) != below)
+    if (auto *panel = stack.findModalPopupCoveringWidget(below);
+        panel && std::exchange(panel->previousFocus, below) != below)
         stack.savedTextSelections[panel] = SavedTextSelection::ofWholeText(below);
 }
 
@@ -214,10 +219,10 @@ void Popup::closeFocusedPostponableQuestion()
         panel->closePostponableQuestion();
 }
 
-void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
+void Popup::raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field)
 {
     message->raise();
-    if (const auto *panel = PopupStack::get().findCoveringModalPopup(field); panel && panel->dimmedBackground)
+    if (const auto *panel = PopupStack::get().findModalPopupCoveringWidget(field); panel && panel->dimmedBackground)
         message->stackUnder(panel->dimmedBackground);
 }
 
@@ -265,7 +270,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     // its text isn't selected yet. So the whole text has to be selected when the popup closes.
     const bool isFocusChanging = mode != KeepsFocusOutside && previousFocus &&
                                  previousFocus == QApplication::focusWidget() &&
-                                 previousFocus != stack.settledFocusWidget;
+                                 previousFocus != stack.focusWidgetAfterFocusChange;
     stack.savedTextSelections[this] =
         isFocusChanging ? SavedTextSelection::ofWholeText(previousFocus) : SavedTextSelection::of(previousFocus);
     isShown = true;

@@ -38,7 +38,7 @@ public:
     static void closeFocusedPostponableQuestion();
     // Raises a message beside a field above all other widgets. If a modal popup covers the field, it also covers the
     // message.
-    static void raiseFieldMessage(QWidget *message, const QWidget *field);
+    static void raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field);
     // Calls the function each time a popup opens or closes.
     static void connectToPopupChanges(QObject *owner, std::function<void()> function);
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
@@ -74,7 +74,7 @@ protected:
 
     QWidget *anchor() const { return anchorWidget; }
     // Other popups open below this one. Used by the lock window.
-    bool staysOnTop = false;
+    bool staysAboveOtherPopups = false;
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;

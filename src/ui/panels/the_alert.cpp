@@ -49,7 +49,7 @@ QStringList TheAlert::abbreviateList(const QStringList &names)
     return firstNames;
 }
 
-QString TheAlert::questionWithNames(const QString &question, const QStringList &names)
+QString TheAlert::formatQuestionWithNames(const QString &question, const QStringList &names)
 {
     return (QStringList{question} + abbreviateList(names)).join(u'\n');
 }

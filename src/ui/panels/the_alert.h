@@ -42,7 +42,7 @@ public:
     // Returns the first three names. If there are more, adds a text with the number of the others.
     static QStringList abbreviateList(const QStringList &names);
     // Returns a text with the question and, below it, the names of the records that it is about.
-    static QString questionWithNames(const QString &question, const QStringList &names);
+    static QString formatQuestionWithNames(const QString &question, const QStringList &names);
 
     // Closes the box without calling `closeHandler`.
     void closeWithoutAnswer();

@@ -2,8 +2,8 @@
 
 #include "base/text/language.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
@@ -40,7 +40,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , lastBtn(iconButton("last", "page_last"))
     , zoomInBtn(iconButton("add", "zoom_in"))
     , zoomOutBtn(iconButton("remove", "zoom_out"))
-    , fitBar(new ButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
+    , fitBar(new SingleChoiceButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
     , zoomBox(new QComboBox)
     , pageNumberBox(new CusNumericStepper(1))
     , scrollArea(new QScrollArea)
@@ -62,7 +62,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
             zoom.changeByOneStep(larger);
             updatePageView();
         });
-    connect(fitBar, &ButtonBar::changed, this, [this](int fit) {
+    connect(fitBar, &SingleChoiceButtonBar::changedByUser, this, [this](int fit) {
         zoom.fit = PageZoom::Fit(fit);
         updatePageView();
     });

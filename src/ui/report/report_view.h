@@ -5,7 +5,7 @@
 #include "ui/report/page_zoom.h"
 #include "ui/report/report_page_widget.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class QComboBox;
 class QScrollArea;
 class CusNumericStepper;
@@ -69,7 +69,7 @@ private:
     PageZoom zoom;
 
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;
-    ButtonBar *fitBar;
+    SingleChoiceButtonBar *fitBar;
     QComboBox *zoomBox;
     CusNumericStepper *pageNumberBox;
     QScrollArea *scrollArea;

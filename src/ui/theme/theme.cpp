@@ -141,16 +141,16 @@ QColor Theme::textColourOn(const QColor &background)
     return contrastRatio(light, background) >= 4.5 ? light : QColor(Qt::black);
 }
 
-void Theme::setScale(double newFactor)
+void Theme::setScaleFactor(double newFactor)
 {
     scaleFactor = qBound(0.5, newFactor, 4.0);
     if (qApp && dynamic_cast<ThemeProxyStyle *>(qApp->style()))
         apply(*qApp);
 }
 
-double Theme::scale() { return scaleFactor; }
+double Theme::currentScaleFactor() { return scaleFactor; }
 
-double Theme::computeScaleForWindow(const QSize &window)
+double Theme::computeScaleFactorForWindow(const QSize &window)
 {
     const double fitting = std::min(window.width() / 1024.0, window.height() / 768.0);
     return fitting > 1 ? (1 + fitting) / 2 : fitting;

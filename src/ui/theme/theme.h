@@ -23,8 +23,8 @@ enum Colour {
     TextMuted = 0x566271, // the text of captions and hints, and inactive icons
     TextDisabled = 0x7F8994,
     Window = 0xF1F4F8,
-    Backdrop = 0x22395C, // the background behind the login form
-    BackdropLight = 0x3C6493,
+    LoginBackground = 0x22395C, // the background behind the login form
+    LoginBackgroundLight = 0x3C6493,
     Surface = 0xFFFFFF, // the background of fields, cards and rows
     RowAlternate = 0xF7F9FC,
     Disabled = 0xF3F5F7,
@@ -80,10 +80,10 @@ QColor textColourOn(const QColor &background);
 double contrastRatio(const QColor &, const QColor &);
 
 // Sets the number of pixels per point, which scales all lengths and fonts. Call this before any widget is created.
-void setScale(double factor);
-double scale();
+void setScaleFactor(double factor);
+double currentScaleFactor();
 // Returns the scale for a window of this size.
-double computeScaleForWindow(const QSize &window);
+double computeScaleFactorForWindow(const QSize &window);
 int size(double points);
 QFont font(FontRole, bool bold = false);
 

@@ -67,7 +67,7 @@ static bool acceptsFreeText(const QLineEdit *field)
 }
 
 // Moves the cursor of a field without focus to the start, so that the beginning of a long text is visible.
-static void showTextStart(QLineEdit *field)
+static void scrollToTextStart(QLineEdit *field)
 {
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
     const bool isEditableWithoutFocus = !isLocked && !field->hasFocus() && acceptsFreeText(field);
@@ -116,13 +116,13 @@ void ThemeProxyStyle::polish(QWidget *widget)
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->installEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
-        connect(field, &QLineEdit::textChanged, this, [field] { showTextStart(field); });
+        connect(field, &QLineEdit::textChanged, this, [field] { scrollToTextStart(field); });
         connect(field, &QLineEdit::editingFinished, this, [field] {
             // If the user has only switched to another program, the text of an input method must not be lost.
             if (field->isActiveWindow())
-                showTextStart(field);
+                scrollToTextStart(field);
         });
-        showTextStart(field);
+        scrollToTextStart(field);
         if (!field->validator())
             field->setValidator(new TextNormalizingValidator(field));
     }
@@ -166,7 +166,7 @@ bool ThemeProxyStyle::eventFilter(QObject *object, QEvent *event)
         return isIgnoredWheel;
     }
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
-        showTextStart(field);
+        scrollToTextStart(field);
     // If a list of suggestions is open, the field gets this event, but still has the focus afterwards.
     if (event->type() == QEvent::FocusOut)
         field->setProperty(savedCursorPositionProperty, field->hasFocus() ? QVariant() : field->cursorPosition());

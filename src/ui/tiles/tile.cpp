@@ -173,7 +173,7 @@ void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isTyped, cons
                               .canSaveUnedited = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::handleFormSaved(const std::function<void(const Callback<> &continueSave)> &end)
+void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &end)
 {
     const auto continueSave = std::exchange(continueScreenSave, {});
     if (end)
@@ -192,7 +192,7 @@ void Tile::closeApp()
     face->show();
     setFocusProxy(face);
     if (auto *container = hadFocus ? OCContainer::containerOf(this) : nullptr)
-        container->focusIgnoringEnter(face);
+        container->focusWidgetAndIgnoreEnter(face);
     else if (hadFocus)
         face->setFocus();
     form->hide();
@@ -233,7 +233,7 @@ void Tile::changeEvent(QEvent *event)
 namespace {
 
 int tileGap() { return Theme::size(10); }
-int tilePadding() { return Theme::size(5); }
+int marginAroundAllTiles() { return Theme::size(5); }
 
 } // namespace
 
@@ -250,7 +250,7 @@ QLayoutItem *TileLayout::takeAt(int index)
     return index >= 0 && index < items.size() ? items.takeAt(index) : nullptr;
 }
 
-Tile *TileLayout::findOpenTile() const
+Tile *TileLayout::findTileWithOpenForm() const
 {
     for (auto *item : items)
         if (auto *tile = qobject_cast<Tile *>(item->widget()); tile && tile->appOpened())
@@ -260,16 +260,16 @@ Tile *TileLayout::findOpenTile() const
 
 int TileLayout::heightForWidth(int width) const
 {
-    const auto *openedTile = findOpenTile();
+    const auto *openedTile = findTileWithOpenForm();
     return openedTile ? openedTile->minimumSizeHint().height() : measureOrArrange({0, 0, width, 0}, false);
 }
 
 int TileLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
 {
-    const int tileWidth = (rect.width() - 2 * tilePadding() - tileGap() * (columns - 1)) / columns;
+    const int tileWidth = (rect.width() - 2 * marginAroundAllTiles() - tileGap() * (columns - 1)) / columns;
     const int tileHeight = std::min(tileWidth, Theme::size(104)); // in a wide window, tiles are wider than high
-    const int left = rect.x() + tilePadding();
-    int x = left, y = rect.y() + tilePadding();
+    const int left = rect.x() + marginAroundAllTiles();
+    int x = left, y = rect.y() + marginAroundAllTiles();
     for (auto *item : items) {
         auto *tile = qobject_cast<Tile *>(item->widget());
         if (!tile || item->isEmpty())
@@ -283,18 +283,18 @@ int TileLayout::measureOrArrange(const QRect &rect, bool movesWidgets) const
             tile->setGeometry(x, y, width, tileHeight);
         x += width + tileGap();
     }
-    return y + tileHeight + tilePadding() - rect.y();
+    return y + tileHeight + marginAroundAllTiles() - rect.y();
 }
 
 QSize TileLayout::sizeHint() const
 {
-    const int width = 2 * tilePadding() + columns * Theme::size(100) + (columns - 1) * tileGap();
+    const int width = 2 * marginAroundAllTiles() + columns * Theme::size(100) + (columns - 1) * tileGap();
     return QSize(width, heightForWidth(width)).expandedTo(minimumSize());
 }
 
 QSize TileLayout::minimumSize() const
 {
-    const auto *openedTile = findOpenTile();
+    const auto *openedTile = findTileWithOpenForm();
     return openedTile ? openedTile->minimumSizeHint() : QSize(columns * Theme::size(50), Theme::size(50));
 }
 
@@ -302,7 +302,7 @@ void TileLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
     measureOrArrange(rect, true);
-    if (auto *top = findOpenTile()) {
+    if (auto *top = findTileWithOpenForm()) {
         top->setGeometry(rect);
         top->raise();
     }

@@ -60,7 +60,7 @@ protected:
     // Call this when the form has been saved. It closes the form and, if the user wanted to save the whole screen,
     // continues with that. If data has to be reloaded in between, pass `end`: it is called instead, and has to call
     // `continueSave` when the data has arrived.
-    void handleFormSaved(const std::function<void(const Callback<> &continueSave)> &end = {});
+    void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &end = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 
     virtual void doOk() { closeApp(); }
@@ -101,7 +101,7 @@ public:
     void setGeometry(const QRect &rect) override;
 
 private:
-    Tile *findOpenTile() const;
+    Tile *findTileWithOpenForm() const;
     int measureOrArrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;

@@ -11,10 +11,10 @@
 
 // The panel with the list. It is placed to the left of the step that contains the tile. If there isn't enough space, it
 // is placed to the right.
-class TileWithList::ListPanel : public Popup
+class TileWithList::ListPopup : public Popup
 {
 public:
-    explicit ListPanel(TileWithList *tile)
+    explicit ListPopup(TileWithList *tile)
         : Popup(tile)
         , tile(tile)
     {
@@ -78,7 +78,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     for (auto *initiallyHiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         initiallyHiddenButton->hide();
 
-    panel = new ListPanel(this);
+    panel = new ListPopup(this);
     Column{noMargin, {form, 1}}.attachTo(Tile::content());
 
     fillFormTimer.setSingleShot(true);

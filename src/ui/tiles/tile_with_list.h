@@ -63,12 +63,12 @@ protected:
     QPushButton *cancelBtn, *okBtn, *addBtn, *modifyBtn, *delBtn, *otherBtn;
 
 private:
-    class ListPanel;
+    class ListPopup;
     void returnToListOrCancel();
 
     int mode = -1;
     QWidget *form;
-    ListPanel *panel;
+    ListPopup *panel;
     // Delays filling the form, so that it is filled only once after several changes of mode and selection.
     QTimer fillFormTimer;
 };

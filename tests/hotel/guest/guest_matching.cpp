@@ -83,7 +83,7 @@ private Q_SLOTS:
         guest.masterGuest.idNo = "P1";
         guest.masterGuest.sex = "1";
         guest.masterGuest.email = "typed@lake.example";
-        MasterUtil::applySourceFacts(guest, guest, source, known, hasDocument);
+        MasterUtil::applyFoundGuestData(guest, guest, source, known, hasDocument);
         for (auto field = expected.begin(); field != expected.end(); ++field)
             QCOMPARE(MasterUtil::guestFieldValue(guest, field.key().toLatin1()), *field);
     }
@@ -93,7 +93,7 @@ private Q_SLOTS:
         const FMasterDto guestAtQuery;
         auto guest = guestAtQuery;
         guest.masterGuest.mobile = "13800002222";
-        MasterUtil::applySourceFacts(guest, guestAtQuery, GuestDataSource::Profile, profile, false);
+        MasterUtil::applyFoundGuestData(guest, guestAtQuery, GuestDataSource::Profile, profile, false);
         QCOMPARE(guest.masterGuest.mobile, "13800002222");
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
@@ -454,11 +454,11 @@ private Q_SLOTS:
         QCOMPARE(CompanyProfileRules::createDefaultCompany().companyType.validEnd.date(), QDate(2025, 12, 31));
 
         auto company = CompanyProfileRules::createDefaultCompany();
-        QVERIFY(!CompanyProfileRules::isNewContractInPast(company));
+        QVERIFY(!CompanyProfileRules::doesNewContractStartInPast(company));
         company.companyType.validBegin = QDate(2024, 12, 30).startOfDay();
-        QVERIFY(CompanyProfileRules::isNewContractInPast(company));
+        QVERIFY(CompanyProfileRules::doesNewContractStartInPast(company));
         company.companyType.id = 7; // an existing contract may have begun in the past
-        QVERIFY(!CompanyProfileRules::isNewContractInPast(company));
+        QVERIFY(!CompanyProfileRules::doesNewContractStartInPast(company));
     }
 };
 

@@ -62,7 +62,7 @@ private Q_SLOTS:
         auto stay = createWalkIn(all[0]);
         // The user chooses Ann again. The stay keeps its number, so she isn't checked in twice.
         QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);
-        addCompanionsToStay(stay, all[0], {all[1]});
+        addCompanionsAsSharers(stay, all[0], {all[1]});
         QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
         QCOMPARE(stay.masterLiveList.size(), 1);
         const auto &sharer = stay.masterLiveList.first();
@@ -90,9 +90,9 @@ private Q_SLOTS:
     {
         QVariantMap line{{"id", 7}, {"rsvId", 6}, {"rsvSrcId", 5}, {"rmno", ""}};
         const auto walkIn = createWalkIn(all[0]);
-        QCOMPARE(createRoomAssignment(line, all[0], walkIn).id, Num(0));
+        QCOMPARE(createRoomAssignmentForCheckIn(line, all[0], walkIn).id, Num(0));
         line["rmno"] = "505";
-        const auto room = createRoomAssignment(line, all[0], walkIn);
+        const auto room = createRoomAssignmentForCheckIn(line, all[0], walkIn);
         QCOMPARE(room.id, Num(7));
         QCOMPARE(room.rmno, "506"); // the room in the police registration
         FMasterDto existing;

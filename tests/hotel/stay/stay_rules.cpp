@@ -468,14 +468,14 @@ private Q_SLOTS:
             line.companyDes = "North Shore";
             reservation.masterLinkList.append(line);
         }
-        const auto billData = confirmationBillData(withRoomDataIfSingleRoom(reservation));
+        const auto billData = confirmationBillTemplateValues(withRoomDataIfSingleRoom(reservation));
         QTEST(billData["NAME"].toString(), "name");
         QCOMPARE(billData["ARR"].toDateTime().isValid(), billData["NAME"] != "Paul"); // from the single room
         QCOMPARE(billData["COM"], billData["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(billData["MOBILE"], "139");
         // If the room has another rate category than the reservation, the confirmation names the room's company.
         reservation.masterBase.ratecodeCategory = "C";
-        QCOMPARE(confirmationBillData(withRoomDataIfSingleRoom(reservation))["COM"],
+        QCOMPARE(confirmationBillTemplateValues(withRoomDataIfSingleRoom(reservation))["COM"],
                  billData["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 

@@ -132,16 +132,16 @@ void changeOpenAmounts(StayActionFunction &call, const ArApplyDetailDto &pair, M
         if (entry.isNew())
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
-        const auto previousAmount = entry.openAmount();
-        entry.subtractFromOpenAmount(change);
+        const auto previousAmount = entry.entryOpenAmount();
+        entry.subtractFromEntryOpenAmount(change);
         const bool hasChangedSign =
             (previousAmount > Money(0)) != (change > Money(0)) ||
-            (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));
+            (entry.entryOpenAmount() != Money(0) && (entry.entryOpenAmount() > Money(0)) != (change > Money(0)));
         if (!entry.isEntryAudited() || (amount > Money(0) && hasChangedSign))
             throw CallRejected{
                 call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                 QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
-                            (entry.chargedAmount() + entry.paidAmount()).toString()}
+                            (entry.entryChargeAmount() + entry.entryPaymentAmount()).toString()}
                     .join(' ')
                     .simplified()};
         call.database.save(entry);
@@ -303,7 +303,7 @@ Methods receivableCallHandlers()
          [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
              auto entries = call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
              if (openOnly)
-                 entries.removeIf([](const ArAccount &entry) { return entry.openAmount() == Money(0); });
+                 entries.removeIf([](const ArAccount &entry) { return entry.entryOpenAmount() == Money(0); });
              return entries;
          }},
         // Twelve months with their charges, payments and balance, then the time before them, and the totals.

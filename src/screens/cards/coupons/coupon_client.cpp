@@ -24,7 +24,7 @@ namespace {
 
 QString rowFieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-bool isMemberCardEntered(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
+bool isMemberCardSelected(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
 QString validateMobile(const QVariant &input)
 {
@@ -52,7 +52,7 @@ struct CouponBuyerFields
         const auto isCardFieldShown = [*this] { return isMember(); };
         const auto areContactFieldsShown = [*this] { return !isMember(); };
         const auto validateCard = [*this](const QVariant &) {
-            return isMemberCardEntered(card) ? QString() : QStringLiteral("coupon_no_card");
+            return isMemberCardSelected(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         const auto validateMobileOrEmail = [*this](const QVariant &number) {
             return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
@@ -96,7 +96,7 @@ void openCouponOrPackageSaleForm(
         ->open(done);
 }
 
-void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
+void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)
 {
     const CouponBuyerFields buyer;
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
@@ -163,7 +163,7 @@ createCouponSaleActions(const std::function<void(const QVariant &row, const Comp
              .isEnabled = &QVariant::isValid,
              .execute = fetchAndOpenSale,
              .successMessage = "coupon_sold"},
-            createReturnHomeAction()};
+            createReturnToHomeScreenAction()};
 }
 
 // Lists the coupon types, and the coupons of the selected type that this hotel has sold.
@@ -239,7 +239,7 @@ struct CouponSaleScreen : ListScreen<>
             if (!type || type->coupon.isHalt == u'T')
                 return void(TheAlert::show(Language::text("coupon_halted")));
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
-                openCouponSale(type->coupon, done);
+                openCouponSaleForm(type->coupon, done);
         };
         CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"),
                                                          {UserManager::sessionContext(), openSaleIfValid});
@@ -331,7 +331,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                                   {"sale_card_mobile", "mobile_gridColumn", 110},
                                   {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, isoDateFormat}},
-                      .search = searchFields(card),
+                      .search = couponSearchFields(card),
                       .allowsMultiSelection = true,
                       .startsUnselected = true,
                       .emptyText = "coupon_none_found"},
@@ -358,7 +358,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                        .allowsSupervisorOverride = true,
                        .execute = [this](const QVariantList &,
                                          const CompletionHandler &) { lockSearchFieldsExceptNumber(false); }},
-                      createReturnHomeAction<QVariantList>()})
+                      createReturnToHomeScreenAction<QVariantList>()})
     {
         card->purpose = "coupon";
     }
@@ -375,10 +375,10 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         list->clear();
     }
 
-    static QList<SearchFieldDefinition> searchFields(MemberCardInput *card)
+    static QList<SearchFieldDefinition> couponSearchFields(MemberCardInput *card)
     {
         const auto validateCard = [card](const QVariant &) {
-            return card->text().isEmpty() || isMemberCardEntered(card) ? QString() : QStringLiteral("coupon_no_card");
+            return card->text().isEmpty() || isMemberCardSelected(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         QList<SearchFieldDefinition> fields{
             {"couponno", new QLineEdit, "a.no = ?"},

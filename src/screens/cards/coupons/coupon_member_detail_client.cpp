@@ -21,7 +21,7 @@ static constexpr CodeListDefinition memberCardListDefinition{
     .descript = "cardNo",
     .searchedFields = {"cardNo"},
     .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90, cardLevelText}}},
-    .hidesCode = true};
+    .inputHidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
     : TabbedScreen({{"coupon_current", [this] { return createCouponList(0); }},

@@ -116,7 +116,7 @@ void BillEditWnd::addBillLine()
     static int lastNewId = 0;
     addedLine["id"] = --lastNewId;
     const auto selected = billLineGrid->selectedItem();
-    const int insertRow = selected.isValid() ? billLineGrid->model()->findRow(selected) + 1 : -1;
+    const int insertRow = selected.isValid() ? billLineGrid->model()->findRowWithSameKey(selected) + 1 : -1;
     billLineGrid->model()->addRow(addedLine, insertRow < billLineGrid->model()->rowCount() ? insertRow : -1);
     billLineGrid->select(addedLine);
     // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
@@ -130,7 +130,7 @@ void BillEditWnd::removeSelectedBillLine()
     const auto selected = billLineGrid->selectedItem();
     if (!selected.isValid())
         return;
-    const int row = billLineGrid->model()->findRow(selected);
+    const int row = billLineGrid->model()->findRowWithSameKey(selected);
     billLineGrid->model()->removeRow(row);
     billLineGrid->select(billLineGrid->rows().value(qMin(row, billLineGrid->model()->rowCount() - 1)));
     markAsEdited();

@@ -36,7 +36,7 @@ BillViewerClient::BillViewerClient()
     });
     connect(view, &ReportView::pageRangeLoaded, this, &BillViewerClient::signOrPrintIfRequested);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
-        if (anchor == SignaturePosition::GUEST_SIGN)
+        if (anchor == SignaturePlaceholderParameters::GUEST_SIGN)
             startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
@@ -137,7 +137,7 @@ void BillViewerClient::startGuestSignature()
                hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
     if (!hasGuestScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
-    else if (!SignaturePosition::hasSignatureAnchor(view->xml()))
+    else if (!SignaturePlaceholderParameters::hasSignatureAnchor(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasGuestScreen)
         startSignatureOnSecondScreen(bill);
@@ -189,7 +189,7 @@ void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBi
 
 void BillViewerClient::startSignatureOnPad()
 {
-    const auto signaturePosition = SignaturePosition::fromXml(view->xml());
+    const auto signaturePosition = SignaturePlaceholderParameters::fromXml(view->xml());
     if (!signaturePosition.error.isEmpty())
         return void(TheAlert::show(signaturePosition.error));
     ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePosition);

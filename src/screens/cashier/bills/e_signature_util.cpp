@@ -32,7 +32,7 @@ void deleteTemporaryBillPdfs(const QString &path)
 }
 
 // Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder.
-QByteArray signatureImageFromReply(const DeviceReply &reply)
+QByteArray signatureImageFromPadReply(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
@@ -66,7 +66,7 @@ ESignatureUtil::ESignatureUtil()
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
-void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignaturePosition &newAnchor)
+void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
 {
     if (!isSigning) {
         startSigning(newBill, newAnchor);
@@ -81,13 +81,13 @@ void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const Si
                    {.cancelLabel = Language::text("sign_again")});
 }
 
-void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePosition &newAnchor)
+void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
 {
     isBillOnPad = isStoringSignature = false;
     billToSign = newBill;
     if (billToSign.language.isEmpty())
         billToSign.language = "C";
-    signaturePosition = newAnchor;
+    signaturePlaceholderParameters = newAnchor;
     isSigning = true;
     signingCallbackContext = std::make_unique<QObject>();
     delete padChannel;
@@ -130,11 +130,11 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (!reply.isSuccess())
         return endSigningWithError(reply.field(2), Language::text("sign_failed"));
-    const auto signatureImage = signatureImageFromReply(reply);
+    const auto signatureImage = signatureImageFromPadReply(reply);
     if (signatureImage.isEmpty())
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignature = true;
-    storeSignature(signatureImage, signaturePosition,
+    storeSignature(signatureImage, signaturePlaceholderParameters,
                    {signingCallbackContext.get(), [this](const QString &error, const QString &title) {
                         isStoringSignature = false;
                         if (!error.isEmpty())
@@ -173,8 +173,8 @@ void ESignatureUtil::closePdfView()
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
 void ESignatureUtil::storeSignedBill()
 {
-    if (signaturePosition.extraFlagIndex() == 20 || signaturePosition.extraFlagIndex() == 21)
-        billType = signaturePosition.extraFlagIndex() == 20 ? "register" : "account";
+    if (signaturePlaceholderParameters.extraFlagIndex() == 20 || signaturePlaceholderParameters.extraFlagIndex() == 21)
+        billType = signaturePlaceholderParameters.extraFlagIndex() == 20 ? "register" : "account";
     if (!billToSign.parameters.isEmpty())
         billToSign.parameters["RC_BILL_TYPE"] = billType;
     const auto storeBillForStays = [billToSign = billToSign](const QList<MasterBase> &stays) {

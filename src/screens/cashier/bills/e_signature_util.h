@@ -14,7 +14,7 @@ public:
     static ESignatureUtil &getInstance();
 
     // If a guest is still signing another bill, asks the user whether to start again.
-    void wacomSignature(const BillOrReportRequest &newBill, const SignaturePosition &newAnchor);
+    void wacomSignature(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor);
     // Removes the bill from the pad, whether or not it was signed.
     void closePdfView();
 
@@ -24,14 +24,14 @@ Q_SIGNALS:
 
 private:
     ESignatureUtil();
-    void startSigning(const BillOrReportRequest &newBill, const SignaturePosition &newAnchor);
+    void startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor);
     void showBillOnPad(const QString &fileName, const QString &command);
     void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill();
 
     BillOrReportRequest billToSign;
-    SignaturePosition signaturePosition;
+    SignaturePlaceholderParameters signaturePlaceholderParameters;
     QPointer<DeviceChannel> padChannel;
     bool isSigning = false, isStoringSignature = false, isBillOnPad = false;
     QString billType;                                // "register" or "account"

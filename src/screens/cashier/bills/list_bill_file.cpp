@@ -103,9 +103,9 @@ ListBillFile::ListBillFile()
           .isEnabled = &QVariant::isValid,
           .question = "signed_bill_delete",
           .execute = [this](const QVariant &file, const CompletionHandler &done) { deleteUploadedFile(file, done); }},
-         createReturnHomeAction("close_label")});
+         createReturnToHomeScreenAction("close_label")});
     Column{Row{noMargin, {new ActionBar(actions), 1}, downloadProgressBar}, {list, 1}}.attachTo(this);
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
 }
 
 ListBillFile::~ListBillFile() { deleteOldPreviews(); }

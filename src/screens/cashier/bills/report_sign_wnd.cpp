@@ -103,9 +103,9 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     connect(clearBtn, &QPushButton::clicked, signatureField, &SignatureField::clear);
 }
 
-void ReportSignWnd::open(const SignaturePosition &newAnchor)
+void ReportSignWnd::open(const SignaturePlaceholderParameters &newAnchor)
 {
-    signaturePosition = newAnchor;
+    signaturePlaceholderParameters = newAnchor;
     if (isVisible()) {
         raise();
         return;
@@ -121,13 +121,14 @@ void ReportSignWnd::open(const SignaturePosition &newAnchor)
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
-    storeSignature(signatureField->png(), signaturePosition, {this, [this](const QString &error, const QString &) {
-                                                                  setEnabled(true);
-                                                                  errorLabel->setText(error);
-                                                                  errorLabel->setVisible(!error.isEmpty());
-                                                                  if (!error.isEmpty())
-                                                                      return;
-                                                                  hide();
-                                                                  Q_EMIT signatureStored();
-                                                              }});
+    storeSignature(signatureField->png(), signaturePlaceholderParameters,
+                   {this, [this](const QString &error, const QString &) {
+                        setEnabled(true);
+                        errorLabel->setText(error);
+                        errorLabel->setVisible(!error.isEmpty());
+                        if (!error.isEmpty())
+                            return;
+                        hide();
+                        Q_EMIT signatureStored();
+                    }});
 }

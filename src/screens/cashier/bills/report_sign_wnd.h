@@ -39,7 +39,7 @@ class ReportSignWnd : public QFrame
 public:
     explicit ReportSignWnd(QWidget *parent);
 
-    void open(const SignaturePosition &newAnchor);
+    void open(const SignaturePlaceholderParameters &newAnchor);
 
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature
@@ -47,7 +47,7 @@ Q_SIGNALS:
 private:
     void saveSignature();
 
-    SignaturePosition signaturePosition;
+    SignaturePlaceholderParameters signaturePlaceholderParameters;
     SignatureField *signatureField;
     QPushButton *okBtn, *clearBtn;
     QLabel *errorLabel;

@@ -50,7 +50,7 @@ SignatureWnd::SignatureWnd(const BillView &bill)
 
     connect(billView, &ReportView::pageRangeLoaded, this, &SignatureWnd::openSignatureFieldOnFirstLoad);
     connect(billView, &ReportView::linkPressed, this, [this](const QString &anchor) {
-        if (anchor == SignaturePosition::GUEST_SIGN)
+        if (anchor == SignaturePlaceholderParameters::GUEST_SIGN)
             openSignatureField();
     });
     connect(signwnd, &ReportSignWnd::signatureStored, this, [this] {
@@ -78,7 +78,7 @@ void SignatureWnd::openSignatureFieldOnFirstLoad()
 
 void SignatureWnd::openSignatureField()
 {
-    const auto signaturePosition = SignaturePosition::fromXml(billView->xml(), "MASTER");
+    const auto signaturePosition = SignaturePlaceholderParameters::fromXml(billView->xml(), "MASTER");
     if (!signaturePosition.error.isEmpty())
         return void(Q_EMIT signatureRequestFailed(signaturePosition.error));
     signwnd->open(signaturePosition);

@@ -70,7 +70,7 @@ void openSingleRowSelectionDialog(const char *title, const QVariantList &rows,
 
 // Fetches the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
 // folio.
-void fetchSettlementRows(Num stay, std::function<void(const QVariantList &rows)> showRows)
+void fetchSettlementsOfStay(Num stay, std::function<void(const QVariantList &rows)> showRows)
 {
     const auto convertToRows = [showRows = std::move(showRows)](const QVariantList &settlements) {
         QVariantList rows;
@@ -184,7 +184,7 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
     stay == ArticleSale::salesAccount() ? promptAccountsOrSettlement({})
-                                        : fetchSettlementRows(stay, promptAccountsOrSettlement);
+                                        : fetchSettlementsOfStay(stay, promptAccountsOrSettlement);
 }
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
@@ -195,7 +195,7 @@ void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 
 void printArchivedStayBill(Num stay)
 {
-    fetchSettlementRows(stay, [stay](const QVariantList &settlements) {
+    fetchSettlementsOfStay(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
         openSingleRowSelectionDialog("print_check_bill", settlements, [stay](const QString &settlement) {

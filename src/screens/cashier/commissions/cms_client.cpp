@@ -72,7 +72,7 @@ QString differentCommissionPayeesError(const QVariantList &rows)
 
 QString ownCommissionAuditError(const QVariantList &rows)
 {
-    return selfAuditError(toRecords<CmsList>(rows), UserManager::session().user->code);
+    return selfAuditError(toRecords<CmsList>(rows), UserManager::loginReplyOrDefaults().user->code);
 }
 
 void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler &done)
@@ -109,7 +109,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                         .permission = "cms!list!add",
                                         .execute =
                                             [](const QVariantList &, const CompletionHandler &done) {
-                                                openCommissionEditForm(newCommission(), done);
+                                                openCommissionEditForm(createManualCommission(), done);
                                             }}
                 << Action<QVariantList>{.caption = "modify_label",
                                         .icon = "edit",
@@ -140,7 +140,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
         }
         actions << action;
     }
-    return actions << createReturnHomeAction<QVariantList>();
+    return actions << createReturnToHomeScreenAction<QVariantList>();
 }
 
 struct CommissionListScreen : ListScreen<QVariantList>
@@ -200,7 +200,7 @@ struct CommissionPaymentListScreen : ListScreen<>
                                payment.sta = Cancelled;
                                cmsListPay({}, payment, done, createServerRefusalHandler("cms_cancel_error", done));
                            }},
-                      createReturnHomeAction()})
+                      createReturnToHomeScreenAction()})
     {
         auto *commissionsOfPaymentListView =
             new ListView({.source =

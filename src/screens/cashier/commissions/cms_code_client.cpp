@@ -21,7 +21,7 @@ ChoiceBox::Choices createCommissionLevelPeriodChoices()
         "value_lbl_2412_arr", {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
 }
 const ChoiceBox::Choices commissionLevelBasisChoices{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
-const ChoiceBox::Choices commissionRateKindChoices{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
+const ChoiceBox::Choices commissionCalculationMethodChoices{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
 const ChoiceBox::Choices dayUseCommissionChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
@@ -51,7 +51,7 @@ void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
     saveOrUpdateCodeCms(code, saved);
 }
 
-const RecordStore<CodeCms> commissionCodeStore{
+const RecordStore<CodeCms> commissionCodeRecordStore{
     .find = createFetchRecordFromListFunction<CodeCms>(
         [](const CodeCms &, const ListCallback &all) { listCodeCms(CodeCms::criteriaForAllCodes(), all); }),
     .add = saveCommissionCode,
@@ -74,7 +74,7 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
         sendRule();
 }
 
-const RecordStore<CodeCmsDetail> commissionRuleStore{
+const RecordStore<CodeCmsDetail> commissionRuleRecordStore{
     .find = createFetchRecordFromListFunction<CodeCmsDetail>(
         [](const CodeCmsDetail &rule, const ListCallback &all) { listCodeCmsDetailByCode(rule.cmscode, all); }),
     .add = saveCommissionRule,
@@ -118,7 +118,7 @@ CmsCodeCient::CmsCodeCient()
                },
            .columns = {{"rmtype", "room_type", 90},
                        createChoiceTextColumn("inhseMode", "commission_counts", 110, commissionLevelBasisChoices),
-                       createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionRateKindChoices),
+                       createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, commissionCalculationMethodChoices),
                        {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
                        createChoiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseCommissionChoices),
                        {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
@@ -126,7 +126,7 @@ CmsCodeCient::CmsCodeCient()
            .identity = "rmtype",
            .rowNameFields = "rmtype inhseMode rate"}))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     const auto isRowSelected = [](const QVariant &row) { return row.isValid(); };
     auto *codeActions = new SelectedRowActions(
         codeList,
@@ -142,7 +142,7 @@ CmsCodeCient::CmsCodeCient()
           .execute = [this](const QVariant &row,
                             const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
          createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
-         createReturnHomeAction()},
+         createReturnToHomeScreenAction()},
         "modify_label");
     const auto haltedCodeError = [this](const QVariant &) {
         const auto code = codeList->grid->selectedItem();
@@ -171,7 +171,7 @@ CmsCodeCient::CmsCodeCient()
 
 void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &done)
 {
-    auto store = commissionCodeStore;
+    auto store = commissionCodeRecordStore;
     store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
         saveCommissionCode(code, {this, [this, saved](const CodeCms &added) {
                                       codeIdToSelect = added.id.toString();
@@ -212,7 +212,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
     auto *levelLimitsCaption = new QLabel;
     auto *countingMethodBox = new ChoiceBox(commissionLevelBasisChoices),
-         *rateKindBox = new ChoiceBox(commissionRateKindChoices);
+         *rateKindBox = new ChoiceBox(commissionCalculationMethodChoices);
     const auto updateLevelLimitsCaption = [=] {
         setText(levelLimitsCaption, countingMethodBox->value() == CommissionRule::CountNightsWithRateByPrice
                                         ? "cms_price_label"
@@ -254,7 +254,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
         fields << FormField{"amount" + QByteArray::number(i + 1), levelCaptions[i], new NumericTextinput(integerFormat)}
                << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", createRateField(),
                             FieldRules{.check = validateRate, .isBesidePreviousField = true}};
-    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleStore, 2);
+    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, 2);
     updateLevelLimitsCaption();
     dialog->open(done);
 }

@@ -27,7 +27,7 @@ constexpr CodeListDefinition stayListDefinition{.key = "masterId",
                                                              {"arr", "arr_date", 130},
                                                              {"dep", "dep_date", 130}}},
                                                 .isServerSearch = true,
-                                                .hidesCode = true};
+                                                .inputHidesCode = true};
 void fetchPayeeById(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta(
@@ -138,16 +138,16 @@ private:
         dialog->fields->writeAllFieldsTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
         // Removes the values that came from the previous guest's stay.
-        if (const auto &[code, belongId] = codeAndPayeeCopiedFromStay; !code.isEmpty() && record.cmscode == code)
+        if (const auto &[code, belongId] = lastCopiedCodeAndPayee; !code.isEmpty() && record.cmscode == code)
             record.cmscode = "";
-        if (codeAndPayeeCopiedFromStay.second > 0 && record.belongId == codeAndPayeeCopiedFromStay.second) {
+        if (lastCopiedCodeAndPayee.second > 0 && record.belongId == lastCopiedCodeAndPayee.second) {
             record.belongId = 0;
             record.belongName = "";
         }
         const auto previousRecord = record;
         copyStayToCommission(record, stay);
-        codeAndPayeeCopiedFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
-                                      previousRecord.belongId > 0 ? Num() : record.belongId};
+        lastCopiedCodeAndPayee = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
+                                  previousRecord.belongId > 0 ? Num() : record.belongId};
         const auto showStayValues = [this] {
             hasUserEdits = true;
             isAmountManual = false;
@@ -176,23 +176,24 @@ private:
 
     void fetchRuleAndUpdateAmount()
     {
-        commissionRule.reset();
+        appliedCommissionRule.reset();
         earlierCommissionsOfPayee.clear();
         const auto enteredRecord = readForm();
         if (enteredRecord.cmscode.isEmpty())
             return updateCalculatedAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
-            enteredRecord.cmscode,
-            {this, latestRulesRequest([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
-                 commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
-                 if (!commissionRule)
-                     return updateCalculatedAmount();
-                 CommissionRule::fetchOtherCommissionsForRateSteps(
-                     *commissionRule, enteredRecord, {this, latestRulesRequest([this](const QList<CmsList> &found) {
-                                                          earlierCommissionsOfPayee = found;
-                                                          updateCalculatedAmount();
-                                                      })});
-             })});
+            enteredRecord.cmscode, {this, latestRulesRequest([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
+                                        appliedCommissionRule =
+                                            CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
+                                        if (!appliedCommissionRule)
+                                            return updateCalculatedAmount();
+                                        CommissionRule::fetchOtherCommissionsOfCompany(
+                                            *appliedCommissionRule, enteredRecord,
+                                            {this, latestRulesRequest([this](const QList<CmsList> &found) {
+                                                 earlierCommissionsOfPayee = found;
+                                                 updateCalculatedAmount();
+                                             })});
+                                    })});
     }
 
     CmsList readForm() const
@@ -207,18 +208,18 @@ private:
     {
         const auto enteredRecord = readForm();
         const bool isRuleMissing =
-            !commissionRule && !enteredRecord.rmtype.isEmpty() && !enteredRecord.cmscode.isEmpty();
+            !appliedCommissionRule && !enteredRecord.rmtype.isEmpty() && !enteredRecord.cmscode.isEmpty();
         calculationLabel->setText(isRuleMissing ? Language::text("commission_no_rule") : QString());
         QVariant calculatedAmount;
-        if (commissionRule) {
+        if (appliedCommissionRule) {
             const auto [amount, formula] =
-                CommissionRule::calculate(*commissionRule, enteredRecord, earlierCommissionsOfPayee);
+                CommissionRule::calculate(*appliedCommissionRule, enteredRecord, earlierCommissionsOfPayee);
             calculationLabel->setText(formula + " = " + amount.toString());
             calculatedAmount = amount.toDouble();
         }
         // Without a rule, the user types the amount. An amount from the previous rule is cleared.
-        const bool wasAmountFromRule = std::exchange(isAmountFromRule, commissionRule.has_value());
-        if (!hasUserEdits || (!commissionRule && !wasAmountFromRule))
+        const bool wasAmountFromRule = std::exchange(isAmountFromRule, appliedCommissionRule.has_value());
+        if (!hasUserEdits || (!appliedCommissionRule && !wasAmountFromRule))
             return;
         dialog->fields->set("codeAmount", calculatedAmount);
         if (!isAmountManual)
@@ -238,10 +239,11 @@ private:
             return;
         }
         const auto save = [=, this] {
-            confirmedDuplicateStayId = enteredRecord.accnt; // on a retry, the server may already have this commission
+            stayIdWithConfirmedSecondCommission =
+                enteredRecord.accnt; // on a retry, the server may already have this commission
             saveCommission(enteredRecord, originalRecord, openedAt, done, done);
         };
-        if (!enteredRecord.isNew() || confirmedDuplicateStayId == enteredRecord.accnt)
+        if (!enteredRecord.isNew() || stayIdWithConfirmedSecondCommission == enteredRecord.accnt)
             return save();
         CmsList example;
         example.accnt = enteredRecord.accnt;
@@ -261,11 +263,10 @@ private:
 
     const CmsList originalRecord;
     CmsList record;
-    std::pair<QString, Num>
-        codeAndPayeeCopiedFromStay; // the commission code and the payee that were copied from the stay
+    std::pair<QString, Num> lastCopiedCodeAndPayee; // the commission code and the payee that were copied from the stay
     const QDateTime openedAt = createUniqueTimestamp();
-    Num confirmedDuplicateStayId; // the user has confirmed that this stay may have several commissions
-    std::optional<CodeCmsDetail> commissionRule;
+    Num stayIdWithConfirmedSecondCommission; // the user has confirmed that this stay may have several commissions
+    std::optional<CodeCmsDetail> appliedCommissionRule;
     QList<CmsList> earlierCommissionsOfPayee; // earlier commissions of the payee, which determine the rule's level
     bool hasUserEdits = false, isAmountManual;
     bool isAmountFromRule = true;

@@ -75,7 +75,7 @@ InvoiceClient::InvoiceClient()
                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
                         .rowCountTextKey = "invoices_counted"}))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setStyleClass(guest, "title");
     const auto noInvoiceSelectedError = [](const QVariant &row) {
         return row.isValid() ? "" : "choise_a_note_goto_do";
@@ -106,7 +106,7 @@ InvoiceClient::InvoiceClient()
               [](const QVariant &row, const CompletionHandler &done) {
                   FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
               }},
-         createReturnHomeAction()},
+         createReturnToHomeScreenAction()},
         "modify_label");
     connect(actions, &ActionList::actionFinished, invoiceList, qOverload<>(&QWidget::setFocus));
     Column{Row{noMargin, guest, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);

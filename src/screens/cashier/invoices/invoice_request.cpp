@@ -1,6 +1,6 @@
 #include "screens/cashier/invoices/invoice_request.h"
 
-#include "app/window_hooks.h"
+#include "app/main_window_dependencies.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -40,14 +40,14 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
     const auto offerEntries = [answer](const QList<ArAccount> &entries) {
         QVariantList rows;
         for (const auto &entry : entries)
-            if (entry.chargedAmount() != Money(0) && entry.invoiceCode.isEmpty()) {
+            if (entry.entryChargeAmount() != Money(0) && entry.invoiceCode.isEmpty()) {
                 const auto localizedDescription = [&](const QString &item) {
                     return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
                 };
                 rows << QVariantMap{{"code", entry.id.toString()},
                                     {"descript", localizedDescription(entry.taDescript)},
                                     {"descriptEn", localizedDescription(entry.taDescriptEn)},
-                                    {"charge", entry.chargedAmount().toDouble()}};
+                                    {"charge", entry.entryChargeAmount().toDouble()}};
             }
         answer(rows);
     };

@@ -12,15 +12,13 @@
 namespace {
 
 // The captions of the statuses. The index is the status that the server sends.
-constexpr const char *faceScanAssignmentStatusCaptions[] = {"face_scan_open", "face_scan_matched",
-                                                            "face_scan_in_house"};
+constexpr const char *faceScanStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
 QVariant faceScanAssignmentStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
-    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanAssignmentStatusCaptions[status]
-                                                                : "face_scan_unknown");
+    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatusCaptions[status] : "face_scan_unknown");
 }
 
 // Shows only the last four characters. maskCardAndIdNumbers() would show short passport numbers in full.
@@ -54,7 +52,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
     , stayMatchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row statusCheckBoxRow{noMargin};
-    for (const auto *statusTextKey : faceScanAssignmentStatusCaptions) {
+    for (const auto *statusTextKey : faceScanStatusCaptions) {
         auto *statusCheckBox = new QCheckBox;
         setText(statusCheckBox, statusTextKey);
         connect(statusCheckBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
@@ -74,7 +72,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                                 {.caption = "refurbish",
                                  .icon = "refresh",
                                  .execute = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
-                                createReturnHomeAction()},
+                                createReturnToHomeScreenAction()},
                                "face_scan_match");
     Column{noMargin, Row{noMargin, statusCheckBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
@@ -88,5 +86,5 @@ void TaobaoFacescanWnd::opened()
 
 void TaobaoFacescanWnd::refresh()
 {
-    FaceMatch::resendScanLinks({this, [this] { list->search(); }});
+    FaceMatch::retryLinkingFaceScansToStays({this, [this] { list->search(); }});
 }

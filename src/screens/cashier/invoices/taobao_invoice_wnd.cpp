@@ -94,7 +94,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
           .icon = "guest",
           .refusalReason = noInvoiceSelectedError,
           .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
-         createReturnHomeAction()});
+         createReturnToHomeScreenAction()});
     connect(list->grid, &Grid::rowActivated, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};

@@ -1,6 +1,6 @@
 #include "screens/cashier/payments/account_actions.h"
 
-#include "app/window_hooks.h"
+#include "app/main_window_dependencies.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -36,11 +36,11 @@
 
 namespace {
 
-using FolioViewState = ShownFolio;
-using FolioActionCondition = Action<FolioViewState>::Condition;
-using FolioActionHandler = std::function<void(const FolioViewState &, const CompletionHandler &)>;
+using FolioActionContext = ShownFolio;
+using FolioActionCondition = Action<FolioActionContext>::Condition;
+using FolioActionHandler = std::function<void(const FolioActionContext &, const CompletionHandler &)>;
 
-QString checkOutPermissionKey(const FolioViewState &view)
+QString checkOutPermissionKey(const FolioActionContext &view)
 {
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
 }
@@ -57,7 +57,8 @@ void refreshStayScreens()
 }
 
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
-void askIfRentalsWereReturned(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void askIfRentalsWereReturned(const FolioActionContext &view, bool includesLinkedRooms,
+                              const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
@@ -82,7 +83,7 @@ void askIfRentalsWereReturned(const FolioViewState &view, bool includesLinkedRoo
         ignoreError);
 }
 
-void confirmCheckOut(const FolioViewState &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+void confirmCheckOut(const FolioActionContext &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -92,7 +93,7 @@ void confirmCheckOut(const FolioViewState &view, bool includesLinkedRooms, const
 
 // Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
 // `checksOutAllRooms` is false if the user can still select the rooms to check out.
-void askQuestionsBeforeSettlement(const FolioViewState &view, bool includesLinkedRooms,
+void askQuestionsBeforeSettlement(const FolioActionContext &view, bool includesLinkedRooms,
                                   const CompletionHandler &proceed, bool checksOutAllRooms = true)
 {
     // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
@@ -112,7 +113,7 @@ void askQuestionsBeforeSettlement(const FolioViewState &view, bool includesLinke
 }
 
 // A pending request may reverse, split or transfer one of the selected lines.
-void ensureNoPendingLineChanges(const FolioViewState &view, const CompletionHandler &proceed)
+void ensureNoPendingLineChanges(const FolioActionContext &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
     for (const auto &line : view.selectedLines)
@@ -121,7 +122,7 @@ void ensureNoPendingLineChanges(const FolioViewState &view, const CompletionHand
                                              createFaultMessageCallback(sessionContext()));
 }
 
-void updateNoticesAfterCheckOut(const FolioViewState &view, const QList<Num> &guests)
+void updateNoticesAfterCheckOut(const FolioActionContext &view, const QList<Num> &guests)
 {
     OutdatedCards::dismissNoticesOfGuests(guests);
     CardHolds::showOpenHoldNotices(view, guests);
@@ -132,7 +133,7 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
     const bool isCheckOut = bill.selectedLines.isEmpty();
     // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
     if (const auto payer = bill.selectedLines.value(0).accnt;
-        !isCheckOut && !FolioViewState{bill.stay}.findGuestByAccount(payer)) {
+        !isCheckOut && !FolioActionContext{bill.stay}.findGuestByAccount(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
             if (!payerStay)
                 return void(TheAlert::show(Language::text("stay_gone")));
@@ -153,7 +154,7 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
         ->open();
 }
 
-QList<SettlementDialog::RoomAccount> findRoomsToSettle(const FolioViewState &view, bool includesLinkedRooms)
+QList<SettlementDialog::RoomAccount> findRoomsToSettle(const FolioActionContext &view, bool includesLinkedRooms)
 {
     QList<SettlementDialog::RoomAccount> rooms;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -164,7 +165,7 @@ QList<SettlementDialog::RoomAccount> findRoomsToSettle(const FolioViewState &vie
 FolioActionHandler createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
                                                 bool canSelectRooms = false)
 {
-    return [=](const FolioViewState &view, const CompletionHandler &done) {
+    return [=](const FolioActionContext &view, const CompletionHandler &done) {
         openSettlementDialog({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms},
                              done);
     };
@@ -186,20 +187,20 @@ QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
     return std::ranges::all_of(lines, [&](const auto &line) { return terminalWay(line) == way; }) ? way : QString();
 }
 
-void openLineSettlement(const FolioViewState &view, const CompletionHandler &done)
+void openLineSettlement(const FolioActionContext &view, const CompletionHandler &done)
 {
     openSettlementDialog({"settle_lines", view.stay, findRoomsToSettle(view, false), view.selectedLines, false,
                           terminalRefundCode(view.selectedLines)},
                          done);
 }
 
-bool hasManuallySelectedLines(const FolioViewState &view)
+bool hasManuallySelectedLines(const FolioActionContext &view)
 {
     return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected;
 }
 
 // Settles the selected lines or the whole balance with a phone payment.
-void openSettlementByPhonePayment(const FolioViewState &view, const CompletionHandler &done)
+void openSettlementByPhonePayment(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
@@ -213,7 +214,7 @@ void openSettlementByPhonePayment(const FolioViewState &view, const CompletionHa
 }
 
 // Checks the guests out. The online marketplace pays the balance.
-void checkOutWithMarketplacePayment(const FolioViewState &view, const CompletionHandler &done)
+void checkOutWithMarketplacePayment(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
     // These values are used where the server's reply contains none.
@@ -244,7 +245,7 @@ void checkOutWithMarketplacePayment(const FolioViewState &view, const Completion
 
 FolioActionHandler createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
 {
-    return [kind](const FolioViewState &view, const CompletionHandler &done) {
+    return [kind](const FolioActionContext &view, const CompletionHandler &done) {
         const bool changesLines = kind > FolioOperationDialog::PostAdjustment;
         (new FolioOperationDialog(kind, view.stay, changesLines ? view.selectedLines : QList<AccountTransRmDto>(),
                                   {sessionContext(),
@@ -256,7 +257,7 @@ FolioActionHandler createFolioOperationDialogOpener(FolioOperationDialog::Kind k
     };
 }
 
-QString checkOutWithoutSettlementErrorKey(const FolioViewState &view)
+QString checkOutWithoutSettlementErrorKey(const FolioActionContext &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
@@ -266,7 +267,7 @@ QString checkOutWithoutSettlementErrorKey(const FolioViewState &view)
                : "";
 }
 
-void checkOutWithoutSettlement(const FolioViewState &view, const CompletionHandler &done)
+void checkOutWithoutSettlement(const FolioActionContext &view, const CompletionHandler &done)
 {
     const QList<Num> account{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
@@ -279,7 +280,7 @@ void checkOutWithoutSettlement(const FolioViewState &view, const CompletionHandl
 
 // Reverses the settlement of the selected lines, or otherwise the latest one, after the user has confirmed it by its
 // number.
-void reverseSettlement(const FolioViewState &view, const CompletionHandler &done)
+void reverseSettlement(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
@@ -324,7 +325,7 @@ void reverseSettlement(const FolioViewState &view, const CompletionHandler &done
 }
 
 // Charges a whole or half a day for the room or for all linked rooms.
-void addRoomCharge(const FolioViewState &view, const CompletionHandler &done)
+void addRoomCharge(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto postRoomCharge = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
@@ -369,7 +370,7 @@ void addRoomCharge(const FolioViewState &view, const CompletionHandler &done)
 }
 
 // Adds the slip number to a card payment that was signed later.
-void openCardSlipNumberForm(const FolioViewState &view, const CompletionHandler &done)
+void openCardSlipNumberForm(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
                                                            const CompletionHandler &attached) {
@@ -384,9 +385,9 @@ void openCardSlipNumberForm(const FolioViewState &view, const CompletionHandler 
         ->open(done);
 }
 
-bool hasLinkedStays(const FolioViewState &view) { return !view.stay.masterLinkList.isEmpty(); }
+bool hasLinkedStays(const FolioActionContext &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void promptAndPrintStayBill(const FolioViewState &view, const CompletionHandler &)
+void promptAndPrintStayBill(const FolioActionContext &view, const CompletionHandler &)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
@@ -395,7 +396,7 @@ void promptAndPrintStayBill(const FolioViewState &view, const CompletionHandler 
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
     // The guests of a reservation may have left while others are still expected.
-    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.hasAnythingToSettle(false);
+    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.needsSettlementOrCheckOut(false);
     const auto guests = !hasLeft                                     ? CheckOutStatus::InHouse
                         : hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether
                                                                      : CheckOutStatus::CheckedOutAlone;
@@ -409,7 +410,7 @@ void promptAndPrintStayBill(const FolioViewState &view, const CompletionHandler 
                                                }});
 }
 
-void refuseIfNothingSettled(const FolioViewState &view, const CompletionHandler &proceed)
+void refuseIfNothingSettled(const FolioActionContext &view, const CompletionHandler &proceed)
 {
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
         settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
@@ -418,17 +419,17 @@ void refuseIfNothingSettled(const FolioViewState &view, const CompletionHandler 
                                             {sessionContext(), checkNotEmpty});
 }
 
-void openInvoiceRequest(const FolioViewState &view, const CompletionHandler &)
+void openInvoiceRequest(const FolioActionContext &view, const CompletionHandler &)
 {
     openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
-void showMarketplaceGuaranteeOfStay(const FolioViewState &view, const CompletionHandler &)
+void showMarketplaceGuaranteeOfStay(const FolioActionContext &view, const CompletionHandler &)
 {
     openMarketplaceGuaranteeDetails(view.stay);
 }
 
-void openDailyRatesDialog(const FolioViewState &view, const CompletionHandler &done)
+void openDailyRatesDialog(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
@@ -438,39 +439,39 @@ void openDailyRatesDialog(const FolioViewState &view, const CompletionHandler &d
 // a reservation, a single room can be settled only while the folio shows just this room.
 FolioActionCondition createSettleActionCondition(bool includesLinkedRooms)
 {
-    return [includesLinkedRooms](const FolioViewState &view) {
+    return [includesLinkedRooms](const FolioActionContext &view) {
         const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isWholeReservation();
         return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleInProgram() &&
-               view.hasAnythingToSettle(includesLinkedRooms);
+               view.needsSettlementOrCheckOut(includesLinkedRooms);
     };
 }
 
-QString settleLinkedRoomsErrorKey(const ShownFolio &view)
+QString linkedRoomsNotShownErrorKey(const ShownFolio &view)
 {
     return view.onlyThisRoom && !view.stay.isWholeReservation() ? "settle_all_linked" : "";
 }
 
 // Lines can be changed only if the folio shows nothing but open lines.
-bool hasSelectedOpenLines(const FolioViewState &view)
+bool hasSelectedOpenLines(const FolioActionContext &view)
 {
     return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
 }
-bool canPostCharges(const FolioViewState &view) { return view.isOpen() && view.onlyThisRoom; }
-bool isSavedStay(const FolioViewState &view) { return !view.stay.isNew(); }
-bool isNotReservation(const FolioViewState &view) { return !view.stay.isWholeReservation(); }
-bool isStayPaidByMarketplace(const FolioViewState &view) { return view.isPaidByMarketplace(); }
+bool canPostCharges(const FolioActionContext &view) { return view.isOpen() && view.onlyThisRoom; }
+bool isSavedStay(const FolioActionContext &view) { return !view.stay.isNew(); }
+bool belongsToSingleStay(const FolioActionContext &view) { return !view.stay.isWholeReservation(); }
+bool isStayPaidByMarketplace(const FolioActionContext &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
 const QList<Action<ShownFolio>> &allFolioActions()
 {
-    static const QList<Action<FolioViewState>> table{
+    static const QList<Action<FolioActionContext>> table{
         {.caption = "settle_room",
          .shortcut = 'O',
          .isEnabled = createSettleActionCondition(false),
          .permission = checkOutPermissionKey,
-         .refusalReason = [](const FolioViewState &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
-         .prepare = [](const FolioViewState &view,
+         .refusalReason = [](const FolioActionContext &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
+         .prepare = [](const FolioActionContext &view,
                        const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, false, proceed); },
          .execute = createSettlementDialogOpener("settle_room", false)},
         {.caption = "folio_post",
@@ -480,15 +481,15 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostCharge)},
         {.caption = "folio_article",
          .shortcut = 'W',
-         .isEnabled = [](const FolioViewState &view) { return view.isOpen(); },
+         .isEnabled = [](const FolioActionContext &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostArticle)},
         {.caption = "folio_reverse",
          .shortcut = 'R',
-         .isEnabled = [](const FolioViewState &view) { return view.canReverseSelectedLine(); },
+         .isEnabled = [](const FolioActionContext &view) { return view.canReverseSelectedLine(); },
          .permission = "act!cancelaccount",
          .refusalReason =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::Reverse)},
@@ -517,10 +518,12 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "settle_linked",
          .shortcut = 'G',
          .isEnabled =
-             [](const FolioViewState &view) { return hasLinkedStays(view) && createSettleActionCondition(true)(view); },
+             [](const FolioActionContext &view) {
+                 return hasLinkedStays(view) && createSettleActionCondition(true)(view);
+             },
          .permission = checkOutPermissionKey,
-         .refusalReason = settleLinkedRoomsErrorKey,
-         .prepare = [](const FolioViewState &view,
+         .refusalReason = linkedRoomsNotShownErrorKey,
+         .prepare = [](const FolioActionContext &view,
                        const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed); },
          .execute = createSettlementDialogOpener("settle_linked", true)},
         {.caption = "settle_rooms",
@@ -528,24 +531,24 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isShown = hasLinkedStays,
          .isEnabled = createSettleActionCondition(true),
          .permission = checkOutPermissionKey,
-         .refusalReason = settleLinkedRoomsErrorKey,
-         .prepare = [](const FolioViewState &view,
+         .refusalReason = linkedRoomsNotShownErrorKey,
+         .prepare = [](const FolioActionContext &view,
                        const CompletionHandler &proceed) { askQuestionsBeforeSettlement(view, true, proceed, false); },
          .execute = createSettlementDialogOpener("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .shortcut = 'Q',
          .isEnabled =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return view.isOpen() && (view.onlyOpenLines || view.selectedLines.isEmpty()) &&
-                        view.hasAnythingToSettle(!view.onlyThisRoom);
+                        view.needsSettlementOrCheckOut(!view.onlyThisRoom);
              },
          .permission =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return hasManuallySelectedLines(view) ? "act!partout" : checkOutPermissionKey(view);
              },
          .prepare =
-             [](const FolioViewState &view, const CompletionHandler &proceed) {
+             [](const FolioActionContext &view, const CompletionHandler &proceed) {
                  hasManuallySelectedLines(view) ? ensureNoPendingLineChanges(view, proceed)
                                                 : askQuestionsBeforeSettlement(view, !view.onlyThisRoom, proceed);
              },
@@ -554,12 +557,12 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "marketplace_settle",
          .isShown = isStayPaidByMarketplace,
          .isEnabled =
-             [](const FolioViewState &view) {
-                 return view.isOpen() && view.onlyOpenLines && view.hasAnythingToSettle(false);
+             [](const FolioActionContext &view) {
+                 return view.isOpen() && view.onlyOpenLines && view.needsSettlementOrCheckOut(false);
              },
          .permission = checkOutPermissionKey,
          .prepare =
-             [](const FolioViewState &view, const CompletionHandler &proceed) {
+             [](const FolioActionContext &view, const CompletionHandler &proceed) {
                  CardEntry::ensureNoPaymentOfAnyKindPending(
                      view.accountsInRooms({view.stay.masterBase.id}),
                      {sessionContext(), [=] { askQuestionsBeforeSettlement(view, false, proceed); }});
@@ -568,15 +571,15 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         {.caption = "suspend",
          .shortcut = 'U',
-         .isShown = isNotReservation,
+         .isShown = belongsToSingleStay,
          .isEnabled =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return view.isOpen() && view.canSettleInProgram() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
          .permission = "act!suspend",
          .refusalReason = checkOutWithoutSettlementErrorKey,
          .prepare =
-             [](const FolioViewState &view, const CompletionHandler &proceed) {
+             [](const FolioActionContext &view, const CompletionHandler &proceed) {
                  askIfRentalsWereReturned(view, false,
                                           {sessionContext(), [=] { confirmCheckOut(view, false, proceed); }});
              },
@@ -586,7 +589,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "settle_back",
          .shortcut = 'V',
          .isEnabled =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  const auto lines = view.selectedSettledLines();
                  const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
@@ -601,7 +604,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = "act!adjust",
          .allowsSupervisorOverride = true,
          .affectedRecords =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
@@ -610,19 +613,21 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "folio_split",
          .shortcut = 'D',
          .isEnabled =
-             [](const FolioViewState &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
+             [](const FolioActionContext &view) {
+                 return hasSelectedOpenLines(view) && view.selectedLines.size() == 1;
+             },
          .permission = "act!split",
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .shortcut = 'H',
          .isShown =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
-                 return isNotReservation(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
+                 return belongsToSingleStay(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
          .isEnabled =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
          .permission = "act!rmpost",
@@ -631,7 +636,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "daily_roomrate",
          .shortcut = 'Y',
          .isEnabled =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  const auto &base = view.stay.masterBase;
                  return isSavedStay(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
@@ -640,10 +645,10 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         {.caption = "card_release",
          .shortcut = 'X',
-         .isEnabled = [](const FolioViewState &view) { return view.isOpen(); },
+         .isEnabled = [](const FolioActionContext &view) { return view.isOpen(); },
          .permission = "act!accredit",
          .execute =
-             [](const FolioViewState &view, const CompletionHandler &done) {
+             [](const FolioActionContext &view, const CompletionHandler &done) {
                  QList<Num> accounts;
                  for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
@@ -652,7 +657,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         {.caption = "folio_slip",
          .isEnabled =
-             [](const FolioViewState &view) {
+             [](const FolioActionContext &view) {
                  return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },
@@ -667,7 +672,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "folio_back",
          .shortcut = 'Z',
          .isEnabledInHistory = true,
-         .execute = [](const FolioViewState &, const CompletionHandler &done) { done(); },
+         .execute = [](const FolioActionContext &, const CompletionHandler &done) { done(); },
          .isInMoreMenu = true},
     };
     return table;

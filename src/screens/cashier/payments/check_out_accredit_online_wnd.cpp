@@ -96,7 +96,8 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
         list->setMinimumSize(Theme::size(520), Theme::size(90));
     connect(dg, &Grid::rowActivated, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
-        const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->rowNames({row}));
+        const auto question =
+            TheAlert::formatQuestionWithNames(Language::text("ok_want_a_res_note"), dg->rowNamesForMessages({row}));
         TheAlert::confirm(question, {this, [this, id] {
                                          hasUserPickedHold = true;
                                          for (int i = 0; i < holds.size(); ++i)

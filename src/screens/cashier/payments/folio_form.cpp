@@ -32,7 +32,7 @@ constexpr CodeListDefinition guestAccountListDefinition{
     .searchedFields = {"rmno", "name"},
     .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
     .isServerSearch = true,
-    .hidesCode = true,
+    .inputHidesCode = true,
     .isForMoneyPosting = true};
 
 struct EnteredFolioOperation

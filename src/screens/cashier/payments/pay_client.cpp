@@ -56,7 +56,7 @@ bool hasAutoVoucherNumber(const CodeTransaction &way)
 // Removes the letter in front of the number.
 QString settlementNumberOfSale(const ArticleSale &sale) { return sale.closeId.mid(1); }
 
-GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
+GridColumn columnWithTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
 {
     column.text = std::move(text);
     return column;
@@ -87,7 +87,7 @@ QList<GridColumn> articleColumns()
              .createEditor = createQuantityEditor},
             price,
             {"isFree", "free", 45, GridColumn::CheckBox},
-            withTextFunction({{}, "amount", 80}, articleLineAmountText)};
+            columnWithTextFunction({{}, "amount", 80}, articleLineAmountText)};
 }
 
 // Aligns all captions of the sale.
@@ -151,8 +151,8 @@ PayClient::PayClient()
                                                {"type|typeEn", "pay_type", 90},
                                                {"taNo", "taNo", 90}}}))
 {
-    setRefreshEnable(true);
-    auto quit = createReturnHomeAction<SaleActionContext>();
+    setRefreshButtonEnabled(true);
+    auto quit = createReturnToHomeScreenAction<SaleActionContext>();
     quit.isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; };
     const QList<Action<SaleActionContext>> table{
         {.caption = "sale_new",
@@ -185,7 +185,7 @@ PayClient::PayClient()
              [](const SaleActionContext &state) {
                  const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
                                                                 settlementNumberOfSale(state.selectedSale));
-                 return TheAlert::questionWithNames(
+                 return TheAlert::formatQuestionWithNames(
                      question,
                      {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.saleTime},
                                                           {"charge", state.selectedSale.totalPrice().toDouble()}})});
@@ -241,7 +241,7 @@ QWidget *PayClient::createSaleForm()
         }
     });
     bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
-    connect(businessPro, &DropField::changed, this, [this] {
+    connect(businessPro, &DropField::changedByUser, this, [this] {
         article->invalidateSuggestedRecords();
         if (enteredOrSelectedSale.payments.isEmpty()) {
             enteredOrSelectedSale.articles.clear();
@@ -292,11 +292,11 @@ QWidget *PayClient::createSaleForm()
     paidLabel->setWordWrap(true);
     saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { collectPaymentOrPostPaidSale(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
-    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateFieldsForPaymentMethod);
+    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateVoucherNumberForPayWay);
     // The list of articles opens below the lines and their total, and doesn't cover them.
     Column{noMargin,
            Row{noMargin, {outletInputRow, 1}, {sumEditDg, 1}},
@@ -390,7 +390,7 @@ void PayClient::startNewSale()
     enteredOrSelectedSale = {};
     postingStartedAt = {};
     CardPayments::instance()->prepareForNewArticleSale(
-        {this, [this](const CardPayment &latePayment) { handlePaymentAfterTimeout(latePayment); }});
+        {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
     shownPaymentMethodCode.clear();
     setEnteringSale(true);
     fields->set("taNo", QString());
@@ -405,7 +405,7 @@ void PayClient::startNewSale()
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
-void PayClient::handlePaymentAfterTimeout(const CardPayment &latePayment)
+void PayClient::handleLatePayment(const CardPayment &latePayment)
 {
     const auto refunded = std::find_if(
         enteredOrSelectedSale.payments.begin(), enteredOrSelectedSale.payments.end(), [&](const CardPayment &payment) {
@@ -553,7 +553,7 @@ void PayClient::showSelectedSale()
     actions->refresh();
 }
 
-void PayClient::updateFieldsForPaymentMethod()
+void PayClient::updateVoucherNumberForPayWay()
 {
     const auto way = payment->paymentCode();
     if (!isEnteringSale || std::exchange(shownPaymentMethodCode, way.code) == way.code)
@@ -574,7 +574,7 @@ void PayClient::updateFieldsForPaymentMethod()
              })});
 }
 
-void PayClient::collectPaymentOrPostPaidSale()
+void PayClient::collectPaymentOrPostFullyPaidSale()
 {
     if (isPosting)
         return;

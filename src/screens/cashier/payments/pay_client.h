@@ -34,14 +34,14 @@ private:
     void startNewSale();
     void refundAndDiscardEnteredSale();
     void addPaymentsAndPostIfPaid(const QList<CardPayment> &payments);
-    void handlePaymentAfterTimeout(const CardPayment &latePayment);
+    void handleLatePayment(const CardPayment &latePayment);
     void addArticle();
     void applyArticleGridEdit(int row, const QByteArray &field);
     void showEnteredOrSelectedSale();
     void reloadClosedSales();
     void showSelectedSale();
-    void updateFieldsForPaymentMethod();
-    void collectPaymentOrPostPaidSale();
+    void updateVoucherNumberForPayWay();
+    void collectPaymentOrPostFullyPaidSale();
     void postSale(bool isCancelled = false);
     void sendSalePostingRequest(bool isCancelled);
     void printSaleReceipt(const QString &closeId);

@@ -28,8 +28,8 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -37,7 +37,7 @@
 
 #include <QTimer>
 
-PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
+PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout style)
     : hasVoucherFields(style == WithVoucher)
     , isAtCheckIn(style != TwoColumnsWithRemark)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent,
@@ -154,15 +154,16 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
             [this](const CardPayment &card, bool isPosted) {
                 if (!isPosted || !card.line)
                     return;
-                cardPaymentPostedSinceSubmit = *card.line;
-                cardPaymentPostedSinceSubmit.createUser = card.user;
+                lateCardPaymentFolioLine = *card.line;
+                lateCardPaymentFolioLine.createUser = card.user;
             });
 }
 
-ButtonBar *PaymentForm::createHoldOrDepositModeButtons()
+SingleChoiceButtonBar *PaymentForm::createHoldOrDepositModeButtons()
 {
-    payGroup = new ButtonBar({"simple_m_prePay", "pre_auth"});
-    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { setHoldOrDepositMode(kind == 1); });
+    payGroup = new SingleChoiceButtonBar({"simple_m_prePay", "pre_auth"});
+    connect(payGroup, &SingleChoiceButtonBar::changedByUser, this,
+            [this](int kind) { setHoldOrDepositMode(kind == 1); });
     return payGroup;
 }
 
@@ -219,7 +220,7 @@ QString PaymentForm::defaultPayWay() const
     return LocalDBUtil::getRMBWayItem(reducesDueAmount() ? "Out" : "In");
 }
 
-void PaymentForm::setPaidBeforeArrival(bool beforeArrival)
+void PaymentForm::setIsBeforeArrival(bool beforeArrival)
 {
     const bool isDefaultWay = codeTransactionInput->text() == defaultPayWay();
     isBeforeArrival = beforeArrival;
@@ -271,7 +272,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     return ways;
 }
 
-void PaymentForm::setOnlyDueAmount(Money amount)
+void PaymentForm::setDueAmountKeepingInput(Money amount)
 {
     isRefund = amount < Money(0);
     areAllArticlesFree = purpose == Sale && amount == Money(0);
@@ -280,14 +281,14 @@ void PaymentForm::setOnlyDueAmount(Money amount)
 
 void PaymentForm::setDueAndEnteredAmount(Money amount)
 {
-    setOnlyDueAmount(amount);
+    setDueAmountKeepingInput(amount);
     fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::setDueAmount(Money amount)
 {
     const bool isFullAmountEntered = this->amount() == dueAmount;
-    setOnlyDueAmount(amount);
+    setDueAmountKeepingInput(amount);
     if (isFullAmountEntered)
         fields->set("amount", dueAmount.toDouble());
 }
@@ -323,7 +324,7 @@ void PaymentForm::focusAmountOrPhoneCode()
 void PaymentForm::focusAmountIgnoringEnter()
 {
     focusAmountOrPhoneCode();
-    OCContainer::containerOf(this)->focusIgnoringEnter(focusWidget());
+    OCContainer::containerOf(this)->focusWidgetAndIgnoreEnter(focusWidget());
 }
 
 // Called again after the guest was asked something, because the payment may have changed meanwhile.
@@ -529,21 +530,20 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
 {
     const auto payment = this->enteredPayment();
     mayStillSucceed = false;
-    cardPaymentPostedSinceSubmit = {};
+    lateCardPaymentFolioLine = {};
     if (!validate())
         return false;
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
-        if (!cardPaymentPostedSinceSubmit.id.hasValue())
+        if (!lateCardPaymentFolioLine.id.hasValue())
             return answers.onFailed(error);
         auto fault = Fault::createLocalBusinessFault(error);
         const bool isSamePayment =
-            isByCard && cardPaymentPostedSinceSubmit.accnt == stay.masterBase.id &&
-            cardPaymentPostedSinceSubmit.pay == sum &&
-            cardPaymentPostedSinceSubmit.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
-        fault.extendedData = {{"arrived", cardPaymentPostedSinceSubmit.id.toDouble()}, {"isTypedAgain", isSamePayment}};
+            isByCard && lateCardPaymentFolioLine.accnt == stay.masterBase.id && lateCardPaymentFolioLine.pay == sum &&
+            lateCardPaymentFolioLine.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
+        fault.extendedData = {{"arrived", lateCardPaymentFolioLine.id.toDouble()}, {"isTypedAgain", isSamePayment}};
         handleUnresolvedEarlierPayment(fault, answers, guestName);
     };
     // Delayed, because the caller must first receive the result of this function.

@@ -5,7 +5,7 @@
 
 #include <QWidget>
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class ElidedLabel;
 struct CardPayment;
 class FieldTable;
@@ -32,11 +32,11 @@ public:
 
     // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
     // `WithVoucher` adds the voucher number and the number of receipts.
-    enum FormStyle { TwoColumnsWithRemark, SingleLine, WithVoucher };
+    enum FieldLayout { TwoColumnsWithRemark, SingleLine, WithVoucher };
     explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::fullWidthFormMeasures,
-                         FormStyle style = TwoColumnsWithRemark);
+                         FieldLayout style = TwoColumnsWithRemark);
     // Creates the buttons for choosing between a deposit and a held amount.
-    ButtonBar *createHoldOrDepositModeButtons();
+    SingleChoiceButtonBar *createHoldOrDepositModeButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
     void setHoldOrDepositMode(bool inAuth);
     bool inAuth() const { return purpose == Hold; }
@@ -59,7 +59,7 @@ public:
     bool onlyPhonePayments = false; // the user may accept only payments that guests make with a phone app
     bool isCheckOut = false;        // the payment is part of a check-out
     // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
-    void setPaidBeforeArrival(bool beforeArrival);
+    void setIsBeforeArrival(bool beforeArrival);
     // The guest's company. If the payment is deferred, the company's receivable account is suggested.
     Num company;
     // Uses a card from the member search, if the payment method accepts one.
@@ -112,7 +112,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void setOnlyDueAmount(Money amount);
+    void setDueAmountKeepingInput(Money amount);
     void fetchCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
@@ -144,10 +144,10 @@ private:
     Money lastSubmittedAmount = 0, dueAmount = 0;
     bool mayStillSucceed = false;
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
-    Account cardPaymentPostedSinceSubmit;   // a card payment that was posted after the form was sent
+    Account lateCardPaymentFolioLine;       // a card payment that was posted after the form was sent
     bool areCashierBooksClosed = false;
     QDateTime paymentStartedAt;
-    ButtonBar *payGroup = nullptr;
+    SingleChoiceButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
     QLineEdit *phoneCode;

@@ -36,7 +36,10 @@ static std::optional<FMasterDto> findSingleOwnerOfLines(const SettlementDialog::
                                                             : std::nullopt;
 }
 
-static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
+static bool hasArrived(const MasterBase &stay)
+{
+    return doesStayStatusOccupyRoom(stay.sta) && stay.sta != StaySta::RESERVED;
+}
 
 bool SettlementDialog::Bill::isCheckOut() const
 {
@@ -119,7 +122,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     quitBtn = okBtn;
     okBtn->setEnabled(false);
     connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
-            &SettlementDialog::handlePaymentAfterTimeout);
+            &SettlementDialog::handleLatePayment);
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
@@ -127,7 +130,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     fetchBalance();
 }
 
-void SettlementDialog::handlePaymentAfterTimeout(const CardPayment &late)
+void SettlementDialog::handleLatePayment(const CardPayment &late)
 {
     if (!cancelBtn->isEnabled())
         return;
@@ -136,7 +139,7 @@ void SettlementDialog::handlePaymentAfterTimeout(const CardPayment &late)
     fetchBalance();
 }
 
-FolioOperationParameters SettlementDialog::createFolioRequest() const
+FolioOperationParameters SettlementDialog::createSettlementParameters() const
 {
     FolioOperationParameters request;
     request.lineIds = lineIdsToSettle;
@@ -155,7 +158,7 @@ FMasterDto SettlementDialog::payer() const
 {
     if (guestOwningAllLines)
         return *guestOwningAllLines;
-    const auto settled = createFolioRequest().accounts;
+    const auto settled = createSettlementParameters().accounts;
     if (!settled.contains(bill.stay.masterBase.id))
         for (const auto &other : bill.stay.masterLinkList)
             if (settled.contains(other.masterBase.id))
@@ -168,7 +171,7 @@ FMasterDto SettlementDialog::payer() const
 void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
 {
     okBtn->setEnabled(false);
-    if (createFolioRequest().accounts.isEmpty())
+    if (createSettlementParameters().accounts.isEmpty())
         return;
     const auto showFailure = [this](const QString &error) {
         showNote(error);
@@ -187,7 +190,7 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
     };
     const auto fetchTotals = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
-            createFolioRequest().toAccountDto(),
+            createSettlementParameters().toAccountDto(),
             {this, latestBalanceRequest([=, this](const QString &sums) { showBalanceOrSettle(sums, proceed); })},
             {this, failed});
     };
@@ -209,12 +212,13 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
             isOutcomeUnknown = true; // the folio is loaded again
             showFailure(Language::text("settle_lines_gone"));
         };
-        isSettleReplyLost ? FolioChanges::fetchSettlementOfAllLines(
-                                createFolioRequest(), {this, latestBalanceRequest(handleSettlement)}, {this, failed})
-                          : handleSettlement({});
+        isSettleReplyLost
+            ? FolioChanges::fetchSettlementContainingAllLines(
+                  createSettlementParameters(), {this, latestBalanceRequest(handleSettlement)}, {this, failed})
+            : handleSettlement({});
     };
-    FolioChanges::fetchLinesOfRooms(createFolioRequest().accounts, true, {this, latestBalanceRequest(checkLines)},
-                                    {this, failed});
+    FolioChanges::fetchLinesOfRooms(createSettlementParameters().accounts, true,
+                                    {this, latestBalanceRequest(checkLines)}, {this, failed});
 }
 
 void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &proceed)
@@ -307,7 +311,7 @@ void SettlementDialog::submitPaymentOrSettle()
 {
     if (!balance)
         return fetchBalance();
-    if (const auto accounts = createFolioRequest().accounts;
+    if (const auto accounts = createSettlementParameters().accounts;
         bill.canSelectRooms && confirmedCheckOutAccounts != accounts) {
         const CompletionHandler confirmed{this, [=, this] {
                                               confirmedCheckOutAccounts = accounts;
@@ -360,7 +364,7 @@ void SettlementDialog::submitPaymentOrSettle()
 
 QList<Num> SettlementDialog::selectedGuestAccounts() const
 {
-    return ShownFolio{bill.stay}.accountsInRooms(createFolioRequest().accounts);
+    return ShownFolio{bill.stay}.accountsInRooms(createSettlementParameters().accounts);
 }
 
 QList<Num> SettlementDialog::departingAccounts() const
@@ -419,11 +423,11 @@ void SettlementDialog::settleOrCheckOut()
                                  }};
     const auto sendSettlement = [=, this] {
         if (!lineIdsToSettle.isEmpty())
-            return FolioChanges::settleLines(createFolioRequest(), done, failed);
+            return FolioChanges::settleLines(createSettlementParameters(), done, failed);
         Account account;
         account.accnt = payer().masterBase.id;
-        AccountSubFacadeService::checkOut(account, FolioOperationParameters::joinIds(createFolioRequest().accounts),
-                                          done, failed);
+        AccountSubFacadeService::checkOut(
+            account, FolioOperationParameters::joinIds(createSettlementParameters().accounts), done, failed);
     };
     if (!lineIdsToSettle.isEmpty())
         return sendSettlement();

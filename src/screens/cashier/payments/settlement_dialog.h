@@ -45,7 +45,7 @@ public:
 
 private:
     void handleCloseRequest() override;
-    FolioOperationParameters createFolioRequest() const;
+    FolioOperationParameters createSettlementParameters() const;
     FMasterDto payer() const;
     QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;
@@ -55,7 +55,7 @@ private:
     void setPaymentInProgress(bool isInProgress);
     void settleOrCheckOut();
     void closeAfterSettlement(Num number);
-    void handlePaymentAfterTimeout(const CardPayment &late);
+    void handleLatePayment(const CardPayment &late);
     QString paidButDeselectedRoomsText() const;
     void showNote(const QString &text);
 

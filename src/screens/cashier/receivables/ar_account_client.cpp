@@ -9,8 +9,8 @@
 #include "screens/cashier/receivables/receivable_account_form.h"
 #include "screens/cashier/receivables/receivable_account_summary_panel.h"
 #include "screens/cashier/receivables/receivable_actions.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/lists/list_view.h"
 #include "ui/lists/tabs.h"
 #include "ui/theme/label.h"
@@ -46,9 +46,9 @@ const QList<GridColumn> receivableEntryColumns{
     {"rmno", "room_no", 60},
     {"guestName", "guest_name", 120},
     {"taDescript|taDescriptEn", "descript", 130},
-    createReceivableAmountColumn("charge_label", &ArAccount::chargedAmount),
-    createReceivableAmountColumn("pay_label", &ArAccount::paidAmount),
-    createReceivableAmountColumn("balance", &ArAccount::openAmount),
+    createReceivableAmountColumn("charge_label", &ArAccount::entryChargeAmount),
+    createReceivableAmountColumn("pay_label", &ArAccount::entryPaymentAmount),
+    createReceivableAmountColumn("balance", &ArAccount::entryOpenAmount),
     {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
     {.field = "taRemark", .title = "remark", .width = 120, .text = lineReasonAndRemarkText}};
 const QList<GridColumn> detailedEntryColumns{
@@ -60,9 +60,9 @@ const QList<GridColumn> detailedEntryColumns{
     {"taNo", "taNo", 90},
     {"guestName", "guest_name", 110},
     {"taDescript|taDescriptEn", "descript", 120},
-    createReceivableAmountColumn("charge_label", &ArAccount::chargedAmount),
-    createReceivableAmountColumn("pay_label", &ArAccount::paidAmount),
-    createReceivableAmountColumn("balance", &ArAccount::openAmount)};
+    createReceivableAmountColumn("charge_label", &ArAccount::entryChargeAmount),
+    createReceivableAmountColumn("pay_label", &ArAccount::entryPaymentAmount),
+    createReceivableAmountColumn("balance", &ArAccount::entryOpenAmount)};
 const QList<GridColumn> monthlyTotalColumns{{.title = "month", .width = 120, .text = entryMonthText},
                                             createAmountColumn("charge", "charge_label", 120),
                                             createAmountColumn("pay", "pay_label", 120),
@@ -74,13 +74,13 @@ ArAccountClient::ArAccountClient()
     : accountSummary(new ReceivableAccountSummaryPanel)
     , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
                      {"ar_step1_title", [this] { return createAccountFormPage(); }}}))
-    , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
-    , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
+    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90))
+    , typeBtnBar(new SingleChoiceButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
     , selectedEntryTotalsLabel(new ElidedLabel)
     , actions(new ContextActionList<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     allBtnBar->setSelectedIndex(1);
     typeBtnBar->setSelectedIndex(Entries);
     connect(accountSummary, &ReceivableAccountSummaryPanel::linkedAccountSelected, this, [this](const QString &id) {
@@ -89,12 +89,12 @@ ArAccountClient::ArAccountClient()
     connect(accountSummary, &ReceivableAccountSummaryPanel::closePressed, this, [this] {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     });
-    connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
-    connect(typeBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
+    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this] { loadEntries(); });
+    connect(typeBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this] { loadEntries(); });
     connect(dg, &Grid::rowSelectionChanged, this, &ArAccountClient::handleEntrySelectionChange);
     connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
-        OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
+        OCContainer::containerOf(dg)->focusWidgetAndIgnoreEnter(dg); // a late key press must not run an action
     });
     auto *viewButtons = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {selectedEntryTotalsLabel, 1}}.attachTo(viewButtons);

@@ -6,7 +6,7 @@
 class ReceivableAccountForm;
 class ReceivableAccountSummaryPanel;
 class ActionList;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class ElidedLabel;
 class Grid;
 class Tabs;
@@ -42,7 +42,7 @@ private:
     ReceivableAccountSummaryPanel *accountSummary;
     Tabs *tabs;
     ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
-    ButtonBar *allBtnBar, *typeBtnBar;
+    SingleChoiceButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
     ElidedLabel *selectedEntryTotalsLabel;
     ActionList *actions;

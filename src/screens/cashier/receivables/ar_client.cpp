@@ -7,7 +7,7 @@
 #include "screens/cashier/receivables/receivable_account_form.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>
@@ -41,8 +41,8 @@ void openReceivableAccountScreen(const QString &id)
 } // namespace
 
 ArClient::ArClient()
-    : category(new ButtonBar)
-    , state(new ButtonBar({"now_using", "stop_use"}))
+    : category(new SingleChoiceButtonBar)
+    , state(new SingleChoiceButtonBar({"now_using", "stop_use"}))
     , list(new ListView(
           {.source = "findMasterAr_f",
            .columns = {{"id", "account_id_gridColumn_vy_ar_manage", 70},
@@ -74,10 +74,10 @@ ArClient::ArClient()
             .permission = "ar!billing",
             .execute = [](const ArAccountDto &account,
                           const CompletionHandler &) { openReceivableAccountScreen(account.id); }},
-           createReturnHomeAction<ArAccountDto>()},
+           createReturnToHomeScreenAction<ArAccountDto>()},
           true))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     form->bindToList(list);
     // Highlights accounts above their credit limit.
     list->grid->setRowColourFunction([](const QVariant &account, const QColor &defaultColour) {
@@ -86,8 +86,8 @@ ArClient::ArClient()
         return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
     connect(list->grid, &Grid::rowActivated, form, [this] { form->run("ar_open"); });
-    connect(category, &ButtonBar::changed, list, &ListView::refilterLoadedRows);
-    connect(state, &ButtonBar::changed, list, &ListView::refilterLoadedRows);
+    connect(category, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
+    connect(state, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
     // Hides the list while a record is edited, to make room for the form.
     auto *accounts = new QWidget;
     Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);

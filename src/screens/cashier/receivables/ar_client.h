@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 
 class ReceivableAccountForm;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class ListView;
 
 // Lists the receivable accounts with the amounts due, and a form for the selected account.
@@ -21,7 +21,7 @@ private:
     void updateCategoryButtons();
 
     QStringList categoryButtonCodes; // the first one means all categories
-    ButtonBar *const category, *const state;
+    SingleChoiceButtonBar *const category, *const state;
     ListView *const list;
     ReceivableAccountForm *const form;
 };

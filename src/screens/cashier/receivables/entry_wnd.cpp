@@ -17,7 +17,7 @@ namespace {
 
 QString describeReceivableEntry(const ArAccount &entry)
 {
-    const auto amount = entry.chargedAmount() + entry.paidAmount();
+    const auto amount = entry.entryChargeAmount() + entry.entryPaymentAmount();
     return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
                        entry.rmno,
                        entry.guestName,
@@ -112,7 +112,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
     paymentMatchList->setMinimumHeight(Theme::size(150));
     content->addWidget(paymentMatchList, 1);
     Row buttons{};
-    if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
+    if (entry.isEntryFromFolio() && entry.closeId.toDouble() > 0)
         buttons->addWidget(createPrintBillButton(entry, window));
     buttons->addStretch();
     buttons->addWidget(createPushButton("close_label", window, [window] { window->close(false); }));

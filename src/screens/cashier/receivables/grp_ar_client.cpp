@@ -76,14 +76,14 @@ GrpArClient::GrpArClient()
            .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},
            .rowCountTextKey = "ar_accounts_counted"}))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "details",
           .icon = "bill",
           .isEnabled = [](const QVariant &row) { return row.isValid(); },
           .execute = [](const QVariant &row, const CompletionHandler &) { openAccountEntriesWindow(row); }},
-         createReturnHomeAction()},
+         createReturnToHomeScreenAction()},
         "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }

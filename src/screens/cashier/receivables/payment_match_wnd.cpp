@@ -73,7 +73,7 @@ public:
                 paymentMatch.setCoveredAmount(chargeIndex, value(chargeRow, "part").toDouble());
             else
                 paymentMatch.setCoveredAmount(chargeIndex, value(chargeRow, "used").toString() == u"T"
-                                                               ? paymentMatch.charges[chargeIndex].openAmount()
+                                                               ? paymentMatch.charges[chargeIndex].entryOpenAmount()
                                                                : Money(0));
             updateGrids();
         });
@@ -111,7 +111,7 @@ private:
                                 {"taDescript", entry.taDescript},
                                 {"taDescriptEn", entry.taDescriptEn},
                                 {"taRemark", lineReasonAndRemarkText(QVariant::fromValue(entry))},
-                                {"open", std::abs(entry.openAmount().toDouble())},
+                                {"open", std::abs(entry.entryOpenAmount().toDouble())},
                                 {"part", QVariant::fromValue(Money())}};
         }
         return rows;
@@ -191,7 +191,7 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries)
         if (entry.isEntryAudited() &&
-            (entry.openAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
+            (entry.entryOpenAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
             entries << entry;
     if (!PaymentMatch(entries).payments.isEmpty())
         return (new PaymentMatchWnd(entries, selection, done))->open();

@@ -1,7 +1,7 @@
 #include "screens/cashier/receivables/receivable_actions.h"
 
+#include "app/main_window_dependencies.h"
 #include "app/records/selected_row_actions.h"
-#include "app/window_hooks.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
@@ -138,7 +138,7 @@ QString invoicedEntriesWarning(const ReceivableViewState &view)
     Money sum = 0;
     for (const auto &entry : view.selectedEntries)
         if (!entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0))
-            sum += entry.chargedAmount() + entry.paidAmount();
+            sum += entry.entryChargeAmount() + entry.entryPaymentAmount();
     return sum == Money(0) ? QString()
                            : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
 }
@@ -171,11 +171,11 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                                            MivoUtil::showFaultMessage(fault);
                                            done();
                                        }};
-    if (!entry.isFromOutlet())
+    if (!entry.isEntryFromOutlet())
         return ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                                UserManager::getUserCode(), QString::number(UserManager::getCashier()),
                                                "", auditNext, stopAuditing);
-    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.chargedAmount().toString() + ' ' +
+    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.entryChargeAmount().toString() + ' ' +
                        lineReasonAndRemarkText(QVariant::fromValue(entry)),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {sessionContext(), [=](TheAlert::Button pressed) {
@@ -189,7 +189,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
 void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandler &done)
 {
     const auto entries = view.selectedUnauditedEntries();
-    if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
+    if (view.selectedEntries.size() == 1 && !entries[0].isEntryFromOutlet())
         promptToAuditReceivableEntry(entries[0], done);
     else
         auditEntriesOneByOne(entries, done);

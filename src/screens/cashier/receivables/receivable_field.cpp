@@ -21,7 +21,7 @@ static constexpr CodeListDefinition receivableAccountListDefinition{
                  {"credit", "credit_label", 90, receivableCreditLimit}}},
     .acceptsNamesWithoutNameColumn = true,
     .isServerSearch = true,
-    .hidesCode = true,
+    .inputHidesCode = true,
     .isForMoneyPosting = true};
 
 SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)

@@ -44,7 +44,7 @@ void layOutWidgetsInRow(QWidget *line, const QList<QWidget *> &widgets)
 
 } // namespace
 
-QWidget *MasterLiveItem::createColumnCaptions()
+QWidget *MasterLiveItem::createGuestColumnCaptions()
 {
     QList<QWidget *> captions;
     for (const auto &column : columns) {
@@ -107,7 +107,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
             Q_EMIT selected();
     });
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });
-    connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changed, this,
+    connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changedByUser, this,
             [=, this] { guests->handleCountryEdited(this->index); });
     guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestFields.idNo.control),
                                      static_cast<MemberCardNumberInput *>(guestFields.memberNo.control),
@@ -122,7 +122,7 @@ void MasterLiveItem::showGuest(const FMasterDto &guest)
     timesIn->setText(guests->timesIn(index));
 }
 
-void MasterLiveItem::writeTo(FMasterDto &guest) { fields->writeEditsTo(guest); }
+void MasterLiveItem::writeEditsToGuest(FMasterDto &guest) { fields->writeEditsTo(guest); }
 
 void MasterLiveItem::setSelected(bool isOn) { ::setSelected(this, isOn); }
 

@@ -16,12 +16,12 @@ class MasterLiveItem : public QFrame
 
 public:
     MasterLiveItem(RoomGuests *guests, int index);
-    static QWidget *createColumnCaptions();
+    static QWidget *createGuestColumnCaptions();
 
     const int index; // 0 is the main guest
 
     void showGuest(const FMasterDto &guest);
-    void writeTo(FMasterDto &guest);
+    void writeEditsToGuest(FMasterDto &guest);
     void setSelected(bool isOn);
     void setDeleteButtonVisible(bool isOn);
     // Makes the fields editable or read-only, except the mobile number, which stays editable.

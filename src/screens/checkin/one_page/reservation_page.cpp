@@ -7,12 +7,12 @@
 #include "screens/checkin/one_page/rsv_src_item.h"
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/block_fields.h"
-#include "screens/reservation/booker_names.h"
+#include "screens/reservation/booker_and_guest_names.h"
 #include "screens/stay/fields/rate_category_fields.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -22,11 +22,11 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
-ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
-    : StayStep(stay)
-    , bookerNameFields(booker)
-    , guestGroup(new ButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
-                               << GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Group).caption))
+ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *booker)
+    : StayScreenStep(stay)
+    , bookerAndGuestNameFields(booker)
+    , guestGroup(new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
+                                           << GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Group).caption))
     , documentScanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
@@ -36,30 +36,32 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     rateCategoryFields = new RateCategoryFields(stay, blockRows.first()->pricing);
     rateCategoryFields->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
-    const auto copyMobileToGuest = [=, this] { bookerNameFields->prefillGuestFieldFromBooker(mobile, guestMobile); };
+    const auto copyMobileToGuest = [=, this] {
+        bookerAndGuestNameFields->prefillGuestFieldFromBooker(mobile, guestMobile);
+    };
     const FieldRules commonLockRules{.possibleLockReasons = {"market", "all"}};
     bookerAndGuestFields = new FieldTable(
-        this,
-        {{"masterBase.rsvMan",
-          "res_p_colon",
-          bookerNameFields->resrvName,
-          {.check = required("simple_r_rsvManNotNull"),
-           .possibleLockReasons = commonLockRules.possibleLockReasons,
-           .onEdited = [this] { bookerNameFields->handleBookerNameEdited(); }}},
-         {"masterBase.mobile",
-          "cellphone_colon",
-          mobile,
-          {.possibleLockReasons = commonLockRules.possibleLockReasons, .onEdited = copyMobileToGuest}},
-         {"masterGuest.name",
-          "cms_guest_label",
-          bookerNameFields->guestName,
-          {.check = required("simple_r_guestNotNull"),
-           .possibleLockReasons = commonLockRules.possibleLockReasons,
-           .onEdited = [this] { bookerNameFields->fetchLatinGuestName(); }}},
-         {"masterGuest.mobile",
-          "cellphone_colon",
-          guestMobile,
-          {.check = BookerNameFields::mobileNumberError, .possibleLockReasons = commonLockRules.possibleLockReasons}}});
+        this, {{"masterBase.rsvMan",
+                "res_p_colon",
+                bookerAndGuestNameFields->resrvName,
+                {.check = required("simple_r_rsvManNotNull"),
+                 .possibleLockReasons = commonLockRules.possibleLockReasons,
+                 .onEdited = [this] { bookerAndGuestNameFields->handleBookerNameEdited(); }}},
+               {"masterBase.mobile",
+                "cellphone_colon",
+                mobile,
+                {.possibleLockReasons = commonLockRules.possibleLockReasons, .onEdited = copyMobileToGuest}},
+               {"masterGuest.name",
+                "cms_guest_label",
+                bookerAndGuestNameFields->guestName,
+                {.check = required("simple_r_guestNotNull"),
+                 .possibleLockReasons = commonLockRules.possibleLockReasons,
+                 .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
+               {"masterGuest.mobile",
+                "cellphone_colon",
+                guestMobile,
+                {.check = BookerAndGuestNameFields::guestMobileNumberError,
+                 .possibleLockReasons = commonLockRules.possibleLockReasons}}});
     auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + rateCategoryFields->fields();
     payerFormFields.last().rules.takesWholeRow = false; // the member's name appears beside the card number
     payerFormFields.last().rules.isBesidePreviousField = true;
@@ -118,15 +120,15 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     connect(documentScanner, &DocumentScanner::documentsFound, this,
             [this](const QList<ScannedGuest> &documents) { isScanStartedByUser &= !documents.isEmpty(); });
     connect(documentScanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
-        if (isLocked(bookerNameFields->guestName))
+        if (isLocked(bookerAndGuestNameFields->guestName))
             return;
         const auto applyDocument = [this, name = document.name.trimmed()] {
             removeGuestReplacementQuestion();
-            for (auto *field : {bookerNameFields->resrvName, bookerNameFields->guestName})
+            for (auto *field : {bookerAndGuestNameFields->resrvName, bookerAndGuestNameFields->guestName})
                 field->setText(name);
-            bookerNameFields->fetchLatinGuestName();
+            bookerAndGuestNameFields->fetchLatinGuestName();
         };
-        const auto enteredName = bookerNameFields->guestName->text();
+        const auto enteredName = bookerAndGuestNameFields->guestName->text();
         if (std::exchange(isScanStartedByUser, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
             applyDocument();
         else if (enteredName != document.name.trimmed())
@@ -134,15 +136,16 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     });
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Removes the notice about a scanned document, because it was about the previous name.
-    connect(bookerNameFields->guestName, &QLineEdit::textChanged, this, removeGuestReplacementQuestion);
-    connect(guestGroup, &ButtonBar::changed, this,
+    connect(bookerAndGuestNameFields->guestName, &QLineEdit::textChanged, this, removeGuestReplacementQuestion);
+    connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this,
             [this](int type) { applySelectedGuestType(GuestTypeDefinition::Type(type)); });
-    connect(guestGroup, &ButtonBar::selectionFinished, rateCategoryFields, &RateCategoryFields::focusPartnerField);
+    connect(guestGroup, &SingleChoiceButtonBar::selectionFinished, rateCategoryFields,
+            &RateCategoryFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     // Passes the company or card on to the other blocks, because all blocks have the same payer.
-    connect(rateCategoryFields->companyInput, &DropField::changed, this, [this] {
+    connect(rateCategoryFields->companyInput, &DropField::changedByUser, this, [this] {
         for (auto *block : blockRows.mid(1))
             block->pricing.applySelectedCompany(rateCategoryFields->companyInput->selectedCompany());
     });
@@ -156,7 +159,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNameFields *booker)
     });
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         for (auto *table : {bookerAndGuestFields, reservationDetailFields})
-            table->showExternalChanges(*this->stay);
+            table->showChangesMadeOutsideForm(*this->stay);
         rateCategoryFields->showRecord();
         payerFields->updateVisibility();
     });
@@ -261,8 +264,8 @@ void ReservationPage::opened()
     documentScanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion);
     blockRows.first()->pricing.fetchCardHolderAndBenefits();
-    bookerNameFields->resrvName->setFocus(Qt::TabFocusReason);
-    bookerNameFields->resrvName->selectAll();
+    bookerAndGuestNameFields->resrvName->setFocus(Qt::TabFocusReason);
+    bookerAndGuestNameFields->resrvName->selectAll();
 }
 
 void ReservationPage::getPageValues()
@@ -290,8 +293,8 @@ bool ReservationPage::validate()
     const auto &base = stay->masterBase;
     const bool isHeldAfterArrival = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
     return validateForms({payerFields, bookerAndGuestFields, reservationDetailFields}) &&
-           (stay->isTaobaoface() || rejectFirstInvalidField({{reservationDetailFields->control("masterBase.cutoffDate"),
-                                                              isHeldAfterArrival, "arrKeepError"}})) &&
+           (stay->isTaobaoface() || validateFields({{reservationDetailFields->control("masterBase.cutoffDate"),
+                                                     isHeldAfterArrival, "arrKeepError"}})) &&
            std::ranges::all_of(blockRows, [](RsvSrcItem *block) {
                return block->validate() && validateForms(block->formsToValidate());
            });

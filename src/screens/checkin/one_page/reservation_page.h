@@ -1,10 +1,10 @@
 #pragma once
 
 #include "hotel/rate/guest_type_definition.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
-class BookerNameFields;
-class ButtonBar;
+class BookerAndGuestNameFields;
+class SingleChoiceButtonBar;
 class DocumentScanner;
 class FieldTable;
 class RateCategoryFields;
@@ -15,12 +15,12 @@ class RsvSrcItem;
 
 // All fields of a reservation on one page. There is a row for each block, which is a number of rooms with the same
 // type, dates and price.
-class ReservationPage : public StayStep
+class ReservationPage : public StayScreenStep
 {
     Q_OBJECT
 
 public:
-    ReservationPage(ShownStay &stay, BookerNameFields *booker);
+    ReservationPage(ShownStay &stay, BookerAndGuestNameFields *booker);
 
     void opened() override;
     void setPageValues() override;
@@ -28,7 +28,7 @@ public:
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
 
-    BookerNameFields *const bookerNameFields;
+    BookerAndGuestNameFields *const bookerAndGuestNameFields;
     RateCategoryFields *rateCategoryFields; // shared by all blocks
 
 Q_SIGNALS:
@@ -42,7 +42,7 @@ private:
     void updatePayerFields();
     void updateFieldLocks();
 
-    ButtonBar *guestGroup;
+    SingleChoiceButtonBar *guestGroup;
     FieldTable *bookerAndGuestFields, *payerFields, *reservationDetailFields;
     DocumentScanner *documentScanner;
     bool isScanStartedByUser = false;

@@ -16,8 +16,8 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     , liveMasterG(new QVBoxLayout)
     , guests(new RoomGuests(this, stay, warnBtn,
                             {.writeInputToGuestsCallback = [this] { getPageValues(); },
-                             .currentGuestIndex = [this] { return selectedGuestIndex; },
-                             .maxSharers = 3, // the page has no space for more guests
+                             .getEditedGuestIndex = [this] { return selectedGuestIndex; },
+                             .maxSharersBesidesMainGuest = 3, // the page has no space for more guests
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
@@ -33,7 +33,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
         button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
-    liveMasterG->addWidget(MasterLiveItem::createColumnCaptions());
+    liveMasterG->addWidget(MasterLiveItem::createGuestColumnCaptions());
     Column editorLayout{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
     editorLayout->setSpacing(Theme::size(2));
     editorLayout.attachTo(this);
@@ -84,7 +84,7 @@ void RoomGuestsEditor::getPageValues()
 {
     for (int i = 0; i < guests->count() && i < guestTiles.size(); ++i)
         if (!guestTiles[i]->isHidden()) // a hidden tile still shows a deleted guest
-            guestTiles[i]->writeTo(guests->at(i));
+            guestTiles[i]->writeEditsToGuest(guests->at(i));
 }
 
 void RoomGuestsEditor::select(int index)

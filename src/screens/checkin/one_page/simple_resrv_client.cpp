@@ -12,12 +12,12 @@ using namespace StaticConst;
 
 SimpleResrvClient::SimpleResrvClient()
     : ReservationScreen(CLIENT_SIMPLE_RESRV)
-    , page(new ReservationPage(stay, bookerNameFields))
+    , page(new ReservationPage(stay, bookerAndGuestNameFields))
 {
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::excludePricesFromUnsavedChanges);
-    connect(page->rateCategoryFields, &RateCategoryFields::cardHolderChosen, this,
+    connect(page->rateCategoryFields, &RateCategoryFields::cardHolderConfirmedAsGuest, this,
             &SimpleResrvClient::applyMemberCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.

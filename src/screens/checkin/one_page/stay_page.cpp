@@ -11,8 +11,8 @@
 #include "screens/stay/fields/room_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -33,7 +33,7 @@ const std::pair<const char *, Money (*)(const MasterBase &)> folioBarTotals[] = 
 } // namespace
 
 StayPage::StayPage(ShownStay &stay, Pricing &pricing)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , guests(new RoomGuestsEditor(stay))
     , payment(new PaymentForm(stayFormMeasures, PaymentForm::WithVoucher))
     , pricing(pricing)
@@ -64,7 +64,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     pageLayout->setSpacing(Theme::size(2)); // leaves enough space for four guests
     pageLayout.attachTo(this);
 
-    connect(rateFields->guestGroup, &ButtonBar::selectionFinished, this, [this](int type) {
+    connect(rateFields->guestGroup, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
         if (type == GuestTypeDefinition::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
@@ -107,7 +107,7 @@ void StayPage::openReservationOfStay()
 {
     const auto &base = stay->masterBase;
     if (base.rsvId.orZero() > 0)
-        openStay(base.rsvId, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
+        openStay(base.rsvId, stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
     else
         TheAlert::show(Language::text("no_have_res"));
 }
@@ -163,7 +163,6 @@ bool StayPage::validate()
     const bool lacksCard =
         pricing.guestType()->type == GuestTypeDefinition::Member && stay->masterBase.memberNo.isEmpty();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
-           rejectFirstInvalidField({{guests->memberNo(), !lacksCard, "member_no_empty"}}) &&
-           roomFields->validateDates() &&
+           validateFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && roomFields->validateDates() &&
            validateForms(roomFields->fieldTables() << rateFields->rateFieldTable << rateFields->salesFields);
 }

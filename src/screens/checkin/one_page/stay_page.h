@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class ElidedLabel;
 class FieldTable;
@@ -11,7 +11,7 @@ class RateFields;
 class RoomFields;
 
 // All fields of a stay on one page. For a new stay, this includes the deposit.
-class StayPage : public StayStep
+class StayPage : public StayScreenStep
 {
     Q_OBJECT
 

@@ -46,7 +46,7 @@ constexpr CodeListDefinition reservedRoomListDefinition{
     .descript = "name",
     .searchedFields = {"name", "rmno"},
     .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
-    .hidesCode = true};
+    .inputHidesCode = true};
 
 // All fields are aligned in three columns, which are as wide as the list. Hidden fields don't move the others.
 constexpr double fieldGap = 6, captionWidth = 104, fieldWidth = 206,
@@ -83,12 +83,12 @@ void addLatinNamesToGuests(const FMasterDto &enteredStay, const Callback<FMaster
 
 // Call after a check-in with a reservation, whose stay still has the booker's data. Replaces it by the guest's data. If
 // that fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
-void replaceBookerWithGuest(const FMasterDto &checkedInStay, const FMasterDto &enteredStay, const QString &booker,
-                            const Callback<FMasterDto> &saved)
+void replaceBookerDataWithGuestData(const FMasterDto &checkedInStay, const FMasterDto &enteredStay,
+                                    const QString &booker, const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::YES ? replaceBookerWithGuest(checkedInStay, enteredStay, booker, saved)
+        pressed == TheAlert::YES ? replaceBookerDataWithGuestData(checkedInStay, enteredStay, booker, saved)
                                  : saved(checkedInStay);
     };
     const auto offerRetry = [=](const Fault &fault) {
@@ -162,7 +162,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         filterRmno->clear();
         showGuestList();
     });
-    connect(guestGrid, &Grid::rowSelectionChanged, this, &MasterCheckInByPolice::confirmAndShowSelectedGuest);
+    connect(guestGrid, &Grid::rowSelectionChanged, this,
+            &MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest);
     connect(guestGrid, &Grid::rowActivated, this,
             [this] { depositForm->isEnabled() ? depositForm->focusAmountOrPhoneCode() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
@@ -170,13 +171,13 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         updateEnabledFields();
         rateFields->codeInput("ratecode")->setFocus(Qt::TabFocusReason);
     });
-    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::applySelectedReservation);
+    connect(listResrv, &DropField::changedByUser, this, &MasterCheckInByPolice::applySelectedReservation);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleFieldEdited);
     const auto markEdited = [this] { isEdited = true; };
     for (auto *fields : {guestFields, rateFields->rateFieldTable})
         connect(fields, &FieldTable::edited, this, markEdited);
     connect(dur, &QCheckBox::clicked, this, markEdited);
-    connect(listResrv, &DropField::changed, this, markEdited);
+    connect(listResrv, &DropField::changedByUser, this, markEdited);
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
@@ -190,7 +191,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
         handleFieldEdited({});
     });
-    connect(rateFields, &RateFields::cardHolderChosen, this, [this](const QVariant &card) {
+    connect(rateFields, &RateFields::cardHolderConfirmedAsGuest, this, [this](const QVariant &card) {
         guestFields->writeEditsTo(*stay);
         applyMemberCardIfSameGuest(value(card, "card_no").toString());
     });
@@ -240,31 +241,33 @@ void MasterCheckInByPolice::createDetailsForm()
         return pricing.dayUseDurationError(pricing.priceRelevantFieldReferences().stayPeriod());
     };
     guestFields = new FieldTable(
-        this,
-        {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-         {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { fillGuestFromIdNo(); }}},
-         {"masterBase.rmno", "room_no", roomNumberField},
-         {"masterGuest.street", "address_colon", new QLineEdit},
-         {"", "police_reserved_room", listResrv},
-         {"", "", dur},
-         {"masterBase.arr",
-          "arriving_colon",
-          new DateTimeField,
-          {.check = arrivalError, .possibleLockReasons = {"joins"}}},
-         {"masterBase.dep",
-          "leaving_colon",
-          new DateTimeField,
-          {.check = departureError, .possibleLockReasons = {"joins", "line", "hour"}}},
-         {"liveDayNum",
-          "",
-          new CusNumericStepper(0, 999),
-          {.possibleLockReasons = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
-         {"liveHour",
-          "",
-          new CusNumericStepper(1, 23),
-          {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
-         {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"joins"}}},
-         {"", "police_companions", liveG}});
+        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+               {"masterGuest.idNo",
+                "id_card_no",
+                makeIdNumberLineEdit(),
+                {.onEdited = [this] { fillGuestFromDataInIdNo(); }}},
+               {"masterBase.rmno", "room_no", roomNumberField},
+               {"masterGuest.street", "address_colon", new QLineEdit},
+               {"", "police_reserved_room", listResrv},
+               {"", "", dur},
+               {"masterBase.arr",
+                "arriving_colon",
+                new DateTimeField,
+                {.check = arrivalError, .possibleLockReasons = {"joins"}}},
+               {"masterBase.dep",
+                "leaving_colon",
+                new DateTimeField,
+                {.check = departureError, .possibleLockReasons = {"joins", "line", "hour"}}},
+               {"liveDayNum",
+                "",
+                new CusNumericStepper(0, 999),
+                {.possibleLockReasons = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
+               {"liveHour",
+                "",
+                new CusNumericStepper(1, 23),
+                {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
+               {"masterBase.remark", "remark", new QLineEdit, {.possibleLockReasons = {"joins"}}},
+               {"", "police_companions", liveG}});
     const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFieldTable->form(3);
     guestForm->measures = rateForm->measures = checkInFormMeasures;
     rateForm.attachTo(rateFieldsContainer);
@@ -357,7 +360,7 @@ void MasterCheckInByPolice::showGuestList()
     if (!guests.isEmpty() && !guestGrid->selectedItem().isValid())
         selectGuestInList(guests.first());
     listStatusLabel->setText(guests.isEmpty() ? emptyListText : QString());
-    confirmAndShowSelectedGuest();
+    saveOrDiscardEditsThenShowSelectedGuest();
 }
 
 void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog> &guest)
@@ -368,7 +371,7 @@ void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog
 
 // Shows the guest that is selected in the list. If the form has unsaved edits, it still shows the previous guest until
 // the user has saved or discarded them.
-void MasterCheckInByPolice::confirmAndShowSelectedGuest()
+void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
 {
     const auto row = guestGrid->selectedItem();
     const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
@@ -414,8 +417,8 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
                      if (stayAtRequest.serialVersionUID != stay->serialVersionUID ||
                          !MasterUtil::isSameGuest(stay->masterGuest, holder))
                          return;
-                     MasterUtil::applySourceFacts(*stay, stayAtRequest, GuestDataSource::Member, memberData, true);
-                     guestFields->showExternalChanges(*stay);
+                     MasterUtil::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData, true);
+                     guestFields->showChangesMadeOutsideForm(*stay);
                  }});
 }
 
@@ -498,7 +501,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     stay->liveDayNum = days.nights();
     if (stay->isDayuse())
         stay->liveHour = days.hoursRoundedUp();
-    guestFields->showExternalChanges(*stay);
+    guestFields->showChangesMadeOutsideForm(*stay);
     // If the user has typed an invalid time of departure, the field keeps it. This updates at least the date.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
@@ -533,7 +536,7 @@ void MasterCheckInByPolice::applySelectedReservation()
     updateEnabledFields();
 }
 
-void MasterCheckInByPolice::fillGuestFromIdNo()
+void MasterCheckInByPolice::fillGuestFromDataInIdNo()
 {
     guestFields->writeEditsTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
@@ -542,9 +545,9 @@ void MasterCheckInByPolice::fillGuestFromIdNo()
                                              {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
                                                   if (asked.masterGuest.idNo != stay->masterGuest.idNo)
                                                       return;
-                                                  MasterUtil::applySourceFacts(*stay, asked, GuestDataSource::IdNumber,
-                                                                               holder, false);
-                                                  guestFields->showExternalChanges(*stay);
+                                                  MasterUtil::applyFoundGuestData(
+                                                      *stay, asked, GuestDataSource::IdNumber, holder, false);
+                                                  guestFields->showChangesMadeOutsideForm(*stay);
                                               })});
 }
 
@@ -610,11 +613,11 @@ void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNum
         for (const auto &other : stays)
             if (const auto room = value(other, "rmno").toString();
                 value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
-                return void(TheAlert::show(TheAlert::questionWithNames(
+                return void(TheAlert::show(TheAlert::formatQuestionWithNames(
                     Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
         ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed);
     };
-    MasterIdNoLiving::fetchStaysWithIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
+    MasterIdNoLiving::fetchStaysAndReservationsByIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
 
 void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
@@ -658,11 +661,11 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
     save->sendCustomRequest = [typed = *stay, booker = value(line, "name").toString(),
-                               room = RegisteredGuests::createRoomAssignment(line, guest, *stay)](
+                               room = RegisteredGuests::createRoomAssignmentForCheckIn(line, guest, *stay)](
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
-                replaceBookerWithGuest(checkedIn, guest, booker, guestSaved);
+                replaceBookerDataWithGuestData(checkedIn, guest, booker, guestSaved);
             };
             StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
         };
@@ -676,7 +679,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
     auto walkInStay = *stay;
     if (pricing.rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
-    RegisteredGuests::addCompanionsToStay(walkInStay, guest, selectedCompanions());
+    RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
     const auto checkIn = [this, checkInCountWhenConfirmed = startedCheckInCount](FMasterDto walkInStay) {
         if (startedCheckInCount != checkInCountWhenConfirmed)
             return;

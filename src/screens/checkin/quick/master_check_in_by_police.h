@@ -35,7 +35,7 @@ private:
     void fetchStaysOfRegisteredGuests();
     void showGuestList();
     void selectGuestInList(const std::optional<PoliceGuestLog> &guest);
-    void confirmAndShowSelectedGuest();
+    void saveOrDiscardEditsThenShowSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
     void applyMemberCardIfSameGuest(const QString &cardNo);
     void showCompanions(const RegisteredGuests::PoliceRecords &guests);
@@ -45,7 +45,7 @@ private:
     void handleFieldEdited(const QByteArray &name);
     void setBookedByHour(bool byHour);
     void applySelectedReservation();
-    void fillGuestFromIdNo();
+    void fillGuestFromDataInIdNo();
 
     void validateAndCheckIn();
     void ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);

@@ -24,9 +24,9 @@
 #include "screens/stay/saving/nameless_rooms.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/stay_save.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/shortcut.h"
@@ -73,11 +73,11 @@ auto createCompactAmountFormatter(const char *field)
 }
 
 // The remark and further notices about the stay.
-class GuestNotes : public StaySummary
+class GuestNotes : public StepSummaryPanel
 {
 public:
     explicit GuestNotes(ShownStay &stay)
-        : StaySummary(stay)
+        : StepSummaryPanel(stay)
         , notesLabel(new ElidedLabel)
     {
         notesLabel->setWordWrap(true);
@@ -146,7 +146,7 @@ MasterQuickClient::MasterQuickClient()
     , printBtn(createButtonWithShortcut("settings_scene_stay", Qt::ALT | Qt::Key_P))
     , closeBtn(createButtonWithShortcut("close_label", {}))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setStyleClass(title, "title");
     setStyleClass(noticeLabel, "good");
     preBtn->setIcon(icon("up"));
@@ -154,8 +154,8 @@ MasterQuickClient::MasterQuickClient()
     setDefaultButton(okBtn);
 
     guestStep->stepName = GuestStepName;
-    guestStep->createRoomSwitchCallback = [this](const auto &...document) {
-        return createSwitchToRoomCallback(document...);
+    guestStep->createSwitchToRoomOfScannedGuest = [this](const auto &...document) {
+        return createSwitchToRoomOfScannedGuest(document...);
     };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
     depositStep->stepName = DepositStepName;
@@ -186,13 +186,13 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::rowSelectionChanged, this, [this] {
         const auto row = dgDetail->selectedItem();
         if (row.isValid())
-            confirmAndShowRoom(int(dgDetail->rows().indexOf(row)));
+            saveOrDiscardEditsThenShowRoom(int(dgDetail->rows().indexOf(row)));
     });
     connect(dgDetail, &Grid::rowActivated, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
     DoubleClickFilter::allowRepeatedClicks(nextBtn);
-    connect(preBtn, &QPushButton::clicked, this, [this] { confirmAndShowRoom(shownRoomIndex() - 1); });
-    connect(nextBtn, &QPushButton::clicked, this, [this] { confirmAndShowRoom(shownRoomIndex() + 1); });
+    connect(preBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {this, [this] { save([this] { showNextRoom(); }); }});
     });
@@ -228,7 +228,7 @@ MasterQuickClient::MasterQuickClient()
     // focused field.
     connect(guestStep, &MasterQuickClieckStepContainer2::guestNameTakenFromDocument, okBtn,
             [this] { okBtn->setFocus(); });
-    connect(&shownRoomStay, &ShownStay::serverMergeRequested, this,
+    connect(&shownRoomStay, &ShownStay::mergeWithServerVersionRequested, this,
             [this](const FMasterDto &current, MergePreference preference) {
                 shownRoomStay.replaceRecord(
                     StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference),
@@ -255,7 +255,7 @@ MasterQuickClient::MasterQuickClient()
 // Short versions of the five summaries of a stay.
 void MasterQuickClient::createStepSummaryPanels()
 {
-    const std::tuple<QLatin1String, const char *, StaySummary *, int> stepSummaries[] = {
+    const std::tuple<QLatin1String, const char *, StepSummaryPanel *, int> stepSummaries[] = {
         {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
         {GuestStepName, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLineDefinitions()), 223},
         {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
@@ -268,7 +268,7 @@ void MasterQuickClient::createStepSummaryPanels()
         steps->addSummaryPanel(panel);
         overview->addWidget(panel, share);
         for (const auto signal : {&ShownStay::recordReplaced, &ShownStay::recordChanged})
-            connect(&shownGuest, signal, panel, &StaySummary::setPageValues);
+            connect(&shownGuest, signal, panel, &StepSummaryPanel::setPageValues);
     }
     overview.attachTo(stepSummaryBar);
 }
@@ -282,7 +282,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
     guestStep->bookersWithSeveralRooms = guestNamesWithSeveralRooms(resrvDetailList);
-    stayIdToReturnTo = {};
+    stayIdShownBeforeScan = {};
     lastLoadedStayByRoom = {};
     shownRoomStay.replaceRecord({});
     reservationIdWithDeposit = {};
@@ -353,7 +353,7 @@ int MasterQuickClient::nextRoomIndexToCheckIn(int firstIndex) const
     return int(nextRoom - resrvDetailList.begin());
 }
 
-void MasterQuickClient::confirmAndShowRoom(int roomIndex)
+void MasterQuickClient::saveOrDiscardEditsThenShowRoom(int roomIndex)
 {
     if (roomIndex == shownRoomIndex())
         return;
@@ -361,14 +361,14 @@ void MasterQuickClient::confirmAndShowRoom(int roomIndex)
         return void(TheAlert::show(Language::text(roomIndex < 0 ? "yet_is_first" : "yet_is_last")));
     confirmLeave({contextWhileOpen(), [this, roomIndex] {
                       noticeLabel->clear(); // the notice was about the previous room
-                      stayIdToReturnTo = {};
+                      stayIdShownBeforeScan = {};
                       loadRoom(roomIndex);
                   }});
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-std::function<void()> MasterQuickClient::createSwitchToRoomCallback(const ScannedGuest &document,
-                                                                    const QString &stayAtScan)
+std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const ScannedGuest &document,
+                                                                          const QString &stayAtScan)
 {
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -412,8 +412,8 @@ std::function<void()> MasterQuickClient::createSwitchToRoomCallback(const Scanne
         // it can be released earlier.
         const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
         confirmLeave({contextWhileOpen(), [=, this] {
-                          if (!(stayIdToReturnTo > 0))
-                              stayIdToReturnTo = shownRoomStay->masterBase.id;
+                          if (!(stayIdShownBeforeScan > 0))
+                              stayIdShownBeforeScan = shownRoomStay->masterBase.id;
                           inputPauseHandle = std::exchange(*inputPauseForSwitch, nullptr);
                           loadRoom(roomIndexOfStay(id),
                                    {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
@@ -533,7 +533,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                                                           guestStep->canReplaceMainGuestWithoutAsking());
              // Starts again, because another document may have been scanned.
              const auto saveConfirmed = [this, then, inputPauseForSave] {
-                 guestStep->requireReplacementConfirmation();
+                 guestStep->disallowReplacingWithoutAsking();
                  save(then, true);
              };
              if (lacksDocument && !isConfirmed)
@@ -637,7 +637,7 @@ void MasterQuickClient::setSaving(bool isOn)
 
 void MasterQuickClient::showNextRoom()
 {
-    const int returnLine = roomIndexOfStay(std::exchange(stayIdToReturnTo, {}));
+    const int returnLine = roomIndexOfStay(std::exchange(stayIdShownBeforeScan, {}));
     const int nextIndex = nextRoomIndexToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     if (areAllCheckedIn)

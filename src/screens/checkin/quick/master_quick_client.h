@@ -38,11 +38,11 @@ private:
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
     int nextRoomIndexToCheckIn(int firstIndex) const;
-    void confirmAndShowRoom(int roomIndex);
+    void saveOrDiscardEditsThenShowRoom(int roomIndex);
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
-    std::function<void()> createSwitchToRoomCallback(const ScannedGuest &document, const QString &stayAtScan);
+    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan);
     void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
@@ -70,7 +70,7 @@ private:
     std::weak_ptr<void> activeSave;         // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
     Num reservationIdWithDeposit;
-    Num stayIdToReturnTo; // the room that was shown before a scanned document switched to another one
+    Num stayIdShownBeforeScan; // the room that was shown before a scanned document switched to another one
     // The stays that were shown before, by room number.
     QHash<QString, FMasterDto> lastLoadedStayByRoom;
 

@@ -8,17 +8,17 @@
 #include "screens/stay/guests/guest_form.h"
 #include "screens/stay/guests/member_card_reader_button.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
-          {.createRoomSwitchCallback = [this](const ScannedGuest &document,
-                                              const QString &stayAtScan) -> std::function<void()> {
+          {.createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document,
+                                                      const QString &stayAtScan) -> std::function<void()> {
                if (scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests)
                    return [] {}; // does nothing, because the user selects the document from a list
-               return createRoomSwitchCallback(document, stayAtScan);
+               return createSwitchToRoomOfScannedGuest(document, stayAtScan);
            },
            .isSaveRunning = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
@@ -29,7 +29,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
            .addsGuestPerScan = true,
            .isBookerOfSeveralRooms = [this](const QString &name) { return bookersWithSeveralRooms.contains(name); }},
           new DocumentScanner(20, false))
-    , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
+    , scanmodeBtnBar(new SingleChoiceButtonBar({"linksweep_onehouse_arr"}, 130))
 {
     memReadCard->hide();
     btn_addvip->hide();
@@ -38,8 +38,9 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
         {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::recordChanged, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, shownGuest()); });
-    connect(scanmodeBtnBar, &ButtonBar::selectionFinished, this, &MasterQuickClieckStepContainer2::focusNameField);
-    connect(btnbar, &ButtonBar::selectionFinished, this, [this](int index) {
+    connect(scanmodeBtnBar, &SingleChoiceButtonBar::selectionFinished, this,
+            &MasterQuickClieckStepContainer2::focusNameField);
+    connect(btnbar, &SingleChoiceButtonBar::selectionFinished, this, [this](int index) {
         if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
@@ -64,7 +65,7 @@ void MasterQuickClieckStepContainer2::opened()
 void MasterQuickClieckStepContainer2::focusNameField()
 {
     nameinput->setFocus(Qt::TabFocusReason);
-    focusIgnoringEnter(nameinput->textInput); // a second Enter may still be meant for the previous room
+    focusWidgetAndIgnoreEnter(nameinput->textInput); // a second Enter may still be meant for the previous room
 }
 
 void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &document) { guests->assignDocument(document); }

@@ -12,16 +12,16 @@ class MasterQuickClieckStepContainer2 : public MasterStepContainer2
 public:
     explicit MasterQuickClieckStepContainer2(ShownStay &stay);
     // Selects the scan mode. The screen adds this bar to its layout.
-    ButtonBar *const scanmodeBtnBar;
+    SingleChoiceButtonBar *const scanmodeBtnBar;
     // Names of people who have booked several rooms. The first document that is scanned for a room replaces such
     // a name.
     QStringList bookersWithSeveralRooms;
     bool canReplaceMainGuestWithoutAsking() const;
-    void requireReplacementConfirmation() { guests->requireReplacementConfirmation(); }
+    void disallowReplacingWithoutAsking() { guests->disallowReplacingWithoutAsking(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
     // shown.
     std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>
-        createRoomSwitchCallback;
+        createSwitchToRoomOfScannedGuest;
     void assignDocument(const ScannedGuest &document);
     void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }
     // Whether a save is running. Documents that are scanned meanwhile belong to the next room.

@@ -21,7 +21,7 @@
 
 #include <QPushButton>
 
-CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::RateSelectionMode inputMode)
+CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::RateSelectionCriterion inputMode)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
     , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
@@ -134,8 +134,8 @@ void CheckInAndStayScreen::save(bool isAutomatic, const Callback<> &then)
     const auto startChecks = [this, isAutomatic] {
         getStepValues();
         isAutoSave = isAutomatic;
-        delete saveCallbacksOwner;
-        saveCallbacksOwner = new QObject(contextWhileOpen());
+        delete pendingSaveChecksOwner;
+        pendingSaveChecksOwner = new QObject(contextWhileOpen());
         runSaveChecksFrom(0);
     };
     FieldTable::submit(this, {this, startChecks});
@@ -145,9 +145,9 @@ void CheckInAndStayScreen::runSaveChecksFrom(size_t index)
 {
     // The checks before a save, in order. A check that doesn't call `proceed` ends the save.
     static constexpr void (CheckInAndStayScreen::*checks[])(const Callback<> &proceed) = {
-        &CheckInAndStayScreen::runGuestSaveChecks,      // waits until scanned documents are identified
-        &CheckInAndStayScreen::proceedIfValidAndEdited, // the form is valid and was changed
-        &CheckInAndStayScreen::confirmPriceIfChanged,   // also confirms the date if the form was begun on another day
+        &CheckInAndStayScreen::runGuestSaveChecks,           // waits until scanned documents are identified
+        &CheckInAndStayScreen::continueSaveIfValidAndEdited, // the form is valid and was changed
+        &CheckInAndStayScreen::confirmPriceIfChanged, // also confirms the date if the form was begun on another day
         &CheckInAndStayScreen::confirmWalkInWithReservation, // if the guest of a new stay has a reservation
         &CheckInAndStayScreen::validateAndConfirmDeposit,
         &CheckInAndStayScreen::confirmAddedNights, // if nights were added
@@ -155,12 +155,12 @@ void CheckInAndStayScreen::runSaveChecksFrom(size_t index)
     if (index == std::size(checks))
         return sendStay();
     const auto proceed = [this, index, inputPause = TypeAhead::pauseInput(this)] { runSaveChecksFrom(index + 1); };
-    (this->*checks[index])({saveCallbacksOwner, proceed});
+    (this->*checks[index])({pendingSaveChecksOwner, proceed});
 }
 
 void CheckInAndStayScreen::runGuestSaveChecks(const Callback<> &proceed) { guestEditor->runSaveChecks(proceed); }
 
-void CheckInAndStayScreen::proceedIfValidAndEdited(const Callback<> &proceed)
+void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &proceed)
 {
     if (!stepContainer->validateAll())
         return;
@@ -181,9 +181,9 @@ void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
         quotedDatesAndPrice.reset();
         confirmChangedPriceOrDates(previousQuote, stay->masterBase, proceed);
     };
-    pricing.checkPricePermission({saveCallbacksOwner, [this, confirmQuote] {
+    pricing.checkPricePermission({pendingSaveChecksOwner, [this, confirmQuote] {
                                       if (stepContainer->validateAll()) // values may have arrived meanwhile
-                                          pricing.checkRatecodeIsOffered({saveCallbacksOwner, confirmQuote});
+                                          pricing.checkRatecodeIsOffered({pendingSaveChecksOwner, confirmQuote});
                                   }});
 }
 
@@ -220,12 +220,12 @@ void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
             if (current.isSharer())
                 extendedStay.masterBase.realRate = room.masterBase.realRate;
             (new StayLiveView(current, extendedStay, occupiedUntil))
-                ->open(nullptr, {saveCallbacksOwner, applyExtension});
+                ->open(nullptr, {pendingSaveChecksOwner, applyExtension});
         };
-        StayDesk::fetchMainGuestStay(current, {saveCallbacksOwner, askUser},
+        StayDesk::fetchMainGuestStay(current, {pendingSaveChecksOwner, askUser},
                                      createFaultMessageCallback(contextWhileOpen()));
     };
-    StayDesk::fetchAndMergeStay(*stay, loadedStay, {saveCallbacksOwner, confirmExtension},
+    StayDesk::fetchAndMergeStay(*stay, loadedStay, {pendingSaveChecksOwner, confirmExtension},
                                 createFaultMessageCallback(contextWhileOpen()));
 }
 

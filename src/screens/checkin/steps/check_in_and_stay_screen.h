@@ -15,7 +15,7 @@ public:
 
 protected:
     explicit CheckInAndStayScreen(const ScreenConfiguration &kind,
-                                  Pricing::RateSelectionMode inputMode = Pricing::SelectRateCategory);
+                                  Pricing::RateSelectionCriterion inputMode = Pricing::SelectRateCategory);
 
     FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
@@ -38,7 +38,7 @@ protected:
 private:
     void runSaveChecksFrom(size_t index);
     void runGuestSaveChecks(const Callback<> &proceed);
-    void proceedIfValidAndEdited(const Callback<> &proceed);
+    void continueSaveIfValidAndEdited(const Callback<> &proceed);
     void confirmPriceIfChanged(const Callback<> &proceed);
     void confirmWalkInWithReservation(const Callback<> &proceed);
     void confirmAddedNights(const Callback<> &proceed);
@@ -47,8 +47,8 @@ private:
     void showAlerts();
     void offerMemberRateAboveAgreedPrice(const VipGuestInfoDto &member, bool isSelf, Money price);
 
-    bool isAutoSave = false;              // the program has started the current save, not the user
-    QPointer<QObject> saveCallbacksOwner; // owns pending replies; a second save cancels them
+    bool isAutoSave = false;                  // the program has started the current save, not the user
+    QPointer<QObject> pendingSaveChecksOwner; // owns pending replies; a second save cancels them
     Callback<> afterSave;
     // The dates and the price that the guest was told. Set if the form was restored from the tray, because they
     // may have changed since. The next save then asks for confirmation.

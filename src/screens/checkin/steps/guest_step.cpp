@@ -31,7 +31,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
 {}
 
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options options, DocumentScanner *scanner)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
           [this](const QString &input, const SuggestedRecordsCallback &answer) { suggestNames(input, answer); }))
@@ -39,13 +39,13 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     , warnBtn(scanner)
     , memReadCard(new MemberCardReaderButton)
     , btn_addvip(new QPushButton(icon("member"), {}))
-    , btnbar(new ButtonBar({}, 60))
+    , btnbar(new SingleChoiceButtonBar({}, 60))
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
     options.writeInputToGuestsCallback = [this] { getPageValues(); };
-    options.currentGuestIndex = [this] { return shownGuestIndex; };
+    options.getEditedGuestIndex = [this] { return shownGuestIndex; };
     guests = new RoomGuests(this, stay, warnBtn, options);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
@@ -67,7 +67,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
         .attachTo(this);
     btn_addvip->setHidden(!isVipSystemAvailable());
 
-    connect(btnbar, &ButtonBar::changed, this, [this](int index) {
+    connect(btnbar, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
         btnbar->setSelectedIndex(shownGuestIndex);
         FieldTable::submit(this, {contextWhileOpen(), [this, index] {
                                       getPageValues();
@@ -76,12 +76,12 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     });
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::validateAndAddAnotherGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeShownGuest);
-    connect(nameinput, &DropField::changed, this, &MasterStepContainer2::handleNameEdited);
+    connect(nameinput, &DropField::changedByUser, this, &MasterStepContainer2::handleNameEdited);
     guests->connectIdNoAndCardFields(
         static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
         static_cast<MemberCardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
         [this] { return shownGuestIndex; });
-    connect(static_cast<DropField *>(guestForm->inputOfField("nation")), &DropField::changed, this,
+    connect(static_cast<DropField *>(guestForm->inputOfField("nation")), &DropField::changedByUser, this,
             [this] { guests->handleCountryEdited(shownGuestIndex); });
 
     connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::offerScannedGuests);
@@ -186,7 +186,7 @@ void MasterStepContainer2::updateScanningOnAllSteps()
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
-    guestForm->showExternalChanges(shownGuest());
+    guestForm->showChangesMadeOutsideForm(shownGuest());
     updateFieldLocks();
     allStepsScannerConnection ? warnBtn->readAlreadyPlacedDocuments()
                               : guests->connectScannerDevice(contextWhileOpen());
@@ -210,7 +210,7 @@ void MasterStepContainer2::updateFieldLocks()
 
 void MasterStepContainer2::closed()
 {
-    StayStep::closed();
+    StayScreenStep::closed();
     guestForm->clearErrorsFromSaving();
     guestForm->showMainOrOtherFields(false);
 }
@@ -308,21 +308,22 @@ void MasterStepContainer2::showOrCreateMemberCard()
     getPageValues();
     const auto memberSystem = optionValue("member", "interface_mod");
     if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
-        return requestNewMemberCard();
+        return applyForNewMemberCard();
     const auto snapshot = shownGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
-    openMemberRegistration(
-        snapshot.masterGuest, snapshot.masterBase.salesman,
-        {this,
-         [this, snapshot](const QString &cardNo) {
-             containerOf(btn_addvip)->focusIgnoringEnter(btn_addvip); // keeps another Enter from opening it again
-             guests->assignMemberCard(snapshot, "self", cardNo);
-         }},
-        warnBtn);
+    openMemberRegistration(snapshot.masterGuest, snapshot.masterBase.salesman,
+                           {this,
+                            [this, snapshot](const QString &cardNo) {
+                                containerOf(btn_addvip)
+                                    ->focusWidgetAndIgnoreEnter(
+                                        btn_addvip); // keeps another Enter from opening it again
+                                guests->assignMemberCard(snapshot, "self", cardNo);
+                            }},
+                           warnBtn);
 }
 
-void MasterStepContainer2::requestNewMemberCard()
+void MasterStepContainer2::applyForNewMemberCard()
 {
     const auto person = shownGuest().masterGuest;
     const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"

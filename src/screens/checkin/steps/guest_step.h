@@ -1,9 +1,9 @@
 #pragma once
 
 #include "screens/stay/guests/room_guests.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class DocumentScanner;
 class GuestForm;
 class MemberCardReaderButton;
@@ -13,7 +13,7 @@ struct ScannedGuest;
 
 // Edits the guests of a room one at a time: the main guest and up to four others. The user enters them, or scans
 // their documents.
-class MasterStepContainer2 : public StayStep, public GuestEditorInterface
+class MasterStepContainer2 : public StayScreenStep, public GuestEditorInterface
 {
     Q_OBJECT
 
@@ -58,7 +58,7 @@ protected:
     DocumentScanner *warnBtn;
     MemberCardReaderButton *memReadCard;
     QPushButton *btn_addvip;
-    ButtonBar *btnbar; // a number for each guest, if there are several
+    SingleChoiceButtonBar *btnbar; // a number for each guest, if there are several
     RoomGuests *guests;
     int shownGuestIndex = 0;
 
@@ -71,7 +71,7 @@ private:
     void handleNameEdited();
     // Shows the membership card, or registers the guest as a member.
     void showOrCreateMemberCard();
-    void requestNewMemberCard(); // for hotel groups that manage their members in another system
+    void applyForNewMemberCard(); // for hotel groups that manage their members in another system
     void openProfile();
     void updateScanningOnAllSteps();
 

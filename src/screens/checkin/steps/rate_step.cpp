@@ -7,7 +7,7 @@
 #include "ui/forms/field_table.h"
 
 MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , pricing(pricing)
     , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {

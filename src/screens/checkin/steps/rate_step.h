@@ -1,12 +1,12 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class Pricing;
 class RateFields;
 
 // The price of a night, the payer, and the origin of the booking.
-class MasterStepContainer3 : public StayStep
+class MasterStepContainer3 : public StayScreenStep
 {
     Q_OBJECT
 

@@ -2,13 +2,13 @@
 
 #include "screens/stay/fields/room_fields.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 
 #include <QKeyEvent>
 
 MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , fields(new RoomFields(this, stay, pricing))
 {
     auto form = fields->dateFields->form();
@@ -39,5 +39,5 @@ void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
         errorAfterLeavingField(fields->livedayNum).isEmpty() && fields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
-        StayStep::keyPressEvent(event);
+        StayScreenStep::keyPressEvent(event);
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class Pricing;
 class RoomFields;
 
 // The dates and the room of a stay.
-class MasterStepContainer1 : public StayStep
+class MasterStepContainer1 : public StayScreenStep
 {
     Q_OBJECT
 

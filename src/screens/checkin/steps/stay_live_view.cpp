@@ -13,9 +13,9 @@
 #include "screens/stay/fields/daily_rates.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -45,7 +45,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , firstAddedNight(std::max(occupiedUntil, edited.masterBase.arr))
     , pricePerNightInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
-    , priceSourceButtons(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
+    , priceSourceButtons(new SingleChoiceButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , extensionPriceLabel(new QLabel)
 {
     const auto &base = stored.masterBase;
@@ -66,12 +66,12 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
         Row{priceSourceButtons, createPushButton("daily_roomrate", this, [this] { showAddedNightPrices(); }), stretch},
         extensionPriceLabel, createOkCancelButtons([this] { acceptExtensionIfValid(); })}
         .attachTo(content());
-    connect(newDep, &CDateInput::changed, this, [this] {
+    connect(newDep, &CDateInput::changedByUser, this, [this] {
         rateCodePricesOfAddedNights.reset();
         updateExtensionPrice();
     });
     connect(pricePerNightInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateExtensionPrice);
-    connect(priceSourceButtons, &ButtonBar::changed, this, &StayLiveView::updateExtensionPrice);
+    connect(priceSourceButtons, &SingleChoiceButtonBar::changedByUser, this, &StayLiveView::updateExtensionPrice);
     updateExtensionPrice();
 }
 

@@ -5,7 +5,7 @@
 #include "remote/fault.h"
 #include "ui/panels/callout_panel.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class CDateInput;
 class NumericTextinput;
 class QLabel;
@@ -47,7 +47,7 @@ private:
     const QDateTime firstAddedNight;
     NumericTextinput *pricePerNightInput;
     CDateInput *newDep;
-    ButtonBar *priceSourceButtons;
+    SingleChoiceButtonBar *priceSourceButtons;
     QLabel *extensionPriceLabel;
     std::optional<QList<CodeRatecodeDetail>> rateCodePricesOfAddedNights; // for the nights up to the selected departure
     StaleReplyFilter latestPriceRequest;

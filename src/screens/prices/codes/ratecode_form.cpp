@@ -48,7 +48,7 @@ const RecordStore<CodeRatecode> ratecodeRecordStore{
 static ConstantOrComputedText<CodeRatecode> createQuestionFormatter(const char *question)
 {
     return [question](const CodeRatecode &rate) {
-        return TheAlert::questionWithNames(
+        return TheAlert::formatQuestionWithNames(
             Language::text(question), {rate.code + u' ' + LanguageUtil::localizedName(rate.descript, rate.descriptEn)});
     };
 }

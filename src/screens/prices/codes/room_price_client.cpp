@@ -62,11 +62,11 @@ RoomPriceClient::RoomPriceClient()
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
     , viewTitleLabel(new ElidedLabel)
-    , enlargeButton(createToolButton("board", "magnify_shrink_rate"))
+    , hideTodaysPricesButton(createToolButton("board", "magnify_shrink_rate"))
     , viewStack(new QStackedWidget)
     , rpdp(new RPDatePad)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setText(haltChk, "include_halt");
     setStyleClass(viewTitleLabel, "title");
     setStyleClass(todaysPricesPanel, "card");
@@ -75,7 +75,7 @@ RoomPriceClient::RoomPriceClient()
     dataGrid->setTabKeyNavigation(false);
     // A click on a column header selects the rate code. It must not also select a price below it.
     disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
-    enlargeButton->setCheckable(true);
+    hideTodaysPricesButton->setCheckable(true);
 
     auto *ratecodeFilterButton = createToolButton("search", "rates_find");
     connect(ratecodeFilterButton, &QToolButton::clicked, this, &RoomPriceClient::openRatecodeFilter);
@@ -106,7 +106,7 @@ RoomPriceClient::RoomPriceClient()
                  [this](const SelectedRateState &, const CompletionHandler &) {
                      dayEditor->startEditing(todaysPriceModel->roomTypes());
                      showView(ByDay);
-                     enlargeButton->setChecked(true);
+                     hideTodaysPricesButton->setChecked(true);
                  }},
             {.caption = "rates_adjust",
              .execute =
@@ -166,7 +166,7 @@ RoomPriceClient::RoomPriceClient()
 
     auto *rightPanel = new QFrame;
     setStyleClass(rightPanel, "card");
-    Column{Row{noMargin, {viewTitleLabel, 1}, enlargeButton}, {viewStack, 1}}.attachTo(rightPanel);
+    Column{Row{noMargin, {viewTitleLabel, 1}, hideTodaysPricesButton}, {viewStack, 1}}.attachTo(rightPanel);
     for (auto *panel : std::initializer_list<QWidget *>{todaysPricesPanel, rightPanel, viewStack})
         // Ignores the preferred widths of the views, so that the list of prices always has the same width.
         panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -177,7 +177,7 @@ RoomPriceClient::RoomPriceClient()
         for (auto *panel : {table->viewport(), table->horizontalHeader()->viewport()})
             panel->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
-    connect(enlargeButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
+    connect(hideTodaysPricesButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
     connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::showPriceCalendar);
     connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleRatecodeHeaderClick);
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, &RoomPriceClient::showViewTitle);
@@ -218,7 +218,7 @@ void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &procee
 void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = DateUtils::serverTime().date();
-    rpdp->setDisplayedDays(dayOfLoadedPrices, 90);
+    rpdp->setVisibleDays(dayOfLoadedPrices, 90);
     selectedRateAndRoomType.clear();
     showTodaysPrices({});
     showView(Calendar);
@@ -276,11 +276,11 @@ void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)
 // A click on a column header selects its rate code. A click on the first columns adds a new rate code.
 void RoomPriceClient::handleRatecodeHeaderClick(int column)
 {
-    if (column < SingleDayPriceModel::roomTypeColumnCount)
+    if (column < SingleDayPriceModel::roomTypeDescriptionColumnCount)
         return openNewRatecodeForm();
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         selectedRateAndRoomType.selectRatecode(ratecode);
-        showView(Definition);
+        showView(RatecodeDefinition);
         ratecodeForm->showSelectedRatecode();
     });
 }
@@ -291,7 +291,7 @@ void RoomPriceClient::openNewRatecodeForm()
         return;
     runAfterConfirmedLeave([this] {
         preView = View(viewStack->currentIndex());
-        showView(Definition);
+        showView(RatecodeDefinition);
         ratecodeForm->startNewRatecode();
     });
 }
@@ -323,7 +323,7 @@ void RoomPriceClient::showView(View view)
 {
     if (!previewActionBar->isHidden())
         rpdp->addPriceToDatePad(selectedRateAndRoomType.prices());
-    enlargeButton->setChecked(false);
+    hideTodaysPricesButton->setChecked(false);
     calendarActionBar->show();
     previewActionBar->hide();
     viewStack->setCurrentIndex(view);

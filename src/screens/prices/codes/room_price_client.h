@@ -36,7 +36,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, AdjustmentRequest, Chart, AdjustmentApproval };
+    enum View { Calendar, ByWeekday, ByDay, ByHour, RatecodeDefinition, AdjustmentRequest, Chart, AdjustmentApproval };
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadTodaysPrices(QString ratecode = {}, QString roomType = {});
     void runInitialAction();
@@ -68,7 +68,7 @@ private:
     RatecodeQueryWnd *callout;
 
     QLabel *viewTitleLabel;
-    QToolButton *enlargeButton;
+    QToolButton *hideTodaysPricesButton;
     QStackedWidget *viewStack;
     RPDatePad *rpdp;
     QWidget *calendarActionBar, *previewActionBar;

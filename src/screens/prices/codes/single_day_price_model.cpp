@@ -24,7 +24,7 @@ QModelIndex SingleDayPriceModel::findCell(const QString &ratecode, const QString
 {
     const auto rateCodeColumn = std::ranges::find(rateCodeColumns, ratecode, &RatecodePriceColumn::code);
     const int row = std::max(0, int(roomTypes().indexOf(roomType)));
-    return index(row, roomTypeColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
+    return index(row, roomTypeDescriptionColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
 }
 
 QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
@@ -36,10 +36,10 @@ QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
                : index.column() == 1 ? LanguageUtil::localizedName(line.roomDesc, line.roomDescEn)
                                      : price.price();
     if (role == Qt::TextAlignmentRole)
-        return int(Qt::AlignVCenter | (index.column() >= roomTypeColumnCount   ? Qt::AlignRight
-                                       : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
-                                                                               : Qt::AlignLeft));
-    if (role == Qt::ForegroundRole && index.column() >= roomTypeColumnCount)
+        return int(Qt::AlignVCenter | (index.column() >= roomTypeDescriptionColumnCount ? Qt::AlignRight
+                                       : StringUtils::isNumeric(line.roomType)          ? Qt::AlignHCenter
+                                                                                        : Qt::AlignLeft));
+    if (role == Qt::ForegroundRole && index.column() >= roomTypeDescriptionColumnCount)
         if (const auto rgb = StringUtils::parseColour(price.priceColor()))
             return QColor::fromRgb(*rgb);
     return {};

@@ -13,11 +13,11 @@ class SingleDayPriceModel : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    static constexpr int roomTypeColumnCount = 2;
+    static constexpr int roomTypeDescriptionColumnCount = 2;
     void setRoomTypePrices(const QList<RoomPriceVO> &lines);
     const RoomPriceVO &line(int row) const { return roomTypePrices[row]; }
     QStringList roomTypes() const;
-    QString ratecode(int column) const { return rateCodeColumns.value(column - roomTypeColumnCount).code; }
+    QString ratecode(int column) const { return rateCodeColumns.value(column - roomTypeDescriptionColumnCount).code; }
     // Returns the cell of a price. If the room type isn't listed, returns the first row. If the rate code isn't
     // listed, returns an invalid index.
     QModelIndex findCell(const QString &ratecode, const QString &roomType) const;
@@ -28,7 +28,9 @@ public:
     }
     int columnCount(const QModelIndex &parent = {}) const override
     {
-        return parent.isValid() || roomTypePrices.isEmpty() ? 0 : roomTypeColumnCount + int(rateCodeColumns.size());
+        return parent.isValid() || roomTypePrices.isEmpty()
+                   ? 0
+                   : roomTypeDescriptionColumnCount + int(rateCodeColumns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;

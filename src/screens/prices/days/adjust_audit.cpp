@@ -6,7 +6,7 @@
 #include "hotel/staff/session.h"
 #include "screens/prices/days/sync_light.h"
 #include "ui/dates/date_pads.h"
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
@@ -46,7 +46,7 @@ QList<GridColumn> createAdjustmentColumns()
 } // namespace
 
 ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
-    : statusRadioBtnGroup(new ButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
+    : statusRadioBtnGroup(new SingleChoiceButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
     , dg(new ListView({.source =
                            [this](const ListQuery &, const ListCallback &show) {
                                RatecodeFacadeService::listRatecodeAdjustUnAudit(
@@ -72,7 +72,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
            Row{noMargin, stretch, new ActionBar(actions),
                createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
-    connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
+    connect(statusRadioBtnGroup, &SingleChoiceButtonBar::changedByUser, dg, &ListView::reload);
 }
 
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }

@@ -3,7 +3,7 @@
 #include "hotel/price/rate_adjustment.h"
 #include "screens/prices/days/price_screen_view.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class CompletionHandler;
 class ListView;
 
@@ -20,6 +20,6 @@ private:
     void approveOrRejectAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
     void saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
 
-    ButtonBar *statusRadioBtnGroup;
+    SingleChoiceButtonBar *statusRadioBtnGroup;
     ListView *dg;
 };

@@ -17,7 +17,7 @@ FormField createAmountField(const char *field, const char *caption, const char *
     return {field, caption, new NumericTextinput({.isNonNegative = true}), {.emptyError = missing}};
 }
 
-const RecordStore<RoomDayuseDefine> hourPriceStore{
+const RecordStore<RoomDayuseDefine> hourPriceRecordStore{
     .find =
         [](const RoomDayuseDefine &price, const auto &found) {
             FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, price.rmType, price.rateCode, found);
@@ -89,8 +89,8 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
 void HourPriceEditor::saveHourPrices()
 {
     if (selectedRateAndRoomType.isByHour())
-        hourPriceStore.save({fields}, {this, [this](const RoomDayuseDefine &) {
-                                           stopTrackingChanges();
-                                           Q_EMIT pricesSaved();
-                                       }});
+        hourPriceRecordStore.save({fields}, {this, [this](const RoomDayuseDefine &) {
+                                                 stopTrackingChanges();
+                                                 Q_EMIT pricesSaved();
+                                             }});
 }

@@ -92,7 +92,7 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
             return close(false);
         const auto mergeWithCurrent = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
             const auto saveMerged = [this](const QVariant &merged) {
-                mergeAndSaveOverbookingLimits(merged.value<RmtypeControlNumDto>());
+                mergeWithServerLimitsAndSave(merged.value<RmtypeControlNumDto>());
             };
             if (current)
                 formEdits.mergeOrAskOnConflict(QVariant::fromValue(*current), {this, saveMerged});
@@ -104,7 +104,7 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
 
 // Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
 // limits meanwhile, asks the user whether to overwrite them.
-void EditRoomOverQuanWnd::mergeAndSaveOverbookingLimits(const RmtypeControlNumDto &current)
+void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current)
 {
     auto newLimits = current, limitsAfterRefusal = current;
     QString codes, conflicts;

@@ -24,7 +24,7 @@ protected:
 private:
     void saveOverbookingLimits();
     bool isLimitModified(const QString &type) const;
-    void mergeAndSaveOverbookingLimits(const RmtypeControlNumDto &current);
+    void mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current);
 
     RmtypeControlNumDto loadedOverbookingLimits;
     Grid *roomTypeGrid;

@@ -28,7 +28,7 @@ RoomInfoClient::RoomInfoClient()
     , excludeOverbookingCheckBox(new QCheckBox)
     , availabilityGrid(new Grid)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     availabilityGrid->setTreeMode(true);
     availabilityGrid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
@@ -45,7 +45,7 @@ RoomInfoClient::RoomInfoClient()
            {availabilityGrid, 1}}
         .attachTo(this);
 
-    connect(startDate, &DropField::changed, this, [this] { setStartDate(startDate->selectedDate().date()); });
+    connect(startDate, &DropField::changedByUser, this, [this] { setStartDate(startDate->selectedDate().date()); });
     DoubleClickFilter::allowRepeatedClicks(previousWeekButton);
     DoubleClickFilter::allowRepeatedClicks(nextWeekButton);
     connect(previousWeekButton, &QPushButton::clicked, this,

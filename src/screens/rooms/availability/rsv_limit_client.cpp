@@ -21,7 +21,7 @@ RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
     limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
-    limit.day = WeekdayCheckBoxes::weekdayValueForDate(limit.startDate.date());
+    limit.day = WeekdayCheckBoxes::serverWeekdayNumberOfDate(limit.startDate.date());
     limit.roomType = value(row, "rmtype").toString();
     limit.roomClass = value(row, "rmclass").toString();
     limit.overBookingNum = value(row, "overbook_num").toString();
@@ -52,7 +52,7 @@ QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 
 RsvLimitClient::RsvLimitClient()
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     auto *weekdayFilterBoxes = new WeekdayCheckBoxes;
     weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue);
     limitListView = new ListView({.source =
@@ -113,7 +113,7 @@ RsvLimitClient::RsvLimitClient()
           .icon = "settings",
           .permission = "rsv!setob!comset",
           .execute = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
-         createReturnHomeAction()},
+         createReturnToHomeScreenAction()},
         "modify_label");
     Column{new ActionBar(actions), {limitListView, 1}}.attachTo(this);
 }

@@ -19,10 +19,10 @@
 #include "screens/stay/saving/check_ins.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -34,9 +34,9 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     : isRoomDirtyCallback(isDirty)
     , pricing([this]() -> FMasterDto & { return stayTemplate; })
     , vipInput(new MemberCardNumberInput)
-    , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
-    , guestType(new ButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
-    , stayLengthCaption(new QLabel)
+    , rsvClassSuggest(new SingleChoiceButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
+    , guestType(new SingleChoiceButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
+    , stayLengthFieldCaption(new QLabel)
     , liveTime(new CusNumericStepper(1, 999))
     , guestTypeInVip(new QWidget)
     , readCard(new MemberCardReaderButton)
@@ -67,7 +67,14 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     }
     priceRowLayout->addStretch();
     priceRowLayout.attachTo(priceRow);
-    Column{Row{noMargin, captionLabel, {roomNumbersInput, 1}, rsvClassSuggest, stayLengthCaption, liveTime, ok, cancel},
+    Column{Row{noMargin,
+               captionLabel,
+               {roomNumbersInput, 1},
+               rsvClassSuggest,
+               stayLengthFieldCaption,
+               liveTime,
+               ok,
+               cancel},
            Row{noMargin,
                guestType,
                {guestTypeInVip, 1},
@@ -78,30 +85,31 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
            priceRow}
         .attachTo(this);
 
-    connect(rsvClassSuggest, &ButtonBar::changed, this, [this] {
-        resetStayTemplate();
+    connect(rsvClassSuggest, &SingleChoiceButtonBar::changedByUser, this, [this] {
+        rebuildStayTemplate();
         resetStayLength();
     });
     connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::updateDeparture);
-    connect(guestType, &ButtonBar::changed, this, [this] {
+    connect(guestType, &SingleChoiceButtonBar::changedByUser, this, [this] {
         const bool wasHourly = isHourlyStaySelected();
         resetFieldsForGuestType();
-        resetStayTemplate();
+        rebuildStayTemplate();
         if (isHourlyStaySelected() != wasHourly) // the number now means hours instead of nights, or vice versa
             resetStayLength();
     });
     // After selecting the kind of guest, the user types a name or number.
-    connect(guestType, &ButtonBar::selectionFinished, this, [this](int type) {
+    connect(guestType, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
         auto *nextField = type == Member ? static_cast<QWidget *>(vipInput) : companyInput;
         moveFocusAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
-    connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
+    connect(companyInput, &DropField::changedByUser, this, &QuickBookingPanel::rebuildStayTemplate);
     connect(vipInput, &MemberCardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
     connect(readCard, &MemberCardReaderButton::cardRead, this,
             [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->holdsFocusUntilLoaded = true; // otherwise, the previous rate code would be used
-        connect(field, &DropField::changed, this, [this, field] { pricing.applySelectedRatecode(field->text()); });
+        connect(field, &DropField::changedByUser, this,
+                [this, field] { pricing.applySelectedRatecode(field->text()); });
     }
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &QuickBookingPanel::updateFieldsFromStayTemplate);
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
@@ -151,7 +159,7 @@ void QuickBookingPanel::start(Mode newMode)
         rate->setReadOnly(!canChangeRates);
     }
     resetFieldsForGuestType();
-    resetStayTemplate();
+    rebuildStayTemplate();
     resetStayLength();
     show();
 }
@@ -174,7 +182,7 @@ void QuickBookingPanel::resetFieldsForGuestType()
 }
 
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
-void QuickBookingPanel::resetStayTemplate()
+void QuickBookingPanel::rebuildStayTemplate()
 {
     stayTemplate = QuickStays::createDefaultStay(selectedGuestTypeCode(), isHourlyStaySelected());
     pricing.resetForLoadedStay(stayTemplate);
@@ -186,8 +194,8 @@ void QuickBookingPanel::resetStayTemplate()
     auto &base = stayTemplate.masterBase;
     if (selectedMember) {
         if (selectedMember->isSelf)
-            MasterUtil::applySourceFacts(stayTemplate, stayTemplate, GuestDataSource::Member,
-                                         QVariant::fromValue(*selectedMember), false);
+            MasterUtil::applyFoundGuestData(stayTemplate, stayTemplate, GuestDataSource::Member,
+                                            QVariant::fromValue(*selectedMember), false);
         base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
         base.salesman = selectedMember->salesman;
         if (!isHourlyStaySelected())
@@ -215,7 +223,7 @@ void QuickBookingPanel::updateDeparture()
 
 void QuickBookingPanel::updateFieldsFromStayTemplate()
 {
-    setCaption(stayLengthCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon");
+    setCaption(stayLengthFieldCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon");
     rateCodeInput->setHidden(isHourlyStaySelected());
     coderateHour->setVisible(isHourlyStaySelected());
     auto *visibleRatecodeField = visibleRatecodeInput();
@@ -278,7 +286,7 @@ void QuickBookingPanel::openMemberSearch(bool isTyped)
         return;
     if (cardNo.isEmpty()) {
         selectedMember.reset();
-        return resetStayTemplate();
+        return rebuildStayTemplate();
     }
     ListMemberQueryWnd::open(
         cardNo, {this, [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); }});
@@ -311,16 +319,16 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         selectedMember = holder;
         selectedMember->isSelf = isSelf;
         vipInput->setText(selectedMember->cardNo);
-        resetStayTemplate();
+        rebuildStayTemplate();
         notifyGuestInputFinished();
         runningMemberLookup.reset();
         if (std::exchange(shouldBookAfterMemberLookup, false))
-            submitSelection();
+            applyActionToSelectedRooms();
     };
     FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
 }
 
-void QuickBookingPanel::submitSelection()
+void QuickBookingPanel::applyActionToSelectedRooms()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
@@ -330,9 +338,8 @@ void QuickBookingPanel::submitSelection()
     if (!companyInput->isEmptyOrAcceptedCode())
         return companyInput->showInvalidCodeError(companyInput->text());
     auto *visibleRatecodeField = visibleRatecodeInput();
-    if (!rejectFirstInvalidField(
-            {{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
-             {visibleRatecodeField, !visibleRatecodeField->text().isEmpty(), "room_rate_code_null"}}))
+    if (!validateFields({{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
+                         {visibleRatecodeField, !visibleRatecodeField->text().isEmpty(), "room_rate_code_null"}}))
         return;
     if (bookingMode == CheckIn) {
         QStringList dirtyRooms;

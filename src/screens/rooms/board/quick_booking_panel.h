@@ -5,7 +5,7 @@
 #include "hotel/room/room.h"
 #include "screens/rooms/board/selected_rooms_panel.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class MemberCardNumberInput;
 class CompanyInput;
 class CusNumericStepper;
@@ -27,7 +27,7 @@ public:
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
     QStringList keepOnlyBookableRooms(const QList<RealTimeRoomSta> &rooms);
-    void submitSelection() override;
+    void applyActionToSelectedRooms() override;
     bool isCheckInFormVisible() const { return isVisible() && bookingMode == CheckIn; }
 
     void opened() override;
@@ -45,7 +45,7 @@ private:
     QString selectedGuestTypeCode() const;
     SuggestDataInput *visibleRatecodeInput() const { return isHourlyStaySelected() ? coderateHour : rateCodeInput; }
     void resetFieldsForGuestType();
-    void resetStayTemplate();
+    void rebuildStayTemplate();
     void updateDeparture();
     void resetStayLength();
     void updateFieldsFromStayTemplate();
@@ -69,8 +69,8 @@ private:
     bool shouldBookAfterMemberLookup = false;
 
     MemberCardNumberInput *vipInput;
-    ButtonBar *rsvClassSuggest, *guestType;
-    QLabel *stayLengthCaption;
+    SingleChoiceButtonBar *rsvClassSuggest, *guestType;
+    QLabel *stayLengthFieldCaption;
     CusNumericStepper *liveTime;
     QWidget *guestTypeInVip;
     MemberCardReaderButton *readCard;

@@ -10,8 +10,8 @@
 #include "remote/call_context.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/theme/icon.h"
 
 #include <QApplication>
@@ -108,7 +108,7 @@ QList<GridColumn> createRequestColumns()
 
 // The requests to which an action applies: all selected ones that are unfinished and have the same type as the request
 // that was selected last.
-struct SelectedRoomCheckRequests
+struct SelectedRequests
 {
     std::optional<Kind> kind;
     QList<RoomCheckReportInfoDto> requests;
@@ -116,17 +116,17 @@ struct SelectedRoomCheckRequests
 
 auto createActionVisibilityCondition(bool isQuick)
 {
-    return [isQuick](const SelectedRoomCheckRequests &selected) {
-        return selected.kind && (selected.kind == GuestWaiting) == isQuick;
+    return [isQuick](const SelectedRequests &selected) {
+        return selected.kind && (selected.kind == GuestWaitingForRoom) == isQuick;
     };
 }
 
-QString noValidSelectionError(const SelectedRoomCheckRequests &selected)
+QString noValidSelectionError(const SelectedRequests &selected)
 {
     return selected.requests.isEmpty() ? "no_selected_valid" : "";
 }
 
-void dismissSelectedRequests(const SelectedRoomCheckRequests &selected, const CompletionHandler &done)
+void dismissSelectedRequests(const SelectedRequests &selected, const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &request : selected.requests)
@@ -142,7 +142,7 @@ using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &curr
 auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
                                    RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
-    return [=](const SelectedRoomCheckRequests &selected, const CompletionHandler &done) {
+    return [=](const SelectedRequests &selected, const CompletionHandler &done) {
         const auto sendChanges = [=](const Requests &currentRequests) {
             QList<RoomCheck> changes;
             for (const auto &request : selected.requests) {
@@ -164,7 +164,7 @@ auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
     };
 }
 
-QList<Action<SelectedRoomCheckRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
+QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .shortcut = '1',
@@ -181,7 +181,7 @@ QList<Action<SelectedRoomCheckRequests>> createRequestActions(const FetchRoomChe
              .isShown = createActionVisibilityCondition(true),
              .refusalReason = noValidSelectionError,
              .question =
-                 [](const SelectedRoomCheckRequests &selected) {
+                 [](const SelectedRequests &selected) {
                      return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
                  },
              .execute = dismissSelectedRequests}};
@@ -191,8 +191,8 @@ QList<Action<SelectedRoomCheckRequests>> createRequestActions(const FetchRoomChe
 
 RoomCheckClient::RoomCheckClient()
     : requestListRefreshTask(20, [this] { reloadRequestList(true); })
-    , oneSecondTimer(1, [this] { updateWaitingTimesAndAlert(); })
-    , guestClassButtons(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
+    , oneSecondTimer(1, [this] { updateWaitingTimesAndAlertCountdown(); })
+    , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField)
     , cbjilu(new QCheckBox)
@@ -207,7 +207,7 @@ RoomCheckClient::RoomCheckClient()
                         .filterOrSortRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
     , taStr(new QPlainTextEdit)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     setText(cbjilu, "queue_record");
     setText(cbRefresh, "queue_refresh");
     setText(cbSound, "queue_call");
@@ -235,14 +235,12 @@ RoomCheckClient::RoomCheckClient()
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    requestActions =
-        new ContextActionList<SelectedRoomCheckRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
-            auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
-            requests.removeIf([this](const auto &request) {
-                return kindOf(request) != typeOfLastSelectedRequest || isDone(request);
-            });
-            return SelectedRoomCheckRequests{typeOfLastSelectedRequest, requests};
-        });
+    requestActions = new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
+        auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
+        requests.removeIf(
+            [this](const auto &request) { return kindOf(request) != typeOfLastSelectedRequest || isDone(request); });
+        return SelectedRequests{typeOfLastSelectedRequest, requests};
+    });
     auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
     Column{filterBar,
@@ -267,10 +265,10 @@ RoomCheckClient::RoomCheckClient()
         else
             updateAlertAndGetSoundFiles();
     });
-    connect(guestClassButtons, &ButtonBar::changed, requestListView, &ListView::refilterLoadedRows);
+    connect(guestClassButtons, &SingleChoiceButtonBar::changedByUser, requestListView, &ListView::refilterLoadedRows);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
-    connect(depDateDf, &DropField::changed, this, [this] {
+    connect(depDateDf, &DropField::changedByUser, this, [this] {
         filterDateText = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
         const QSignalBlocker signalBlocker(cbjilu);
         cbjilu->setChecked(false);
@@ -406,7 +404,7 @@ QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
     const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
                                          selectedGuestClass(), mutesAnsweredRequests);
     QStringList waitingTexts, soundFiles;
-    for (const auto kind : {Arrival, Departure, GuestWaiting})
+    for (const auto kind : {Arrival, Departure, GuestWaitingForRoom})
         if (counts[kind].waiting > 0) {
             waitingTexts << Language::text(requestTypeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
             soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].soundFileOptionName));
@@ -432,7 +430,7 @@ void RoomCheckClient::startOrStopAlert()
                                   }});
 }
 
-void RoomCheckClient::updateWaitingTimesAndAlert()
+void RoomCheckClient::updateWaitingTimesAndAlertCountdown()
 {
     requestListView->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())

@@ -7,7 +7,7 @@
 #include "hotel/housekeeping/room_check_queue.h"
 
 class ActionList;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class DateField;
 class ListView;
 class QCheckBox;
@@ -39,7 +39,7 @@ private:
     void selectRequestOfEnteredRoom();
     QStringList updateAlertAndGetSoundFiles();
     void startOrStopAlert();
-    void updateWaitingTimesAndAlert();
+    void updateWaitingTimesAndAlertCountdown();
 
     std::optional<RoomCheckQueue::Kind> typeOfLastSelectedRequest; // type of the request that was selected last
     QString filterDateText;
@@ -51,7 +51,7 @@ private:
     PeriodicTask requestListRefreshTask, oneSecondTimer;
 
     QList<QPushButton *> requestTypeButtons; // one for each type of request; the last button means all types
-    ButtonBar *guestClassButtons;
+    SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf;
     QCheckBox *cbjilu, *cbRefresh, *cbSound;

@@ -6,7 +6,7 @@
 RoomClient::RoomClient()
     : roomStatusView(new RoomStatusView)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     Column{noMargin, {roomStatusView, 1}}.attachTo(this);
 }
 

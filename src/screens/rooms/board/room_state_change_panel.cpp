@@ -10,9 +10,9 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/theme/theme.h"
 
@@ -31,8 +31,8 @@ QString endDateError(const QVariant &end, const FieldTable &fields)
 
 } // namespace
 
-RoomStateChangePanel::RoomStateChangePanel(const MatchTypedRoomNumber &findRoom)
-    : matchTypedRoomNumberCallback(findRoom)
+RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom)
+    : findRoomByTypedNumberCallback(findRoom)
     , reasonInput(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestedRecordsCallback &answer) {
@@ -55,13 +55,13 @@ RoomStateChangePanel::RoomStateChangePanel(const MatchTypedRoomNumber &findRoom)
                       rows << QVariant::fromValue(row);
               answer(rows);
           }))
-    , responsibleDepartmentButtons(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
+    , responsibleDepartmentButtons(new SingleChoiceButtonBar({"board_by_desk", "board_by_housekeeping"}))
     , housekeeperRow(new QWidget)
     , periodRow(new QWidget)
     , reasonRow(new QWidget)
 {
     auto *housekeeperInput = new SuggestDataInput(SuggestUserList, fetchHousekeepers);
-    auto *newCleanlinessButtons = new ButtonBar({"dirty_house", "clean_house"});
+    auto *newCleanlinessButtons = new SingleChoiceButtonBar({"dirty_house", "clean_house"});
     auto *firstDayField = new DateField, *endDayField = new DateField;
     auto *remarkInput = new QLineEdit;
     const auto requiresInputOfKind = [this](RoomStateCommand::RequiredInput input) {
@@ -117,7 +117,7 @@ RoomStateChangePanel::RoomStateChangePanel(const MatchTypedRoomNumber &findRoom)
     connect(remarkInput, &QLineEdit::returnPressed, ok,
             &QPushButton::click); // otherwise, Enter would have no next field
     connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(enteredRoomNumbers()); });
-    connect(responsibleDepartmentButtons, &ButtonBar::changed, reasonInput, [this] {
+    connect(responsibleDepartmentButtons, &SingleChoiceButtonBar::changedByUser, reasonInput, [this] {
         reasonInput->setText({});
         reasonInput->invalidateSuggestedRecords();
     });
@@ -131,7 +131,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
         for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
             auto count = words.size();
             QString room;
-            while ((room = matchTypedRoomNumberCallback(words.first(count).join(u' '))).isEmpty() && count > 1)
+            while ((room = findRoomByTypedNumberCallback(words.first(count).join(u' '))).isEmpty() && count > 1)
                 --count;
             numbers << (room.isEmpty() ? words.first() : room);
             words.remove(0, count);
@@ -143,7 +143,7 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
 void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
 {
     currentChange = &newChange;
-    ::setText(captionLabel, currentChange->selectedRoomsTextKey);
+    ::setText(captionLabel, currentChange->roomListCaptionTextKey);
     for (auto *input : findChildren<SuggestDataInput *>())
         input->invalidateSuggestedRecords();
     const auto today = DateUtils::serverTime().date();
@@ -160,12 +160,12 @@ void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
     show();
 }
 
-void RoomStateChangePanel::submitSelection()
+void RoomStateChangePanel::applyActionToSelectedRooms()
 {
     FieldTable::submit({fields},
                        {this, [this] {
                             Q_EMIT confirmed(enteredRoomNumbers(),
-                                             {.housekeeper = fields->text("housekeeper"),
+                                             {.cleanedBy = fields->text("housekeeper"),
                                               .reason = fields->text("reason"),
                                               .remark = fields->text("remark"),
                                               .stateAfterTemporaryState = fields->value("target") == 1 ? "R" : "D",

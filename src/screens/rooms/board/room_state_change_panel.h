@@ -3,7 +3,7 @@
 #include "hotel/room/room_state_changes.h"
 #include "screens/rooms/board/selected_rooms_panel.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class FieldTable;
 class SuggestDataInput;
 
@@ -15,12 +15,12 @@ class RoomStateChangePanel : public SelectedRoomsPanel
 
 public:
     // Returns the number of the room that the user means by the entered text, or an empty text if no room matches.
-    using MatchTypedRoomNumber = std::function<QString(const QString &typed)>;
-    explicit RoomStateChangePanel(const MatchTypedRoomNumber &findRoom);
+    using FindRoomByTypedNumber = std::function<QString(const QString &typed)>;
+    explicit RoomStateChangePanel(const FindRoomByTypedNumber &findRoom);
 
     void openForChange(const RoomStateCommand &newChange);
     using SelectedRoomsPanel::setRoomNumbersText;
-    void submitSelection() override;
+    void applyActionToSelectedRooms() override;
 
 Q_SIGNALS:
     void roomNumbersEdited(const QStringList &rooms);
@@ -29,11 +29,11 @@ Q_SIGNALS:
 private:
     QStringList enteredRoomNumbers() const;
 
-    const MatchTypedRoomNumber matchTypedRoomNumberCallback;
+    const FindRoomByTypedNumber findRoomByTypedNumberCallback;
     const RoomStateCommand *currentChange = nullptr;
     bool isEndDateEdited = false;
     SuggestDataInput *reasonInput;
-    ButtonBar *responsibleDepartmentButtons;
+    SingleChoiceButtonBar *responsibleDepartmentButtons;
     FieldTable *fields;
     QWidget *housekeeperRow, *periodRow, *reasonRow;
 };

@@ -380,7 +380,7 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
         return void(TheAlert::show(skippedText));
     const auto &change = *currentStateChange;
     endRoomSelection();
-    focusIgnoringEnter(roomBoardWidget); // a second Enter must not open a room
+    focusWidgetAndIgnoreEnter(roomBoardWidget); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
                       {contextWhileOpen(), [this, skippedText](const QString &rejectedText) {
                            loadRooms(false);
@@ -438,9 +438,9 @@ void RoomStatusView::hideRoomToolTip()
 void RoomStatusView::handleRoomActivated(const QString &rmno)
 {
     if (currentStateChange)
-        return stateChangePanel->clickOk();
+        return stateChangePanel->pressOkButton();
     if (isSelectingRooms())
-        return quickCheckInContainer->clickOk();
+        return quickCheckInContainer->pressOkButton();
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room)
         return;

@@ -21,9 +21,9 @@ public:
         setPlaceholder(roomNumbersInput, "board_press_rooms");
         setDefaultButton(ok);
     }
-    virtual void submitSelection() = 0;
+    virtual void applyActionToSelectedRooms() = 0;
     // Called when the user presses Enter on the room board.
-    void clickOk() { ok->click(); }
+    void pressOkButton() { ok->click(); }
 
 Q_SIGNALS:
     void cancelled();
@@ -38,7 +38,7 @@ protected:
     QLabel *const captionLabel = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
     QPushButton *const ok = createPushButton("okLabel", this, [this] {
-        FieldTable::submit(this, {this, [this] { submitSelection(); }});
+        FieldTable::submit(this, {this, [this] { applyActionToSelectedRooms(); }});
     });
     QPushButton *const cancel = createPushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
 };

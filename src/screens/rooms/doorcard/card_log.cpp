@@ -105,7 +105,7 @@ QPushButton *createClearSearchButton(ListView *list)
 DoorcardLogWnd::DoorcardLogWnd()
     : list(createDoorCardLogList({}))
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     auto *closeButton = createPushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
     Column{{list, 1}, Row{noMargin, stretch, createClearSearchButton(list), closeButton}}.attachTo(this);
 }

@@ -24,12 +24,12 @@ DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
 
 namespace {
 
-bool isForSingleStay(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SingleStay; }
-bool hasLinkedRooms(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.linkId.orZero() > 0; }
-bool belongsToGroup(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.groupId.orZero() > 0; }
-bool isRoomShared(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.hasSharers; }
-bool isForReservation(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
-bool isForMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
+bool isSingleStayScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SingleStay; }
+bool hasLinkedRooms(const DoorCardScope &stay) { return isSingleStayScope(stay) && stay.linkId.orZero() > 0; }
+bool belongsToGroup(const DoorCardScope &stay) { return isSingleStayScope(stay) && stay.groupId.orZero() > 0; }
+bool isRoomShared(const DoorCardScope &stay) { return isSingleStayScope(stay) && stay.hasSharers; }
+bool isReservationScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
+bool isSelectedStaysScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SelectedStays; }
 
 // A new card invalidates the existing cards of the room. If the room has cards already, the next one is made as a copy.
 void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, bool usesDirectEncoder,
@@ -72,7 +72,7 @@ void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &l
                           }});
 }
 
-void fetchOneCardRowPerRoom(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardRowsMergedByRoom(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     const CardsCallback mergeCardsOfGuests{
         UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
@@ -90,7 +90,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
     QList<DoorCardTab> sources;
     if (usesDirectEncoder)
         sources = {
-            {"door_card_this_room", isForSingleStay, fetchCardForDirectEncoder},
+            {"door_card_this_room", isSingleStayScope, fetchCardForDirectEncoder},
             {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
@@ -109,7 +109,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
         };
     else
         sources = {
-            {"door_card_this_room", isForSingleStay, fetchCardToMakeForRoom},
+            {"door_card_this_room", isSingleStayScope, fetchCardToMakeForRoom},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", hasLinkedRooms,
@@ -118,11 +118,11 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
             {"door_card_group", belongsToGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); },
              true},
-            {"door_card_people", isForSingleStay, fetchOneCardRowPerRoom, true, true},
+            {"door_card_people", isSingleStayScope, fetchCardRowsMergedByRoom, true, true},
         };
     return sources + QList<DoorCardTab>{
                          {.caption = "door_card_reserved",
-                          .isAvailable = isForReservation,
+                          .isAvailable = isReservationScope,
                           .fetchCardsToMake =
                               [=](const DoorCardScope &stay, const CardsCallback &loaded) {
                                   usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
@@ -131,17 +131,17 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
                           .promptsForEachCard = true,
                           .isForCheckedInGuests = false},
                          {.caption = "door_card_arrived",
-                          .isAvailable = isForReservation,
+                          .isAvailable = isReservationScope,
                           .fetchCardsToMake =
                               [](const DoorCardScope &stay, const CardsCallback &loaded) {
                                   getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
                               },
                           .promptsForEachCard = true},
                          {.caption = "door_card_chosen",
-                          .isAvailable = isForMultipleStays,
+                          .isAvailable = isSelectedStaysScope,
                           .fetchCardsToMake =
                               [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                                  getBatchMakeCardDto({}, stay.idsOfMultipleStays, loaded);
+                                  getBatchMakeCardDto({}, stay.idsOfSelectedStays, loaded);
                               },
                           .promptsForEachCard = true},
                      };

@@ -8,7 +8,7 @@ struct FMasterDto;
 // Defines for which stays door cards are made: for a single stay, for a reservation or for several stays.
 struct DoorCardScope
 {
-    enum Kind { SingleStay, Reservation, MultipleStays };
+    enum Kind { SingleStay, Reservation, SelectedStays };
 
     Kind kind = SingleStay;
     Num id, groupId, linkId;
@@ -16,7 +16,7 @@ struct DoorCardScope
     QDateTime arr, dep;
     int adult = 1;
     bool hasSharers = false;
-    QStringList idsOfMultipleStays{};
+    QStringList idsOfSelectedStays{};
 
     static DoorCardScope fromStay(const FMasterDto &stay);
 };

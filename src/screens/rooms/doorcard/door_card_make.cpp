@@ -8,12 +8,12 @@
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"
 #include "screens/rooms/doorcard/card_log.h"
-#include "screens/rooms/doorcard/door_card_holder_picker.h"
+#include "screens/rooms/doorcard/door_card_owner_window.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/shortcut.h"
@@ -24,15 +24,15 @@
 
 namespace {
 
-const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
+const QString dateAndTimeFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
 // Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
 GridColumn createValidityStartOrEndColumn(const char *field, const char *title, bool isEnd = false)
 {
-    GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
+    GridColumn column{field, title, 135, GridColumn::Text, dateAndTimeFormat};
     column.createEditor = [isEnd](QWidget *parent, const QVariant &row) {
         auto *field = new DoubleDateField(parent);
-        field->setFormatString(minuteFormat);
+        field->setFormatString(dateAndTimeFormat);
         if (isEnd)
             field->selectableRange = {value(row, "arr").toDate(), value(row, "masterDep").toDate()};
         return field;
@@ -131,8 +131,8 @@ void installDoorCardPromptHandlers()
     };
     DoorCardManager::askForCardOwner = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
         auto *wnd =
-            new DoorCardHolderPicker(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
-                                     {}, {{"okLabel", handleGuest}});
+            new DoorCardOwnerWindow(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
+                                    {}, {{"okLabel", handleGuest}});
         wnd->open();
         wnd->show(toVariantRows(guests));
     };
@@ -158,9 +158,9 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
 void DoorCardMake::openForStays(const QList<Num> &stays)
 {
     DoorCardScope scope;
-    scope.kind = DoorCardScope::MultipleStays;
+    scope.kind = DoorCardScope::SelectedStays;
     for (const auto &stay : stays)
-        scope.idsOfMultipleStays.append(stay.toString());
+        scope.idsOfSelectedStays.append(stay.toString());
     if (UserManager::checkAuthAndAlert("door!make"))
         (new DoorCardMake(scope, false))->open();
 }
@@ -170,10 +170,10 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     , includedStays(cardScope)
     , cardManager(DoorCardManager::instance())
     , makesCardAtOnce(makesRoomCardAtOnce)
-    , tabButtons(new ButtonBar)
+    , tabButtons(new SingleChoiceButtonBar)
     , cardGrid(new Grid)
-    , timeLimitsLabel(new QLabel)
-    , cardCountsLabel(new QLabel)
+    , extraValidityMinutesLabel(new QLabel)
+    , roomAndCardCountsLabel(new QLabel)
     , encoderBusyLabel(new QLabel)
     , lateDepartureButton(new QPushButton)
     , invertChoice(createPushButton("door_card_invert", this, [this] {
@@ -186,16 +186,15 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     quitBtn = markDoorCard;
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
-         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsRewriting; },
+         .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsRefreshingExistingCards; },
          .execute = [this](const CardActionContext &, const CompletionHandler &) { makeSelectedCards(false); }},
         {.caption = "door_card_read",
          .shortcut = 'R',
          .execute =
              [this](const CardActionContext &, const CompletionHandler &) {
                  if (!cardManager->isBusy())
-                     cardManager->readCard({contextWhileOpen(), [this](const DoorCardHolder &owner) {
-                                                openDoorCardHolderWindow(owner, this);
-                                            }});
+                     cardManager->readCard({contextWhileOpen(),
+                                            [this](const DoorCardOwner &owner) { showOwnerOfReadCard(owner, this); }});
              }},
         {.caption = "door_card_cancel",
          .shortcut = 'X',
@@ -236,11 +235,11 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     cardGrid->setRowIdentity("uid");
     cardGrid->setMinimumWidth(Theme::size(860));
     cardGrid->setFixedHeight(Theme::size(210));
-    connect(tabButtons, &ButtonBar::changed, this, &DoorCardMake::switchToTab);
+    connect(tabButtons, &SingleChoiceButtonBar::changedByUser, this, &DoorCardMake::switchToTab);
     connect(cardGrid, &Grid::edited, this, &DoorCardMake::markOtherCardsOfRoomAsCopies, Qt::QueuedConnection);
     bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
-    Column{Row{noMargin, tabButtons, stretch, cardCountsLabel}, cardGrid,
-           Row{noMargin, timeLimitsLabel, stretch, encoderBusyLabel, invertChoice,
+    Column{Row{noMargin, tabButtons, stretch, roomAndCardCountsLabel}, cardGrid,
+           Row{noMargin, extraValidityMinutesLabel, stretch, encoderBusyLabel, invertChoice,
                createPushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
            Row{noMargin,
                markDoorCard,
@@ -260,7 +259,7 @@ void DoorCardMake::showAvailableTabs()
     QStringList captions;
     for (const auto &source : createDoorCardTabs(rules.usesEncoderWithoutGateway))
         if (source.isAvailable(includedStays)) {
-            tabsWithCardsToMake.append({source});
+            availableTabs.append({source});
             captions.append(source.caption);
         }
     tabButtons->setTexts(captions);
@@ -275,13 +274,13 @@ void DoorCardMake::showAvailableTabs()
         minutesBeforeArrival
             ? Language::text("compare_with_reg_form") + QString::number(minutesBeforeArrival) + Language::text("minute")
             : QString();
-    timeLimitsLabel->setText(
+    extraValidityMinutesLabel->setText(
         !minutesAfter ? earlyArrivalText
         : minutesBeforeArrival
             ? LanguageUtil::getMessage(Language::text("remark_text1"), earlyArrivalText, minutesAfter)
             : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
     if (rules.usesEncoderWithoutGateway)
-        timeLimitsLabel->setText(encoderDescription(cardManager) + "  " + timeLimitsLabel->text());
+        extraValidityMinutesLabel->setText(encoderDescription(cardManager) + "  " + extraValidityMinutesLabel->text());
 
     const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu");
     const auto initialTab =
@@ -302,16 +301,16 @@ void DoorCardMake::showAvailableTabs()
 
 void DoorCardMake::storeEditsOfCurrentTab()
 {
-    if (tabsWithCardsToMake[currentPage].cardsToMake)
-        tabsWithCardsToMake[currentPage].cardsToMake = cardsInGrid();
+    if (availableTabs[currentPage].cardsToMake)
+        availableTabs[currentPage].cardsToMake = cardsInGrid();
 }
 
 void DoorCardMake::showLoadedCardsOfCurrentTab()
 {
-    const auto &loadedCards = tabsWithCardsToMake[currentPage].cardsToMake;
+    const auto &loadedCards = availableTabs[currentPage].cardsToMake;
     setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
     if (loadedCards && loadedCards->isEmpty())
-        cardCountsLabel->setText(Language::text("list_nothing_found"));
+        roomAndCardCountsLabel->setText(Language::text("list_nothing_found"));
 }
 
 void DoorCardMake::switchToTab(int index)
@@ -319,7 +318,7 @@ void DoorCardMake::switchToTab(int index)
     if (index != currentPage)
         storeEditsOfCurrentTab();
     currentPage = index;
-    const auto &source = tabsWithCardsToMake[currentPage];
+    const auto &source = availableTabs[currentPage];
     invertChoice->setVisible(source.promptsForEachCard);
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
@@ -344,13 +343,13 @@ void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMak
     auto preparedCards = loaded;
     setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
                            cardManager->roomsWithLostCard());
-    copyBeginFromOriginalCards(preparedCards, cardManager->cardSettings,
-                               {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
-                                    tabsWithCardsToMake[index].cardsToMake = preparedCards;
-                                    showLoadedCardsOfCurrentTab();
-                                    if (std::exchange(makesCardAtOnce, false))
-                                        makeSelectedCards(true);
-                                }});
+    copyValidityStartFromOriginalCards(preparedCards, cardManager->cardSettings,
+                                       {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
+                                            availableTabs[index].cardsToMake = preparedCards;
+                                            showLoadedCardsOfCurrentTab();
+                                            if (std::exchange(makesCardAtOnce, false))
+                                                makeSelectedCards(true);
+                                        }});
 }
 
 QList<DoorcardMakeDto> DoorCardMake::cardsInGrid() const { return cardGrid->rows<DoorcardMakeDto>(); }
@@ -360,9 +359,9 @@ void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
     cardGrid->setRows(cards);
     if (!cards.isEmpty() && !cardGrid->selectedItem().isValid())
         cardGrid->selectRow(0);
-    const auto counts = roomAndCardCounts(cards);
-    cardCountsLabel->setText(
-        LanguageUtil::getMessage(Language::text("door_card_figures"), counts.roomCount, counts.cardCount));
+    const auto counts = countRoomsAndExistingCards(cards);
+    roomAndCardCountsLabel->setText(
+        LanguageUtil::getMessage(Language::text("door_card_figures"), counts.roomCount, counts.existingCardCount));
 }
 
 std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const
@@ -378,7 +377,7 @@ void DoorCardMake::markOtherCardsOfRoomAsCopies(int row, const QByteArray &field
     auto rows = cardsInGrid();
     turnOtherCardsOfRoomIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
     setCards(rows);
-    copyBeginFromOriginalCards(
+    copyValidityStartFromOriginalCards(
         rows, cardManager->cardSettings,
         {this, latestOriginalCardsRequest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
@@ -394,7 +393,7 @@ void DoorCardMake::modifyCardsOnAllTabs(
     const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : tabsWithCardsToMake)
+    for (auto &page : availableTabs)
         if (page.cardsToMake)
             for (auto &row : *page.cardsToMake)
                 change(page, row);
@@ -433,7 +432,7 @@ void DoorCardMake::updateCardCountOfGuest(Num stayId, Num cardCount)
 void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : tabsWithCardsToMake) {
+    for (auto &page : availableTabs) {
         if (!page.cardsToMake)
             continue;
         auto &cardRows = *page.cardsToMake;
@@ -453,11 +452,11 @@ void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 void DoorCardMake::reloadAllTabs()
 {
     const auto reloadCurrentPage = [this] {
-        for (auto &page : tabsWithCardsToMake)
+        for (auto &page : availableTabs)
             page.cardsToMake.reset();
         switchToTab(currentPage);
     };
-    if (includedStays.kind == DoorCardScope::MultipleStays)
+    if (includedStays.kind == DoorCardScope::SelectedStays)
         return reloadCurrentPage();
     StayDesk::load(includedStays.id, false,
                    {this,
@@ -473,9 +472,9 @@ void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
 {
     if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
         return;
-    if (cardManager->isBusy() || tabsWithCardsToMake.isEmpty())
+    if (cardManager->isBusy() || availableTabs.isEmpty())
         return;
-    const auto &page = tabsWithCardsToMake[currentPage];
+    const auto &page = availableTabs[currentPage];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{
@@ -489,11 +488,11 @@ void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
     QStringList expiredCards;
     for (const auto &row : rows)
         if (row.selected && row.dep.isValid() && row.dep <= serverNow)
-            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, minuteFormat);
+            expiredCards << row.rmno + "  " + DateUtils::format(row.dep, dateAndTimeFormat);
     expiredCards.removeDuplicates();
     if (expiredCards.isEmpty())
         return cardManager->makeCards(rows, options);
-    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(Language::text("door_card_ended"), expiredCards),
+    TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(Language::text("door_card_ended"), expiredCards),
                                {this, [=, this] { cardManager->makeCards(rows, options); }});
 }
 
@@ -579,7 +578,7 @@ void ReadDoorCardDialog::readCardOnEncoder()
 {
     encoderLabel->setText(encoderDescription(cardManager));
     encoderLabel->setHidden(encoderLabel->text().isEmpty());
-    cardManager->readCard({this, [this](const DoorCardHolder &owner) { openDoorCardHolderWindow(owner, this); }});
+    cardManager->readCard({this, [this](const DoorCardOwner &owner) { showOwnerOfReadCard(owner, this); }});
 }
 
 ReadDoorCardDialog::ReadDoorCardDialog()

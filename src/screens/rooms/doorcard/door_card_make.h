@@ -5,7 +5,7 @@
 #include "ui/panels/dialog.h"
 
 class ActionList;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class Grid;
 class QLabel;
 
@@ -52,13 +52,13 @@ private:
     {
         std::optional<QList<DoorcardMakeDto>> cardsToMake{};
     };
-    QList<TabWithCardsToMake> tabsWithCardsToMake;
+    QList<TabWithCardsToMake> availableTabs;
     int currentPage = 0;
     StaleReplyFilter latestOriginalCardsRequest;
 
-    ButtonBar *tabButtons;
+    SingleChoiceButtonBar *tabButtons;
     Grid *cardGrid;
-    QLabel *timeLimitsLabel, *cardCountsLabel, *encoderBusyLabel;
+    QLabel *extraValidityMinutesLabel, *roomAndCardCountsLabel, *encoderBusyLabel;
     QPushButton *lateDepartureButton, *invertChoice;
     ActionList *cardActions;
 };

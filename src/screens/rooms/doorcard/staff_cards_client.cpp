@@ -6,9 +6,9 @@
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
 #include "ui/dates/date_inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -18,7 +18,7 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
-enum StaffCardType { Manager, Time, LockSetting };
+enum StaffCardType { Manager, ShortTerm, LockSetting };
 
 QList<FormField> createEncoderFields()
 {
@@ -44,12 +44,12 @@ DoorcardMakeClient::DoorcardMakeClient()
     QStringList cardTypeCaptions;
     for (const auto &card : staffCardKinds)
         cardTypeCaptions.append(card.caption);
-    cardTypeButtons = new ButtonBar(cardTypeCaptions);
+    cardTypeButtons = new SingleChoiceButtonBar(cardTypeCaptions);
     const auto createTextField = [](const char *field, const char *caption, const char *missing) {
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };
     fieldsByCardType[Manager] = new FieldTable(this, createPeriodAndEncoderFields());
-    fieldsByCardType[Time] = new FieldTable(this, createPeriodAndEncoderFields());
+    fieldsByCardType[ShortTerm] = new FieldTable(this, createPeriodAndEncoderFields());
     fieldsByCardType[LockSetting] = new FieldTable(
         this, QList<FormField>{{"rmno",
                                 "room_no",
@@ -81,8 +81,8 @@ DoorcardMakeClient::DoorcardMakeClient()
     }
     actions->addStretch();
     cardForms->setMaximumWidth(Theme::size(720));
-    connect(cardTypeButtons, &ButtonBar::changed, this, &DoorcardMakeClient::selectCardType);
-    connect(cardTypeButtons, &ButtonBar::selectionFinished, this, &DoorcardMakeClient::focusCurrentForm);
+    connect(cardTypeButtons, &SingleChoiceButtonBar::changedByUser, this, &DoorcardMakeClient::selectCardType);
+    connect(cardTypeButtons, &SingleChoiceButtonBar::selectionFinished, this, &DoorcardMakeClient::focusCurrentForm);
     Column{Row{noMargin, cardTypeButtons, stretch, madeCardCountLabel}, cardForms, actions, stretch}.attachTo(this);
 }
 
@@ -114,7 +114,7 @@ void DoorcardMakeClient::selectCardType(int index)
     cardForms->setCurrentIndex(index);
     madeCardCountLabel->clear();
     const auto now = DateUtils::localTime();
-    if (selectedCardType == Time)
+    if (selectedCardType == ShortTerm)
         showCardPeriod({now, now.addSecs(5 * 60)});
     if (selectedCardType == Manager)
         findDoorcardConfigByType(
@@ -211,14 +211,14 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
                 TheAlert::show(reply.errorText);
             return;
         }
-        const auto title = Language::text(reply.operation == EncoderReply::Write  ? "write_card_success"
-                                          : reply.operation == EncoderReply::Read ? "read_card_success"
-                                                                                  : "logout_card_success");
+        const auto title = Language::text(reply.operation == EncoderReply::WriteCard  ? "write_card_success"
+                                          : reply.operation == EncoderReply::ReadCard ? "read_card_success"
+                                                                                      : "logout_card_success");
         logStaffCardOperation(card, rules, reply,
                               {UserManager::sessionContext(), [=] {
                                    TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
                                    if (self && self->openFlag() && self->selectedCardType != LockSetting &&
-                                       reply.operation != EncoderReply::Read)
+                                       reply.operation != EncoderReply::ReadCard)
                                        self->selectCardType(self->selectedCardType);
                                }});
     };

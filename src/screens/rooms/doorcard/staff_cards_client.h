@@ -4,7 +4,7 @@
 #include "hotel/doorcard/door_card_manager.h"
 #include "hotel/doorcard/staff_cards.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class FieldTable;
 class QLabel;
 class QLineEdit;
@@ -31,7 +31,7 @@ private:
 
     int selectedCardType = 0;
     FieldTable *fieldsByCardType[std::size(staffCardKinds)];
-    ButtonBar *cardTypeButtons;
+    SingleChoiceButtonBar *cardTypeButtons;
     QStackedWidget *cardForms;
     QLabel *madeCardCountLabel;
     QLineEdit *doorLockRoomInput;

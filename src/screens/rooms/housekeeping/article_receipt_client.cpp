@@ -30,9 +30,9 @@ const RecordStore<CodeArticle> articleRecordStore{
     .update = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
 
-struct ArticleListScreen : ListScreen<>
+struct ArticleCatalogueScreen : ListScreen<>
 {
-    ArticleListScreen()
+    ArticleCatalogueScreen()
         : ListScreen({.source = "article_list_f",
                       .columns = {{"code", "code", 100},
                                   {"descript|descript_en", "descript", 220},
@@ -84,7 +84,7 @@ struct ArticleListScreen : ListScreen<>
                                    CodeArticleFacadeService::deleteCodeArticle(current, done);
                                });
                            }},
-                      createReturnHomeAction()},
+                      createReturnToHomeScreenAction()},
                      "modify_label")
     {
         // Other screens use a local copy of these articles, which the poll updates.
@@ -183,7 +183,7 @@ struct StockReceiptListScreen : ListScreen<>
                        .refusalReason = noRowSelectedError,
                        .question = "article_receipt_print",
                        .execute = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
-                      createReturnHomeAction()},
+                      createReturnToHomeScreenAction()},
                      "modify_label")
     {
         list->setFocusProxy(list->grid);
@@ -250,7 +250,7 @@ struct StockBalanceListScreen : ListScreen<>
                                  {"goods", new SuggestDataInput(articleListDefinition, LocalDBUtil::getCodeArticle),
                                   "articleCode"},
                                  {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
-                     {createReturnHomeAction()})
+                     {createReturnToHomeScreenAction()})
     {
         list->setFocusProxy(list->grid);
     }
@@ -259,7 +259,7 @@ struct StockBalanceListScreen : ListScreen<>
 } // namespace
 
 ArticleReceiptClient::ArticleReceiptClient()
-    : TabbedScreen({{"article_manager", [] { return new ArticleListScreen; }},
+    : TabbedScreen({{"article_manager", [] { return new ArticleCatalogueScreen; }},
                     {"article_storage", [] { return new StockReceiptListScreen; }},
                     {"article_balances", [] { return new StockBalanceListScreen; }}})
 {}

@@ -58,13 +58,13 @@ GridColumn createCleaningScoreColumn(const QByteArray &field, const QString &tit
 
 bool isRowSelected(const QVariant &row) { return row.isValid(); }
 
-const RecordStore<HouseKeepingLog> cleaningLogStore{
+const RecordStore<HouseKeepingLog> cleaningLogRecordStore{
     .find = [](const HouseKeepingLog &record,
                const auto &current) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, current); },
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
     .update = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
-const RecordStore<HouseKeepingScores> cleaningScoreRuleStore{
+const RecordStore<HouseKeepingScores> cleaningScoreRuleRecordStore{
     .find =
         [](const HouseKeepingScores &record, const auto &current) {
             HouseKeepingScoresFacadeService::findHouseKeepingScoresById(record.id, current);
@@ -105,7 +105,7 @@ struct CleaningLogListScreen : ListScreen<>
                 .refusalReason = [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours"; },
                 .execute =
                     [](const QVariant &row, const CompletionHandler &done) {
-                        cleaningLogStore.fetchCurrent(row, [done](const HouseKeepingLog &entry) {
+                        cleaningLogRecordStore.fetchCurrent(row, [done](const HouseKeepingLog &entry) {
                             openLogEntryForm("cleaning_modify", entry, done);
                         });
                     }},
@@ -122,7 +122,7 @@ struct CleaningLogListScreen : ListScreen<>
                         HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
                     },
                 .successMessage = "delete_successs"},
-               createReturnHomeAction()},
+               createReturnToHomeScreenAction()},
               "modify_label")
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
@@ -131,7 +131,7 @@ struct CleaningLogListScreen : ListScreen<>
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
                 totalScore += value(row, "score").toDouble();
-            list->showStatusText(
+            list->showTextBelowList(
                 LanguageUtil::getMessage(Language::text("house_total"), rows.size(), totalScore.toString()));
         });
     }
@@ -150,7 +150,7 @@ private:
                          {"score", "house_keep_score", new OptionalAmountInput,
                           FieldRules{.check = required("house_keep_chose_score")}},
                          {"taRemark", "remark", new QLineEdit}},
-                        cleaningLogStore))
+                        cleaningLogRecordStore))
             ->open(done);
     }
 };
@@ -176,7 +176,7 @@ struct HousekeeperListScreen : ListScreen<>
                 .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_AUTH); },
                 .execute = [](const QVariant &,
                               const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_AUTH); }},
-               createReturnHomeAction()})
+               createReturnToHomeScreenAction()})
     {}
 
 private:
@@ -241,7 +241,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                        .permission = "hs!clean!para",
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               cleaningScoreRuleStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
+                               cleaningScoreRuleRecordStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
                                    openScoreRuleForm("cleaning_score_modify", rule, done);
                                });
                            }},
@@ -254,7 +254,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                                HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
                                    {}, value(row, "id").toDouble(), done);
                            }},
-                      createReturnHomeAction()},
+                      createReturnToHomeScreenAction()},
                      "modify_label")
     {}
 
@@ -273,7 +273,7 @@ private:
                          {"extraEndDate", "end_date", new DateField, FieldRules{.rangeStartField = {"extraBeginDate"}}},
                          {"extraRemark", "remark", new QLineEdit},
                          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                        cleaningScoreRuleStore))
+                        cleaningScoreRuleRecordStore))
             ->open(done);
     }
 };

@@ -152,7 +152,7 @@ public:
                .createRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .additionalActions = {createReturnHomeAction<LostFoundReg>()},
+               .additionalActions = {createReturnToHomeScreenAction<LostFoundReg>()},
                .recordStore = createLostFoundStore<LostFoundReg>(list, offerToPrintReceipt),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
     {
@@ -196,7 +196,7 @@ public:
                .createRecord = isHistory ? std::function<LostFoundRep()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .additionalActions = {createReturnHomeAction<LostFoundRep>()},
+               .additionalActions = {createReturnToHomeScreenAction<LostFoundRep>()},
                .recordStore = createLostFoundStore<LostFoundRep>(list),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {

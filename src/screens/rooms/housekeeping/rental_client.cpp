@@ -39,7 +39,7 @@ bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta"
 void openStayOfBorrower(Num stay)
 {
     auto *login = UserManager::sessionContext();
-    const auto openPastStay = [stay] { openStay(stay, StayScreenChoice::History); };
+    const auto openPastStay = [stay] { openStay(stay, StayScreenChoice::ArchivedStay); };
     StayDesk::load(stay, false,
                    {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : openPastStay(); }},
                    {login, [=](const Fault &) { openPastStay(); }});
@@ -118,7 +118,7 @@ struct RentedItemListScreen : ListScreen<>
                                          .parameters = {{"ACCNT", stay}},
                                          .language = "C"});
                     }},
-               createReturnHomeAction()},
+               createReturnToHomeScreenAction()},
               "rental_open_stay")
     {
         const auto rentedItemName = [](const QVariant &row) {
@@ -162,7 +162,7 @@ struct RentalCatalogueScreen : ListScreen<>
                        .isEnabled = isRentalSelected,
                        .execute = [=](const QVariant &row,
                                       const CompletionHandler &done) { openCatalogueEntryForm(table, row, done); }},
-                      createReturnHomeAction()},
+                      createReturnToHomeScreenAction()},
                      "modify_label")
     {}
 

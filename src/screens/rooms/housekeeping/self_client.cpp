@@ -124,7 +124,7 @@ QList<Action<QVariant>> createGuestRequestActions()
              [](const QVariant &row, const CompletionHandler &done) {
                  updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), QStringLiteral("O"), done);
              }},
-        createReturnHomeAction()};
+        createReturnToHomeScreenAction()};
 }
 
 } // namespace

@@ -34,7 +34,7 @@ public:
                          {.field = "num", .title = "article_num", .width = 70, .createEditor = NumericTextinputEditor},
                          {.field = "price", .title = "price", .width = 70, .createEditor = NumericTextinputEditor},
                          {.title = "amount", .width = 80, .text = [](const QVariant &row) {
-                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).calculateTotalPrice());
+                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).calculateLineTotal());
                           }}}))
     {
         auto *addLineButton = new QPushButton(icon("add"), {});
@@ -86,7 +86,7 @@ public:
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
     // Adds the line that the user has entered without pressing the button for adding it. Returns an error if the line
     // is invalid.
-    QString addPendingLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
+    QString addUnconfirmedLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
 
 private:
     // If the article has a line already, the quantity is added to it.
@@ -109,7 +109,7 @@ private:
         line.taCode = selectedArticle.taCode;
         line.num = num->value();
         line.price = price->value();
-        if (const int existingRow = grid->model()->findRow(QVariant::fromValue(line)); existingRow >= 0) {
+        if (const int existingRow = grid->model()->findRowWithSameKey(QVariant::fromValue(line)); existingRow >= 0) {
             const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
             if (Money(existingLine.price.orZero()) != Money(line.price.orZero()))
                 return showFieldError(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
@@ -123,7 +123,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
-        focusIgnoringEnter(article->textInput); // ignores a second Enter
+        focusWidgetAndIgnoreEnter(article->textInput); // ignores a second Enter
         return {};
     }
 
@@ -144,7 +144,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     // The lines at the time of the submit.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto validateLines = [=](const QVariant &) {
-        if (const auto error = linesEditor->addPendingLine(); !error.isEmpty())
+        if (const auto error = linesEditor->addUnconfirmedLine(); !error.isEmpty())
             return error;
         *validatedLines = linesEditor->lines();
         return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();

@@ -8,7 +8,7 @@
 #include <QScrollArea>
 
 MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , stayActionList(new ContextActionList<StayActionContext>(this, stayActions(stay),
                                                               [&stay] { return StayActionContext::fromStay(*stay); }))
 {
@@ -34,7 +34,7 @@ void MasterStepContainer5::closed()
 {
     if (actionBoard)
         actionBoard->closeTiles();
-    StayStep::closed();
+    StayScreenStep::closed();
 }
 
 void MasterStepContainer5::setPageValues()

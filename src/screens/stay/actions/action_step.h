@@ -1,12 +1,12 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class ActionBoard;
 class ActionList;
 
 // The step with everything that the front desk can do for a stay, from arrival to departure. Each action is a tile.
-class MasterStepContainer5 : public StayStep
+class MasterStepContainer5 : public StayScreenStep
 {
     Q_OBJECT
 

@@ -55,7 +55,7 @@ void applyChangeAndSaveStay(const FMasterDto &stay, const BatchStayChangeValues 
 }
 
 // Whether the stay is that of a co-guest whose main guest is among `ids`.
-bool isSharerOfAny(const FMasterDto &stay, const QStringList &ids)
+bool isCoGuestOfAnyMainGuest(const FMasterDto &stay, const QStringList &ids)
 {
     return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
 }
@@ -69,7 +69,7 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
     const auto roomDemand = std::make_shared<FMasterDto>();
     const auto collectDemand = [=](Num id, const CompletionHandler &done, const Callback<Fault> &) {
         const auto addDemand = [=](const std::optional<FMasterDto> &stay) {
-            if (stay && !isSharerOfAny(*stay, ids)) {
+            if (stay && !isCoGuestOfAnyMainGuest(*stay, ids)) {
                 auto changedStay = *stay;
                 change.applyTo(changedStay);
                 for (const auto &demand : additionalRoomDemand(changedStay, *stay)) {
@@ -104,7 +104,7 @@ void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeVa
         const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
             if (!stay)
                 return done();
-            if (!isSharerOfAny(*stay, ids))
+            if (!isCoGuestOfAnyMainGuest(*stay, ids))
                 return applyChangeAndSaveStay(*stay, change, done, failed);
             sharers->append(id.toString());
             done();

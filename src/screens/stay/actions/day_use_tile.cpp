@@ -84,7 +84,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     const auto question =
         LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, dateFormat));
-    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(question, earlyLeavers),
+    TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(question, earlyLeavers),
                                {this, [this] { sendConversion(); }});
 }
 
@@ -99,7 +99,7 @@ void DayUseToNormalTile::sendConversion()
                                                        }});
                                  }};
     const auto showResult = [this] {
-        handleFormSaved([this](const Callback<> &proceed) {
+        closeFormAndContinueScreenSave([this](const Callback<> &proceed) {
             stay.fetchAndMerge({this, [proceed](const FMasterDto &) { proceed(); }});
             closeApp();
         });

@@ -95,7 +95,7 @@ void ChangeRoomTile::confirmAndMoveAllGuests()
         if (isMain || movingGuestNames.size() < 2)
             return askIfUpgradeIsFreeAndMoveGuests();
         TheAlert::confirmDefaultNo(
-            TheAlert::questionWithNames(
+            TheAlert::formatQuestionWithNames(
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
             {this, [this] { askIfUpgradeIsFreeAndMoveGuests(); }});
     };
@@ -158,7 +158,7 @@ void ChangeRoomTile::saveRoomChange()
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
         const auto message =
             LanguageUtil::getMessage(Language::text("stay_moved"), movingGuestNames.join(", "), main.masterBase.rmno);
-        handleFormSaved([=, this](const Callback<> &proceed) {
+        closeFormAndContinueScreenSave([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.fetchAndMerge({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
                                     Q_EMIT stay.statusMessageRequested(message);

@@ -210,7 +210,7 @@ auto createQuestionWithGuestNames(const char *question, bool givesUpRoom = false
                 context.stay.isMainGuest() &&
                 (sta == context.stay.masterBase.sta || (givesUpRoom && sta == StaySta::RESERVED)))
                 names << sharer.masterGuest.name;
-        return TheAlert::questionWithNames(Language::text(question), names);
+        return TheAlert::formatQuestionWithNames(Language::text(question), names);
     };
 }
 
@@ -441,7 +441,8 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "clock",
          .shortcut = 'D',
          .isEnabled = createStatusCheck("RI"),
-         .refusalReason = [](const ActionContext &context) { return MivoUtil::mainGuestNotice(context.stay); },
+         .refusalReason =
+             [](const ActionContext &context) { return MivoUtil::sharerNoticeNamingMainGuest(context.stay); },
          .makeFormTile = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
         {.caption = "part_time",
          .icon = "clock",

@@ -29,7 +29,7 @@ void StayFormTile::doOk()
         return closeApp();
     FieldTable::submit({fields}, {this, [this](const FormEdits &input) {
                                       const CompletionHandler done(
-                                          this, [this] { Tile::handleFormSaved(); },
+                                          this, [this] { Tile::closeFormAndContinueScreenSave(); },
                                           [this](const Fault &fault) {
                                               showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
                                           });

@@ -74,7 +74,7 @@ void fetchMessages(Num stay, const ListCallback &rows)
     MessageLocatorFacadeService::list(filter, rows);
 }
 
-const RecordStore<MessageLocator> messageStore{
+const RecordStore<MessageLocator> messageRecordStore{
     .find = createFetchRecordFromListFunction<MessageLocator>(
         [](const MessageLocator &record, const ListCallback &rows) { fetchMessages(record.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
@@ -102,7 +102,7 @@ void fetchWakeUpCalls(Num stay, const QString &guest, const ListCallback &rows)
                                                                   }});
 }
 
-const RecordStore<AlarmClock> wakeUpCallStore{
+const RecordStore<AlarmClock> wakeUpCallRecordStore{
     .find = createFetchRecordFromListFunction<AlarmClock>(
         [](const AlarmClock &record, const ListCallback &rows) { fetchWakeUpCalls(record.accnt, record.body, rows); }),
     .add = addWakeUpCall,
@@ -128,13 +128,13 @@ void fetchRentals(Num stay, const ListCallback &rows)
     RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::sessionContext(), showRentals});
 }
 
-const RecordStore<Rental> rentalStore{
+const RecordStore<Rental> rentalRecordStore{
     .find = createFetchRecordFromListFunction<Rental>(
         [](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
     .add = [](const Rental &rental, const auto &saved) { Rental::lendItem(rental, saved, saved); },
     .update = RentalFacadeService::updateRental};
 
-const RecordStore<FixedCharge> fixedChargeStore{
+const RecordStore<FixedCharge> fixedChargeRecordStore{
     .find = createFetchRecordFromListFunction<FixedCharge>([](const FixedCharge &record, const ListCallback &rows) {
         AccountFacadeService::listFixedCharge({}, "MASTER", record.accnt, rows);
     }),
@@ -165,7 +165,7 @@ StayRecordListDefinition guestMessageListDefinition()
                 message.activeEnd = stay.masterBase.dep;
                 return QVariant::fromValue(message);
             },
-        .recordStore = messageStore,
+        .recordStore = messageRecordStore,
         .removeRow = toRowAction<MessageLocator>(
             [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                 MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
@@ -217,7 +217,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
                     call.times = defaultWakeUpTime();
                     return QVariant::fromValue(call);
                 },
-            .recordStore = wakeUpCallStore,
+            .recordStore = wakeUpCallRecordStore,
             .removeRow =
                 toRowAction<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
                     FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
@@ -236,8 +236,8 @@ StayRecordListDefinition rentalListDefinition()
         return rental;
     };
     const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
-    auto store = rentalStore;
-    store.add = [addPrice](const Rental &rental, const auto &saved) { rentalStore.add(addPrice(rental), saved); };
+    auto store = rentalRecordStore;
+    store.add = [addPrice](const Rental &rental, const auto &saved) { rentalRecordStore.add(addPrice(rental), saved); };
     store.update = [addPrice](const Rental &rental, const auto &saved) {
         RentalFacadeService::updateRental(addPrice(rental), saved);
     };
@@ -279,7 +279,7 @@ StayRecordListDefinition rentalListDefinition()
                         rental.endDatetime = DateUtils::serverTime();
                     rental.sta = "O";
                 };
-                rentalStore.modify(row, markReturned, done);
+                rentalRecordStore.modify(row, markReturned, done);
             }};
 }
 
@@ -314,7 +314,7 @@ StayRecordListDefinition fixedChargeListDefinition()
                 charge.endDatetime = stay.masterBase.dep.date().startOfDay();
                 return QVariant::fromValue(charge);
             },
-        .recordStore = fixedChargeStore,
+        .recordStore = fixedChargeRecordStore,
         .removeRow =
             toRowAction<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);

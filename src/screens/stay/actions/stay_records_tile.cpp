@@ -106,7 +106,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
             [=, this] {
                 isSaved = true;
                 Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
-                handleFormSaved(showResult);
+                closeFormAndContinueScreenSave(showResult);
             },
             // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
             // input.
@@ -140,8 +140,9 @@ void StayRecordListTile::runActionOnSelectedRow(const StayRecordListDefinition::
 void StayRecordListTile::delButton_clickHandler()
 {
     if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
-        TheAlert::confirm(TheAlert::questionWithNames(Language::text("yes_want_delete"), datagrid->rowNames(rows)),
-                          {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
+        TheAlert::confirm(
+            TheAlert::formatQuestionWithNames(Language::text("yes_want_delete"), datagrid->rowNamesForMessages(rows)),
+            {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
 }
 
 void StayRecordListTile::otherButton_clickHandler() { runActionOnSelectedRow(listDefinition.runExtraAction); }

@@ -150,8 +150,8 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     auto *fillNightPricesButton = createPushButton("set_nights_price", this, [=, this] {
         // Rejects an invalid start date instead of replacing it by the first night.
         if (focusFirstInvalidField(this) ||
-            !rejectFirstInvalidField({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
-                                      {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+            !validateFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                             {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();

@@ -158,13 +158,13 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
 void PriceFields::showRecord(FieldTable *table)
 {
-    updateFieldLocks(
-        table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
+    updateFieldLocks(table); // first, because showChangesMadeOutsideForm() skips a field that the user is editing, but
+                             // not a read-only one
     const auto pricedFields = pricing.priceRelevantFieldReferences();
     if (const int block = pricing.blockIndex(); block < 0)
-        table->showExternalChanges(stay->masterBase);
+        table->showChangesMadeOutsideForm(stay->masterBase);
     else
-        table->showExternalChanges(stay->rsvSrcList[block]);
+        table->showChangesMadeOutsideForm(stay->rsvSrcList[block]);
     if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeListCacheKey()) != lastRatecodeQueryKey) {
         auto *input = pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode;
         input->invalidateSuggestedRecords();
@@ -205,7 +205,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly = pricing.rateKindOfCurrentCategory().categoryFlag == '7' &&
-                           pricing.rateSelectionMode() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
+                           pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }
 

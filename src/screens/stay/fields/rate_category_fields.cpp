@@ -73,7 +73,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
                   {"", "", vipnoInput, cardFieldRules},
                   {"", "", promotionInput, promotionFieldRules},
                   {"", "vip_name_colon", showInfoBody, {.takesWholeRow = true, .isShown = showsHolder}}};
-    if (pricing.rateSelectionMode() == Pricing::SelectRateCategory)
+    if (pricing.rateSelectionCriterion() == Pricing::SelectRateCategory)
         formFields.prepend(createRateCategoryField());
     const auto handlePromotionEdited = [this] {
         cardAndPromotionFieldTable->writeEditsTo(this->stay->masterBase, "promotion");
@@ -85,7 +85,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
         new FieldTable(this, {{"memberNo", "", vipnoInput, {.isSetByServer = true}},
                               {"promotion", "", promotionInput, {.onEdited = handlePromotionEdited}}});
 
-    connect(companyInput, &DropField::changed, this, [this] {
+    connect(companyInput, &DropField::changedByUser, this, [this] {
         const auto company = companyInput->selectedCompany();
         std::get<double>(shownCompanyKey) = value(company, "id").toDouble();
         this->pricing.applySelectedCompany(company);
@@ -94,7 +94,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
     // this number.
     connect(&stay, &ShownStay::recordChanged, this,
-            [this] { cardAndPromotionFieldTable->showExternalChanges(this->stay->masterBase); });
+            [this] { cardAndPromotionFieldTable->showChangesMadeOutsideForm(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
         RateCodeSelectView::openDialog(codes.join(u','), {this, [this](const QString &code) {
                                                               if (code.isEmpty())
@@ -158,7 +158,7 @@ void RateCategoryFields::showRecord()
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
         companyInput->textInput->showDescriptionBesideCode(companyId > 0 ? stay->companyDes : QString());
     }
-    cardAndPromotionFieldTable->showExternalChanges(base);
+    cardAndPromotionFieldTable->showChangesMadeOutsideForm(base);
     showInfoBody->setText(pricing.cardHolderName());
     if (payer.requiredPartner != RateKind::Nobody)
         setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
@@ -185,7 +185,7 @@ void RateCategoryFields::openMemberSearch(bool isTyped)
                                               return vipnoInput->setText(stay->masterBase.memberNo);
                                           if (sta == u"I" || sta == u"Y") {
                                               if (action == u"self")
-                                                  Q_EMIT cardHolderChosen(card);
+                                                  Q_EMIT cardHolderConfirmedAsGuest(card);
                                               return pricing.applySelectedCard(value(card, "card_no").toString(),
                                                                                action == u"self");
                                           }

@@ -34,7 +34,7 @@ public:
 
 Q_SIGNALS:
     // The user has found a card, and confirmed that its holder is the guest.
-    void cardHolderChosen(const QVariant &card);
+    void cardHolderConfirmedAsGuest(const QVariant &card);
     // The user chose one of the rate codes that the card allows.
     void ratecodeChosen(const QString &code);
 

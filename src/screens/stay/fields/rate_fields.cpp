@@ -16,8 +16,8 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -54,13 +54,15 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     for (auto *table : fieldTables())
         connectFieldTableEdits(table);
     if (guestGroup) {
-        connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
+        connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this, [this](int type) {
             this->pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
             refreshAfterEdit();
         });
-        connect(guestGroup, &ButtonBar::selectionFinished, &rateCategoryFields, &RateCategoryFields::focusPartnerField);
+        connect(guestGroup, &SingleChoiceButtonBar::selectionFinished, &rateCategoryFields,
+                &RateCategoryFields::focusPartnerField);
     }
-    connect(&rateCategoryFields, &RateCategoryFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
+    connect(&rateCategoryFields, &RateCategoryFields::cardHolderConfirmedAsGuest, this,
+            &RateFields::cardHolderConfirmedAsGuest);
     connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
     connect(&priceFields, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
         if (!this->stay->isNew())
@@ -93,11 +95,11 @@ void RateFields::createRateFields()
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = priceFields.fields();
     if (pricing.guestType()) {
-        guestGroup = new ButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
+        guestGroup = new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
         tonightPriceFields = new FieldTable(this, {tonightField, nightsField});
-    } else if (pricing.rateSelectionMode() == Pricing::SelectRatecode) {
+    } else if (pricing.rateSelectionCriterion() == Pricing::SelectRatecode) {
         // The fields start with the rate code and its price, then the partner who provides the rate.
         auto partnerFields = rateCategoryFields.fields();
         partnerFields.last().rules.takesWholeRow = false;
@@ -209,7 +211,7 @@ SuggestDataInput *RateFields::codeInput(QByteArrayView name) const
 void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
-    salesFields->showExternalChanges(base);
+    salesFields->showChangesMadeOutsideForm(base);
     if (std::exchange(marketCodeFilterRateCategory, base.ratecodeCategory) != base.ratecodeCategory) {
         auto *market = codeInput("market");
         market->invalidateSuggestedRecords();

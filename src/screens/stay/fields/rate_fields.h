@@ -3,7 +3,7 @@
 #include "screens/stay/fields/price_fields.h"
 #include "screens/stay/fields/rate_category_fields.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class QPushButton;
 
 // The form fields for the price of a night, for who pays it, and for how the booking was made. The forms place the
@@ -29,13 +29,13 @@ public:
     FieldTable *rateFieldTable, *salesFields; // rateFieldTable also contains the payer, unless payerFields is set
     // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
     // of a stored stay. Null on forms without these buttons.
-    ButtonBar *guestGroup = nullptr;
+    SingleChoiceButtonBar *guestGroup = nullptr;
     FieldTable *payerFields = nullptr, *tonightPriceFields = nullptr;
     // Returns the input for a code by the name of its field in the record, such as "market".
     SuggestDataInput *codeInput(QByteArrayView name) const;
 
 Q_SIGNALS:
-    void cardHolderChosen(const QVariant &card);
+    void cardHolderConfirmedAsGuest(const QVariant &card);
     // The prices of single nights were changed, so the record has to be reloaded.
     void nightPricesSaved();
 

@@ -16,8 +16,8 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -64,7 +64,7 @@ void showRoomTypeFullHint(SuggestDataInput *rmtype, const QString &code)
 
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     : QObject(owner)
-    , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
+    , rbgRsvClass(new SingleChoiceButtonBar({"dayroom", "hourroom", "long_package"}))
     , livedayNum(new CusNumericStepper(0, maxEnterableNights))
     , stay(stay)
     , pricing(pricing)
@@ -73,7 +73,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , depDf(new CDateInput)
     , arrTime(new TimeField)
     , depTime(new TimeField)
-    , stayLengthCaption(new ElidedLabel)
+    , stayLengthFieldCaption(new ElidedLabel)
 {
     const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         if (isBookedByHour()) {
@@ -139,7 +139,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
                 {.check = validateLongStayNights,
                  .possibleLockReasons = {"departure"},
                  .isShown = isByNight,
-                 .captionWidget = stayLengthCaption}},
+                 .captionWidget = stayLengthFieldCaption}},
                {"hours",
                 "",
                 dayuseHours,
@@ -182,8 +182,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsFocusUntilLoaded = true;
-    connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::handleStayClassSelected);
-    connect(rbgRsvClass, &ButtonBar::selectionFinished, this,
+    connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &RoomFields::handleStayClassSelected);
+    connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
     // If the user enters the number of nights that is already shown, it also counts as the user's choice.
@@ -206,7 +206,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         depTime->setFocus(Qt::TabFocusReason);
     });
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] {
-        dateFields->showExternalChanges(toDateFieldValues(this->pricing.priceRelevantFieldReferences().stayPeriod()));
+        dateFields->showChangesMadeOutsideForm(
+            toDateFieldValues(this->pricing.priceRelevantFieldReferences().stayPeriod()));
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
@@ -242,7 +243,7 @@ void RoomFields::showDates(const StayPeriod &time)
 void RoomFields::updateFieldsForStayClass()
 {
     selectedStayLength = {};
-    setCaption(stayLengthCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
+    setCaption(stayLengthFieldCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
     const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
@@ -378,7 +379,7 @@ void RoomFields::handleDepartureEdited()
         days.setDepartureTimeAfterArrival(days.dep.time());
     else if (days.dep.date() != previousTime.dep.date())
         days.ensureDepartureAfterArrival();
-    if (!rejectFirstInvalidField(createDateChecks(days)))
+    if (!validateFields(createDateChecks(days)))
         return;
     showDates(days);
     applyEditsAndFetchPrice();
@@ -471,9 +472,9 @@ void RoomFields::applyEditsAndFetchPrice()
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
     if (stay->isNew() && !base.rmno.isEmpty() &&
-        datesWhenRoomIsFree != pricing.priceRelevantFieldReferences().stayPeriod())
+        periodCheckedForRoomConflicts != pricing.priceRelevantFieldReferences().stayPeriod())
         fetchAndShowRoomConflict(base.rmno, true);
-    datesWhenRoomIsFree = pricing.priceRelevantFieldReferences().stayPeriod();
+    periodCheckedForRoomConflicts = pricing.priceRelevantFieldReferences().stayPeriod();
 }
 
 void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)

@@ -5,7 +5,7 @@
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/field_error.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 class CDateInput;
 class CusNumericStepper;
 class ElidedLabel;
@@ -33,13 +33,13 @@ public:
     void opened();
     // Shows an error and returns false if the dates are impossible. The forms check their other fields
     // themselves.
-    bool validateDates() const { return rejectFirstInvalidField(createDateChecks(selectedPeriod())); }
+    bool validateDates() const { return validateFields(createDateChecks(selectedPeriod())); }
     // Checks all fields without showing errors.
     bool areFieldsValid() const;
 
     FieldTable *dateFields, *roomFields, *upgradeAndChangeReasonFields;
     QList<FieldTable *> fieldTables() const { return {dateFields, roomFields, upgradeAndChangeReasonFields}; }
-    ButtonBar *const rbgRsvClass;
+    SingleChoiceButtonBar *const rbgRsvClass;
     CusNumericStepper *const livedayNum;
     SuggestDataInput *rmnoInput;
     // Returns the field that the user fills in first: nights or hours.
@@ -85,13 +85,13 @@ private:
     CusNumericStepper *dayuseHours;
     CDateInput *arrDf, *depDf;
     TimeField *arrTime, *depTime;
-    ElidedLabel *stayLengthCaption;
+    ElidedLabel *stayLengthFieldCaption;
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
     RoomTypeAndNumber selectedRoom;
     // Set if the user has changed the room type, but not selected a room yet: the previous room. The question about
     // an upgrade, which appears when a room is selected, shows it.
     std::optional<RoomTypeAndNumber> roomBeforeTypeChange;
     SelectedStayLength selectedStayLength;
-    StayPeriod datesWhenRoomIsFree; // the dates for which the room is known to be free
+    StayPeriod periodCheckedForRoomConflicts; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

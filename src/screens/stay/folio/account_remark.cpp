@@ -42,7 +42,7 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
         {{{}, nullptr, new QLabel(details.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
     if (line.transAccnt.orZero() > 0)
         dialog->addCloseLink("folio_open_other", [accnt = line.transAccnt] {
-            EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT, accnt);
+            EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, accnt);
         });
     const auto refreshFolio = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
     dialog->open(CompletionHandler(UserManager::sessionContext(), refreshFolio,

@@ -4,8 +4,8 @@
 #include "hotel/shared/event_types.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/payments/payment_form.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -14,7 +14,7 @@
 #include <QPushButton>
 
 AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , paymentForm(new PaymentForm)
     , takeDepositButton(new QPushButton)
     , failureLabel(new QLabel)
@@ -64,7 +64,7 @@ void AdvanceReceipt::handleLateCardPayment(const CardPayment &latePayment, bool 
 
 void AdvanceReceipt::setPageValues()
 {
-    paymentForm->setPaidBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
+    paymentForm->setIsBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
     // Keeps the user's input while the same stay is saved or reloaded.
     if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != shownStayId) {
         shownStayId = id;
@@ -107,10 +107,10 @@ void AdvanceReceipt::opened()
         !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
         setLocked(field, "closed", !acceptsDeposits);
-    setInitialFocus();
+    focusPreferredInitialField();
 }
 
-bool AdvanceReceipt::setInitialFocus()
+bool AdvanceReceipt::focusPreferredInitialField()
 {
     stopIgnoringEnter(); // the user opened this step on purpose, so the next key press counts
     paymentForm->focusAmountOrPhoneCode();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class QLabel;
 struct CardPayment;
@@ -8,7 +8,7 @@ class PaymentForm;
 class QPushButton;
 
 // Takes a deposit for a stay, or holds an amount on the guest's card.
-class AdvanceReceipt : public StayStep
+class AdvanceReceipt : public StayScreenStep
 {
     Q_OBJECT
 
@@ -16,7 +16,7 @@ public:
     explicit AdvanceReceipt(ShownStay &stay);
 
     void opened() override;
-    bool setInitialFocus() override;
+    bool focusPreferredInitialField() override;
     void setPageValues() override;
     void getPageValues() override {}
     QString memberSearchPurpose() const override { return QStringLiteral("account"); }

@@ -14,8 +14,8 @@
 #include "remote/call_context.h"
 #include "screens/cashier/payments/account_actions.h"
 #include "screens/stay/folio/account_remark.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
 #include "ui/panels/fault_message.h"
@@ -98,11 +98,11 @@ int pageSize()
 } // namespace
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
-    : StayStep(stay)
+    : StayScreenStep(stay)
     , folioActions(new ContextActionList<ShownFolio>(this, allFolioActions(), [this] { return shownFolio(); }))
-    , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
-    , curRmBtnBar(new ButtonBar)
-    , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
+    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90))
+    , curRmBtnBar(new SingleChoiceButtonBar)
+    , typeBtnBar(new SingleChoiceButtonBar({"house_cate_detail_arr"}, 90))
     , folioGrid(new Grid)
     , pageBar(new PageBar(folioGrid, pageSize()))
     , outdatedFolioWarning(new QLabel)
@@ -117,7 +117,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (showsWholeReservation())
             return fetchFolioTotalsByRoom();
         // Loads in the background, because the user may already be pressing shortcuts.
-        const BackgroundCallScope background(createLoadFailureHandler());
+        const BackgroundCallScope background(createFolioLoadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
                 {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
                      {
@@ -178,12 +178,12 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
             moveFocusToList();
     });
     connect(folioActions, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
-    connect(allBtnBar, &ButtonBar::changed, this, [this] { pageBar->fetchFirstPage(); });
-    connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
-        setLinkedRoomsShown(scope == 1);
+    connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this] { pageBar->fetchFirstPage(); });
+    connect(curRmBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int scope) {
+        setLinkedRoomFoliosShown(scope == 1);
         pageBar->fetchFirstPage();
     });
-    connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showFolio);
+    connect(typeBtnBar, &SingleChoiceButtonBar::changedByUser, this, &CheckinInfo::showFolio);
     const auto handleLinesSelectedByUser = [this] {
         isDefaultSelection = false;
         lineIdsToReselect.clear();
@@ -219,7 +219,7 @@ void CheckinInfo::opened()
             isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
         pageBar->reload();
     });
-    EventLocator::listen(EventTypes::OPEN_ACCOUNT, contextWhileOpen(),
+    EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),
                          [this](Num accnt) { openAccountOfTransfer(accnt); });
     reloadFolioWithDefaultView();
     if (balance) // the folio may have changed since the balance was loaded
@@ -277,7 +277,7 @@ void CheckinInfo::selectDefaultFolioView()
     const bool wasSingleRoom = base.id == stayIdWithHiddenLinkedRooms;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
                                    (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
-    setLinkedRoomsShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
+    setLinkedRoomFoliosShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
     typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == 1 ? ByRoom : SingleLines);
     const bool isSettled =
         base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
@@ -292,7 +292,7 @@ void CheckinInfo::updateScopeButtonTexts()
                                                      : QStringList("nowguesthouse_alllinkbill_arr"));
 }
 
-void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
+void CheckinInfo::setLinkedRoomFoliosShown(bool includesLinkedRooms)
 {
     curRmBtnBar->setSelectedIndex(includesLinkedRooms);
     stayIdWithHiddenLinkedRooms = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
@@ -315,20 +315,20 @@ void CheckinInfo::fetchFolioTotalsByRoom()
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
-    const BackgroundCallScope background(createLoadFailureHandler());
+    const BackgroundCallScope background(createFolioLoadFailureHandler());
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
             {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
                  outdatedFolioWarning->hide();
                  reservationRoomRows = createRoomSumRows(answer);
                  folioLinesOnPage.clear();
-                 loadingRooms.clear();
+                 roomsWithLoadingFolioLines.clear();
                  showFolio();
              })});
 }
 
 // Shows a warning that the list is outdated. A charge that was just posted may be missing, and the user must not post
 // it again.
-Callback<Fault> CheckinInfo::createLoadFailureHandler()
+Callback<Fault> CheckinInfo::createFolioLoadFailureHandler()
 {
     return {this, [this](const Fault &fault) {
                 outdatedFolioWarning->show();
@@ -341,23 +341,23 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvRmnoAccountHistory
                                             : AccountFacadeService::listResrvRmnoAccount;
     const auto rmno = value(room, "rmno").toString();
-    if (loadingRooms.contains(rmno))
+    if (roomsWithLoadingFolioLines.contains(rmno))
         return;
-    loadingRooms.insert(rmno);
+    roomsWithLoadingFolioLines.insert(rmno);
     const auto showRoomLines = [this, room, rmno](const QVariantList &answer) {
-        loadingRooms.remove(rmno);
+        roomsWithLoadingFolioLines.remove(rmno);
         const int index = int(reservationRoomRows.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
             return;
         reservationRoomRows[index] = createRoomRowWithLines(room.toMap(), answer, folioLinesOnPage);
         const QSignalBlocker blocker(folioGrid);
         folioGrid->setRows(reservationRoomRows);
-        folioGrid->expandItem(folioGrid->model()->findRow(reservationRoomRows[index]));
+        folioGrid->expandItem(folioGrid->model()->findRowWithSameKey(reservationRoomRows[index]));
         restoreSelection();
         handleLineSelectionChanged();
     };
     const BackgroundCallScope background({this, [this, rmno](const Fault &fault) {
-                                              loadingRooms.remove(rmno);
+                                              roomsWithLoadingFolioLines.remove(rmno);
                                               MivoUtil::showFaultMessage(fault);
                                           }});
     request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), showRoomLines});
@@ -410,7 +410,7 @@ void CheckinInfo::restoreSelection()
 void CheckinInfo::openChargeForm()
 {
     if (curRmBtnBar->selectedIndex() == 1) {
-        setLinkedRoomsShown(false);
+        setLinkedRoomFoliosShown(false);
         pageBar->fetchFirstPage();
     }
     folioActions->run("folio_post");

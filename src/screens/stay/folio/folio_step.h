@@ -2,10 +2,10 @@
 
 #include "hotel/folio/folio_summary.h"
 #include "hotel/folio/shown_folio.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
 class ActionList;
-class ButtonBar;
+class SingleChoiceButtonBar;
 class Grid;
 class PageBar;
 class QLabel;
@@ -13,7 +13,7 @@ struct Fault;
 
 // The folio of a stay, which lists its charges and payments in pages. The user can switch between this stay and all
 // linked rooms, between all lines and only the open ones, and between single lines and groups.
-class CheckinInfo : public StayStep
+class CheckinInfo : public StayScreenStep
 {
     Q_OBJECT
 
@@ -35,7 +35,7 @@ private:
     void reloadFolioWithDefaultView();
     void moveFocusToList();
     void selectDefaultFolioView();
-    void setLinkedRoomsShown(bool includesLinkedRooms);
+    void setLinkedRoomFoliosShown(bool includesLinkedRooms);
     void updateScopeButtonTexts();
     void showFolio();
     void handleLineSelectionChanged();
@@ -47,11 +47,11 @@ private:
     // room is selected or expanded, because one request can't return them all.
     bool showsWholeReservation() const;
     void fetchFolioTotalsByRoom();
-    Callback<Fault> createLoadFailureHandler();
+    Callback<Fault> createFolioLoadFailureHandler();
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
 
-    ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
+    SingleChoiceButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *folioGrid;
     PageBar *pageBar;
     QLabel *outdatedFolioWarning;
@@ -60,7 +60,7 @@ private:
     QList<AccountTransRmDto> folioLinesOnPage; // lines of the current page
     QVariantList reservationRoomRows;          // all rooms of the reservation
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
-    QSet<QString> loadingRooms; // rooms whose lines are being loaded
+    QSet<QString> roomsWithLoadingFolioLines; // rooms whose lines are being loaded
     int lastFolioLineGrouping = -1;
     Num stayIdWithHiddenLinkedRooms; // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> selectedLines;

@@ -49,7 +49,7 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     connect(&photoTimeoutTimer, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
 }
 
-std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::sharedScannedGuests()
+std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::scannedGuestsOfAllForms()
 {
     static std::weak_ptr<ScannedGuestsByIdNo> instance;
     auto documents = instance.lock();

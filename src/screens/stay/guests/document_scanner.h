@@ -61,8 +61,8 @@ private:
     const bool shouldFetchPhotos;
     using ScannedGuestsByIdNo = QHash<QString, ScannedGuest>;
     // Shared by all forms, because a guest may be scanned in one form and saved in another.
-    static std::shared_ptr<ScannedGuestsByIdNo> sharedScannedGuests();
-    const std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsByIdNo = sharedScannedGuests();
+    static std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsOfAllForms();
+    const std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsByIdNo = scannedGuestsOfAllForms();
     struct PendingPhoto
     {
         QString idNo;

@@ -120,10 +120,10 @@ void GuestForm::show(const FMasterDto &guest)
         fields->show(guest);
 }
 
-void GuestForm::showExternalChanges(const FMasterDto &guest)
+void GuestForm::showChangesMadeOutsideForm(const FMasterDto &guest)
 {
     for (auto *fields : {mainFields, otherFields})
-        fields->showExternalChanges(guest);
+        fields->showChangesMadeOutsideForm(guest);
 }
 
 void GuestForm::writeEditsTo(FMasterDto &guest)

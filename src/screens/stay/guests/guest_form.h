@@ -39,7 +39,7 @@ public:
     void writeEditsTo(FMasterDto &guest);
     // Updates the fields after the shown guest was changed elsewhere in the program. Invalid text stays until the
     // user corrects it.
-    void showExternalChanges(const FMasterDto &guest);
+    void showChangesMadeOutsideForm(const FMasterDto &guest);
     void updateFieldLocks(const StayFieldLocks &locks);
     void clearErrorsFromSaving();
     // Sets the spacing of the fields, for example to fit a small screen.

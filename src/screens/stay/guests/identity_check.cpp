@@ -27,7 +27,7 @@ bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
     return guest.idCode == (nationalIdType.isEmpty() ? QStringLiteral("01") : nationalIdType);
 }
 
-bool IdentityCheck::areGuestsInHouseAfterSave() const
+bool IdentityCheck::willGuestsBeInHouseAfterSave() const
 {
     const auto &sta = stay.currentRecord()->masterBase.sta;
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
@@ -35,12 +35,12 @@ bool IdentityCheck::areGuestsInHouseAfterSave() const
 
 bool IdentityCheck::areDuplicateIdNosRejected() const
 {
-    return areGuestsInHouseAfterSave() && optionValue("walkin", "allow_same_idno_f") == u"F";
+    return willGuestsBeInHouseAfterSave() && optionValue("walkin", "allow_same_idno_f") == u"F";
 }
 
 void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
 {
-    if (!areGuestsInHouseAfterSave() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
+    if (!willGuestsBeInHouseAfterSave() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
         !isOptionOn("system", "cn_id_check"))
         return;
     const LookupScope background(this);
@@ -129,7 +129,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
         if (const auto hold = weakHold.lock())
             hold->reset();
     });
-    MasterIdNoLiving::fetchStaysWithIdNo(
+    MasterIdNoLiving::fetchStaysAndReservationsByIdNo(
         guest.masterBase, idNo,
         {this, [this, guest, idNo, onlyInHouse, hold](QVariantList stays) {
              const auto isStayInHouse = [](const QVariant &row) {
@@ -181,7 +181,7 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(10000, this, latestCheckTimeoutForSave([this] { std::exchange(pendingSaveCallback, {})(); }));
+    QTimer::singleShot(10000, this, staleSaveTimeoutFilter([this] { std::exchange(pendingSaveCallback, {})(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()

@@ -65,7 +65,7 @@ private:
     void fetchMembersByIdNo(const FMasterDto &guest);
     void fetchGuestByIdNo(const FMasterDto &guest, bool hasDocument);
     // Whether the guests are in the house, or will be after the next save.
-    bool areGuestsInHouseAfterSave() const;
+    bool willGuestsBeInHouseAfterSave() const;
     bool areDuplicateIdNosRejected() const;
     // Whether the guest was loaded with this number.
     bool isIdNoAsLoaded(const FMasterDto &guest) const;
@@ -75,6 +75,6 @@ private:
     const bool checksInOnSave, allowsDuplicateNonNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter latestCheckTimeoutForSave;
+    StaleReplyFilter staleSaveTimeoutFilter;
     QSet<QString> idNosUsedInOtherRooms, invalidIdNos;
 };

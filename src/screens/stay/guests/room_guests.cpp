@@ -65,7 +65,8 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(&stay, &ShownStay::recordReplaced, this, initializeGuestStates);
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
-    connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleReplacementNotice, Qt::QueuedConnection);
+    connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleGuestReplacementQuestion,
+            Qt::QueuedConnection);
     // Offers the cards in a notice, because a dialog would interrupt the user's typing.
     const auto offerCards = [this](const FMasterDto &snapshot) {
         const auto idNo = snapshot.masterGuest.idNo;
@@ -201,9 +202,9 @@ void RoomGuests::logFactsAndUpdateGuest(int guest, const std::function<void(Gues
     if (cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo)
         updateCardAfterGuestReplacement(guest, cardNo);
     if (base.isSend == u'T' &&
-        !newIdentity.hasStayOrBookingFacts()) // only the previous guest was reported to the police
+        !newIdentity.hasFactsFromStayOrBooking()) // only the previous guest was reported to the police
         base.isSend = 'F';
-    removeStaleReplacementNotice();
+    removeStaleGuestReplacementQuestion();
 }
 
 // A new guest gets the language of their country, unless the user has chosen another one.
@@ -213,7 +214,7 @@ void RoomGuests::setLanguageFromCountry(int guest, const QString &formerCountry)
     const auto current = facts.currentIdentity();
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
     const bool isNewcomer =
-        at(guest).isNew() || isUnnamed(guestAsLoaded(guest).masterGuest) || !current.hasStayOrBookingFacts();
+        at(guest).isNew() || isUnnamed(guestAsLoaded(guest).masterGuest) || !current.hasFactsFromStayOrBooking();
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
@@ -282,15 +283,16 @@ bool RoomGuests::appendSharer()
     if (StayFieldLocks(*stay).areAllFieldsLocked)
         return false;
     if (stay->isSharer()) {
-        TheAlert::show(MivoUtil::mainGuestNotice(*stay));
+        TheAlert::show(MivoUtil::sharerNoticeNamingMainGuest(*stay));
         return false;
     }
-    if (count() > options.maxSharers) {
-        TheAlert::show(LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), options.maxSharers));
+    if (count() > options.maxSharersBesidesMainGuest) {
+        TheAlert::show(
+            LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), options.maxSharersBesidesMainGuest));
         return false;
     }
     options.writeInputToGuestsCallback();
-    auto sharer = StayDesk::createSharer(at(options.addsGuestPerScan ? options.currentGuestIndex() : 0));
+    auto sharer = StayDesk::createSharer(at(options.addsGuestPerScan ? options.getEditedGuestIndex() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).factLog = GuestFactLog(sharer);
     stay->masterLiveList.append(sharer);
@@ -409,7 +411,7 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
 {
     for (int i = 1; i < count(); ++i) {
         const auto knownIdentity = stateOf(at(i)).factLog.currentIdentity();
-        if (knownIdentity.hasStayOrBookingFacts())
+        if (knownIdentity.hasFactsFromStayOrBooking())
             continue;
         GuestFacts defaults;
         for (const auto *field : {"sex", "nation", "race"})

@@ -33,7 +33,7 @@ public:
 //
 //     guests = new RoomGuests(this, stay, scanner,
 //                             {.writeInputToGuestsCallback = [this] { fields->writeEditsTo(guests->at(shown)); },
-//                              .currentGuestIndex = [this] { return shown; }});
+//                              .getEditedGuestIndex = [this] { return shown; }});
 //     guests->connectIdNoAndCardFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
 //     connect(guests, &RoomGuests::guestChanged, this, [this](int guest) { fields->show(guests->at(guest)); });
@@ -52,15 +52,15 @@ public:
     struct Options
     {
         std::function<void()> writeInputToGuestsCallback{}; // writes the user's input into the guests
-        std::function<int()> currentGuestIndex{};           // index of the guest that the user is editing
+        std::function<int()> getEditedGuestIndex{};         // index of the guest that the user is editing
         // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
         // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
         // that was shown when the document was scanned, or empty if that is the current one.
         std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)>
-            createRoomSwitchCallback{};
+            createSwitchToRoomOfScannedGuest{};
         // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
         std::function<bool()> isSaveRunning{};
-        int maxSharers = MasterUtil::maxSharersBesidesMainGuest;
+        int maxSharersBesidesMainGuest = MasterUtil::maxSharersBesidesMainGuest;
         MasterUtil::RequiredGuestFields requiredFields = MasterUtil::RequiredGuestField::Everything;
         bool validatesWithAuthorities = true;       // checks ID numbers with the authorities, if the hotel wants that
         bool allowsDuplicateNonNationalIds = false; // numbers of other documents may occur twice in the house
@@ -90,7 +90,7 @@ public:
     bool canReplaceWithoutAsking(int guest);
     // Call when the user checks the guests in under the names in the form. Scanned documents that aren't assigned
     // yet then replace a guest only if the user agrees.
-    void requireReplacementConfirmation();
+    void disallowReplacingWithoutAsking();
 
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at
     // once. Other documents are processed in order with the key presses that are still queued.
@@ -220,10 +220,11 @@ private:
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
     bool leavesFormAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
-    void removeStaleReplacementNotice();
+    void removeStaleGuestReplacementQuestion();
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
     // called if the user agrees to replace the guest.
-    bool askAboutCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace);
+    bool askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
+                                      const std::function<void(IdentityMatch)> &replace);
     void removeMemberCard(int guest);
     void updateCardAfterGuestReplacement(int guest, const QString &cardNo);
     // A field may still report input after its guest was removed, so check the index first.
@@ -265,8 +266,8 @@ private:
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
     std::map<QString, GuestState> guestStates;
-    std::function<bool()> isReplacementNoticeValid; // whether the notice about replacing a guest still applies
-    QHash<QString, QVariant> profilesByIdNo;        // guests' profiles by ID number; null while being fetched
-    QString stayKeyOfProfiles;                      // the stay that the profiles belong to
-    QHash<QString, QString> visitCountsByIdNo;      // number of earlier stays by ID number
+    std::function<bool()> isGuestReplacementQuestionValid; // whether the notice about replacing a guest still applies
+    QHash<QString, QVariant> profilesByIdNo;               // guests' profiles by ID number; null while being fetched
+    QString stayKeyOfProfiles;                             // the stay that the profiles belong to
+    QHash<QString, QString> visitCountsByIdNo;             // number of earlier stays by ID number
 };

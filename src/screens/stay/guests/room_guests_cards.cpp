@@ -29,8 +29,8 @@ FMasterDto RoomGuests::guestAsLoaded(int guest)
     return loadedGuest ? *loadedGuest : FMasterDto();
 }
 
-bool RoomGuests::askAboutCardHolder(int guest, const GuestFacts &holder,
-                                    const std::function<void(IdentityMatch)> &replace)
+bool RoomGuests::askIfGuestIsMemberCardHolder(int guest, const GuestFacts &holder,
+                                              const std::function<void(IdentityMatch)> &replace)
 {
     if (holder.userIdentityDecision ||
         stateOf(at(guest)).factLog.currentIdentity().compareNewFacts(holder) != IdentityMatch::Unsure)
@@ -100,7 +100,7 @@ void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGue
         return;
     auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), number);
     holder.userIdentityDecision = userDecision;
-    if (isSelf && askAboutCardHolder(guest, holder, [=, this](IdentityMatch decision) {
+    if (isSelf && askIfGuestIsMemberCardHolder(guest, holder, [=, this](IdentityMatch decision) {
             applyMemberDataToGuest(snapshot, member, true, number, decision);
         }))
         return;
@@ -126,8 +126,8 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
         return;
     auto holder = GuestFacts::fromSourceData(GuestDataSource::Card, QVariant::fromValue(scannedCard));
     holder.userIdentityDecision = userDecision;
-    if (askAboutCardHolder(guest, holder,
-                           [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
+    if (askIfGuestIsMemberCardHolder(
+            guest, holder, [=, this](IdentityMatch decision) { assignMemberCard(snapshot, scannedCard, decision); }))
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
     applyServerOrMemberCardFacts(guest, holder, card.innerCardNo.toDouble());

@@ -53,7 +53,7 @@ void RoomGuests::connectScannerSignals()
         scanRequests << std::make_shared<ScanRequest>(
             TypeAhead::isInputPaused()
                 ? ScanRequest()
-                : ScanRequest{at(options.currentGuestIndex()), identityCheck->createSaveDelayToken()});
+                : ScanRequest{at(options.getEditedGuestIndex()), identityCheck->createSaveDelayToken()});
         saveDelayTokenOfLatestScan = scanRequests.last()->saveDelayToken;
         QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scanRequests.last())] {
             if (const auto scan = weakScan.lock())
@@ -115,7 +115,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
     const bool belongsToShownRoom = isStayShown != pending->isForNextRoom;
     // The document waits until its stay is shown.
-    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.createRoomSwitchCallback))
+    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.createSwitchToRoomOfScannedGuest))
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
@@ -128,9 +128,9 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
     fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
-        const auto switchRoom = room == guestKey(at(0)) || !options.createRoomSwitchCallback
+        const auto switchRoom = room == guestKey(at(0)) || !options.createSwitchToRoomOfScannedGuest
                                     ? nullptr
-                                    : options.createRoomSwitchCallback(document, room);
+                                    : options.createSwitchToRoomOfScannedGuest(document, room);
         switchRoom ? switchRoom() : assignDocument(document, pending->request, formState);
         // The document has replaced the name that the user was typing. Discards the rest of that name.
         if (isTyped && !(field && field->isModified()))
@@ -144,7 +144,7 @@ void RoomGuests::fetchLatinNameForDocument(const ScannedGuest &document,
     options.writeInputToGuestsCallback();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
-    bool needsLatinName = bool(options.createRoomSwitchCallback);
+    bool needsLatinName = bool(options.createSwitchToRoomOfScannedGuest);
     for (int i = 0; i < count(); ++i)
         needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::hasLatinLetters(at(i).masterGuest.name);
     if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
@@ -186,7 +186,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
 {
     options.writeInputToGuestsCallback();
     if (const auto switchRoom =
-            options.createRoomSwitchCallback ? options.createRoomSwitchCallback(document, {}) : nullptr)
+            options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, {}) : nullptr)
         return switchRoom();
     const auto row = MasterUtil::scannedGuestToRow(document);
     const auto [answer, guest] = findDocumentOwner(row, formState, scan);
@@ -242,7 +242,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
         if (guest == count()) {
-            handleNameEdited(options.currentGuestIndex()); // processes the name that the user is typing
+            handleNameEdited(options.getEditedGuestIndex()); // processes the name that the user is typing
             if (!appendSharer())
                 return false;
             Q_EMIT countChanged(guest);
@@ -308,7 +308,7 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
                                       const std::function<void(const FMasterDto &)> &replacePerson,
                                       const std::optional<ScannedGuest> &sharer)
 {
-    isReplacementNoticeValid = [=, this, snapshot = at(guest)] {
+    isGuestReplacementQuestionValid = [=, this, snapshot = at(guest)] {
         const int guest = indexOf(snapshot);
         return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
@@ -319,7 +319,7 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
                           }};
     };
     const auto replace = [=, this, snapshot = at(guest)] {
-        if (isReplacementNoticeValid())
+        if (isGuestReplacementQuestionValid())
             replacePerson(snapshot);
     };
     Callback<> addAsSharer;
@@ -332,10 +332,10 @@ void RoomGuests::askReplaceOrAddGuest(int guest, const QString &name, const QStr
 }
 
 // Removes the notice when the guest to be replaced is gone, or the other person is already here.
-void RoomGuests::removeStaleReplacementNotice()
+void RoomGuests::removeStaleGuestReplacementQuestion()
 {
-    if (isReplacementNoticeValid && !isReplacementNoticeValid()) {
-        isReplacementNoticeValid = {};
+    if (isGuestReplacementQuestionValid && !isGuestReplacementQuestionValid()) {
+        isGuestReplacementQuestionValid = {};
         removeGuestReplacementQuestion();
     }
 }
@@ -374,7 +374,7 @@ bool RoomGuests::canReplaceWithoutAsking(int guest)
     return ::isGuestReplaceableWithoutAsking(collectDataForDocumentMatch(guest));
 }
 
-void RoomGuests::requireReplacementConfirmation()
+void RoomGuests::disallowReplacingWithoutAsking()
 {
     for (const auto &pending : std::as_const(pendingDocuments))
         pending->needsReplacementConfirmation = true;
@@ -383,7 +383,7 @@ void RoomGuests::requireReplacementConfirmation()
 DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormStateDuringScan formState,
                                             const std::shared_ptr<ScanRequest> &scan)
 {
-    const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuestIndex();
+    const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.getEditedGuestIndex();
     if (shownIndex < 0)
         return {};
     options.writeInputToGuestsCallback();
@@ -409,12 +409,12 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto row = MasterUtil::scannedGuestToRow(document);
         const auto [answer, guest] = findDocumentOwner(row, formState);
         const auto handleAnswer = [=, this, snapshot = at(guest),
-                                   isStillValid = std::exchange(isReplacementNoticeValid, {}),
+                                   isStillValid = std::exchange(isGuestReplacementQuestionValid, {}),
                                    restoreNotice = hideGuestReplacementQuestion()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return askReplaceOrAddScannedGuest(snapshot, document);
-                isReplacementNoticeValid = isStillValid;
+                isGuestReplacementQuestionValid = isStillValid;
                 return restoreNotice();
             }
             if (pressed == TheAlert::OK)
@@ -439,8 +439,8 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
     };
     // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
-        return isScanAwaitingDecision(pending) &&
-               !(options.createRoomSwitchCallback && options.createRoomSwitchCallback(pending->document, {}));
+        return isScanAwaitingDecision(pending) && !(options.createSwitchToRoomOfScannedGuest &&
+                                                    options.createSwitchToRoomOfScannedGuest(pending->document, {}));
     };
     const auto processNext = [=, this] {
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
@@ -486,7 +486,7 @@ void RoomGuests::askAboutUndecidedDocument()
                 DocumentOwner::AssignToGuest &&
             !stay.hasUnsavedEdits())
             return addAndSave();
-        isReplacementNoticeValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
+        isGuestReplacementQuestionValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
         askToReplaceGuest(document.name, {}, {this, addAndSave}, "document_left", {},
                           {this, [=, this] { markDocumentDecided(document.idNo); }});
     });

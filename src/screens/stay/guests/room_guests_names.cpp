@@ -30,13 +30,13 @@ void RoomGuests::handleNameEdited(int guest)
         removeGuestReplacementQuestion(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
         (!options.isBookerOfSeveralRooms || !options.isBookerOfSeveralRooms(formerName))) {
-        isReplacementNoticeValid = [=, this] {
+        isGuestReplacementQuestionValid = [=, this] {
             const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
         };
         const auto applyDecision = [=, this](IdentityMatch decision) {
             const int guest = indexOf(snapshot);
-            if (!isReplacementNoticeValid())
+            if (!isGuestReplacementQuestionValid())
                 return;
             logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
             Q_EMIT guestChanged(guest);

@@ -30,8 +30,8 @@ void RoomGuests::fetchProfileAndApplyPreferences(int guest)
 void RoomGuests::applyPreferences(const QString &idNo)
 {
     FMasterDto profileGuest;
-    MasterUtil::applySourceFacts(profileGuest, profileGuest, GuestDataSource::Profile, profilesByIdNo.value(idNo),
-                                 false);
+    MasterUtil::applyFoundGuestData(profileGuest, profileGuest, GuestDataSource::Profile, profilesByIdNo.value(idNo),
+                                    false);
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
     options.writeInputToGuestsCallback();

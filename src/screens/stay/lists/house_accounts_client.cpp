@@ -10,7 +10,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/check_box.h"
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/panels/fault_message.h"
 
 #include <QLineEdit>
@@ -18,7 +18,7 @@
 namespace {
 
 // The front desk accepts all payment methods of the hotel.
-const LocalDBUtil::PaymentFilter allPaymentMethodsFilter{
+const LocalDBUtil::PaymentFilter offeredPaymentMethodsFilter{
     .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
 
 FMasterDto createHouseAccountRecord()
@@ -45,19 +45,19 @@ HMasterClient::HMasterClient()
                    return rows;
                }},
           createHouseAccountFormDefinition())
-    , openAndArchivedAccountTabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
+    , openAndArchivedAccountTabs(new SingleChoiceButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     insertWidgetAtTop(openAndArchivedAccountTabs);
     connect(form, &ActionList::statesUpdated, openAndArchivedAccountTabs,
             [this] { openAndArchivedAccountTabs->setEnabled(!form->isEditing()); });
-    connect(openAndArchivedAccountTabs, &ButtonBar::changed, list, &ListView::refilterLoadedRows);
+    connect(openAndArchivedAccountTabs, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
     connect(list->grid, &Grid::rowActivated, form, [this] { form->run("account"); });
 }
 
 HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
 {
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &input) {
-        return LocalDBUtil::suggestPayWays(input, allPaymentMethodsFilter);
+        return LocalDBUtil::suggestPayWays(input, offeredPaymentMethodsFilter);
     });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
     const auto isEndAfterBegin = [=] { return arr->selectedDate() < dep->selectedDate(); };
@@ -97,10 +97,10 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                                .execute =
                                    [this](const FMasterDto &account, const CompletionHandler &) {
                                        openStay(account.masterBase.id, showsArchivedAccounts()
-                                                                           ? StayScreenChoice::History
+                                                                           ? StayScreenChoice::ArchivedStay
                                                                            : StayScreenChoice::CheckIn);
                                    }},
-                              createReturnHomeAction<FMasterDto>()},
+                              createReturnToHomeScreenAction<FMasterDto>()},
         .recordStore = {.find =
                             [this](const FMasterDto &record, const auto &current) {
                                 StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,

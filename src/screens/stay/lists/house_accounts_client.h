@@ -3,7 +3,7 @@
 #include "app/records/record_form.h"
 #include "hotel/stay/stay.h"
 
-class ButtonBar;
+class SingleChoiceButtonBar;
 
 // Manages house accounts, which don't belong to a room. The user can switch between open and archived ones.
 class HMasterClient : public ListWithFormScreen<FMasterDto>
@@ -19,5 +19,5 @@ private:
     void save(const FMasterDto &account, const FMasterDto &before, const SavedCallback &saved);
     bool showsArchivedAccounts() const;
 
-    ButtonBar *const openAndArchivedAccountTabs;
+    SingleChoiceButtonBar *const openAndArchivedAccountTabs;
 };

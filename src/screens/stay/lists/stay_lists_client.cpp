@@ -14,12 +14,12 @@
 #include "screens/stay/actions/batch_change.h"
 #include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/lists/arrange_rooms.h"
-#include "screens/stay/lists/yesterday_arrivals_toggle.h"
+#include "screens/stay/lists/include_yesterday_arrivals_toggle.h"
 #include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/single_choice_button_bar.h"
 #include "ui/lists/list_view.h"
 #include "ui/lists/tabs.h"
 
@@ -32,7 +32,7 @@ namespace {
 
 constexpr int pageSize = 16;
 
-struct StayListSelection
+struct SelectedStaysAndList
 {
     List list;
     QVariantList rows;
@@ -183,7 +183,7 @@ QList<GridColumn> createStayListColumns(List list)
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
             column.format.clear();
         // These two lists go back for years, so they show the year.
-        if ((list == AllCheckIns || list == History) && (column.field == "arr" || column.field == "dep"))
+        if ((list == InHouseAndDeparted || list == History) && (column.field == "arr" || column.field == "dep"))
             column = {column.field, column.title, 130, GridColumn::Text, fullDateTimeFormat};
         columnsOfList << column;
     }
@@ -250,7 +250,7 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
 
 const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
 
-QList<Action<StayListSelection>>
+QList<Action<SelectedStaysAndList>>
 stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThisRoom)> &openFolio,
                 const std::function<void()> &exportAll)
 {
@@ -259,29 +259,29 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .icon = "key",
          .shortcut = 'R',
          .isShown =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.list == ArrivesToday || selection.list == ArrivesTomorrow;
              },
-         .refusalReason = [](const StayListSelection &selection) -> QString {
+         .refusalReason = [](const SelectedStaysAndList &selection) -> QString {
              return std::any_of(selection.rows.begin(), selection.rows.end(), canAssignRoomsToStay) ? ""
                     : selection.rows.isEmpty() ? "choise_need_rowhouse_note"
                                                : "choised_note_no_need_rowhouse_res";
          },
-         .execute = [](const StayListSelection &selection,
+         .execute = [](const SelectedStaysAndList &selection,
                        const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .shortcut = 'I',
          .isShown =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.list != History && selection.list != DepartedWithOpenAccount;
              },
          .isEnabled =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.list != LeavesToday && selection.list != InHouse;
              },
          .permission = "recept!fit!ci",
-         .refusalReason = [](const StayListSelection &selection) -> QString {
+         .refusalReason = [](const SelectedStaysAndList &selection) -> QString {
              if (selection.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
              return std::ranges::any_of(selection.rows, canCheckInStay)                   ? ""
@@ -290,23 +290,23 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                         ? "choised_data_no_rouhouse_need_inlive_note"
                         : "choised_note_no_res_inlive";
          },
-         .question = [](const StayListSelection &selection) -> QString {
+         .question = [](const SelectedStaysAndList &selection) -> QString {
              const auto readyStays = filterRows(selection.rows, canCheckInStay),
                         otherStays = filterRows(selection.rows, std::not_fn(canCheckInStay));
              // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
              // that.
              const auto earlyQuestion = FrontDesk::checkInBeforeArrivalDateQuestion(
                  FrontDesk::latestArrivalInRows(readyStays).date(), FrontDesk::CalendarAndBusinessDate::current());
-             const auto question = TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"),
-                                                               roomAndGuestLabels(readyStays));
+             const auto question = TheAlert::formatQuestionWithNames(Language::text("yes_need_choise_note_inlive"),
+                                                                     roomAndGuestLabels(readyStays));
              return !otherStays.isEmpty() ? question + QStringLiteral("\n\n") +
-                                                TheAlert::questionWithNames(Language::text("check_in_not_ready"),
-                                                                            roomAndGuestLabels(otherStays))
+                                                TheAlert::formatQuestionWithNames(Language::text("check_in_not_ready"),
+                                                                                  roomAndGuestLabels(otherStays))
                     : earlyQuestion.isEmpty() ? question
                                               : QString();
          },
          .execute =
-             [](const StayListSelection &selection, const CompletionHandler &done) {
+             [](const SelectedStaysAndList &selection, const CompletionHandler &done) {
                  QStringList stays, rooms;
                  QVariantList readyStays;
                  for (const auto &row : selection.rows)
@@ -330,33 +330,33 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .icon = "bill",
          .shortcut = 'A',
          .refusalReason =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() == 1 ? QString() : notSingleStayError;
              },
-         .execute = [openFolio](const StayListSelection &selection,
+         .execute = [openFolio](const SelectedStaysAndList &selection,
                                 const CompletionHandler &) { openFolio(selection.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .shortcut = 'O',
          .isEnabled =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() != 1 || selection.status() == u"I";
              },
          .refusalReason =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() == 1 ? QString() : notSingleStayError;
              },
-         .execute = [openFolio](const StayListSelection &selection,
+         .execute = [openFolio](const SelectedStaysAndList &selection,
                                 const CompletionHandler &) { openFolio(selection.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .shortcut = 'P',
          .refusalReason =
-             [](const StayListSelection &selection) {
+             [](const SelectedStaysAndList &selection) {
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
              },
          .execute =
-             [](const StayListSelection &selection, const CompletionHandler &) {
+             [](const SelectedStaysAndList &selection, const CompletionHandler &) {
                  FMasterDto guest;
                  guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
                  guest.masterBase.rmno = value(selection.rows[0], "rmno").toString();
@@ -366,33 +366,35 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
         {.caption = "linked_change",
          .icon = "edit",
          .isShown =
-             [](const StayListSelection &selection) { return selection.list != History && selection.list != Groups; },
+             [](const SelectedStaysAndList &selection) {
+                 return selection.list != History && selection.list != Groups;
+             },
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .execute =
-             [](const StayListSelection &selection, const CompletionHandler &done) {
+             [](const SelectedStaysAndList &selection, const CompletionHandler &done) {
                  BatchModifyMasterView::open(batchEditableStays(selection.rows), done);
              }},
         {.caption = "export",
          .icon = "export",
          .shortcut = 'E',
-         .isShown = [](const StayListSelection &selection) { return selection.list != Groups; },
-         .execute = [exportAll](const StayListSelection &, const CompletionHandler &) { exportAll(); }},
+         .isShown = [](const SelectedStaysAndList &selection) { return selection.list != Groups; },
+         .execute = [exportAll](const SelectedStaysAndList &, const CompletionHandler &) { exportAll(); }},
     };
 }
 
 } // namespace
 
 DetailDataGridClient::DetailDataGridClient()
-    : lastDayTips(new YesterdayArrivalsToggle)
+    : lastDayTips(new IncludeYesterdayArrivalsToggle)
 {
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     QList<Tabs::Tab> listTabDefinitions;
     for (int i = 0; i < listCount; ++i)
         listTabDefinitions.append(
             {stayListDefinitions[i].tabCaptionKey, [this, i] { return createStayListView(List(i)); }});
     stayListTabs = new Tabs(listTabDefinitions);
-    actionsForSelectedStays = new ContextActionList<StayListSelection>(
+    actionsForSelectedStays = new ContextActionList<SelectedStaysAndList>(
         this,
         stayListActions(
             [this](const QVariant &row, bool showsOnlyThisRoom) {
@@ -400,10 +402,10 @@ DetailDataGridClient::DetailDataGridClient()
             },
             [this] { currentListView()->exportAll(); }),
         [this] {
-            return StayListSelection{List(stayListTabs->currentIndex()),
-                                     currentListView() ? currentListView()->selected() : QVariantList()};
+            return SelectedStaysAndList{List(stayListTabs->currentIndex()),
+                                        currentListView() ? currentListView()->selected() : QVariantList()};
         });
-    connect(stayListTabs->buttons, &ButtonBar::changed, this, [](int list) {
+    connect(stayListTabs->buttons, &SingleChoiceButtonBar::changedByUser, this, [](int list) {
         FrontDesk::dailyListShownOnHomeScreen =
             homeScreenListForSelectedList(List(list)).value_or(FrontDesk::dailyListShownOnHomeScreen);
     });
@@ -414,7 +416,7 @@ DetailDataGridClient::DetailDataGridClient()
         actionsForSelectedStays->refresh();
         updateYesterdayArrivalsButton();
     });
-    connect(lastDayTips, &YesterdayArrivalsToggle::includesYesterdayChanged, this,
+    connect(lastDayTips, &IncludeYesterdayArrivalsToggle::includesYesterdayChanged, this,
             [this] { currentListView()->refilterLoadedRows(); });
     Column{stayListTabs->buttons,
            new ActionBar(actionsForSelectedStays),
@@ -476,7 +478,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .pageSize = stayListDefinitions[list].isPaged ? pageSize : 0,
         .allowsMultiSelection = true,
         .sortsOnServer = stayListDefinitions[list].isPaged,
-        .exportSortField = list == AllCheckIns ? QByteArray(balanceSqlExpression) : QByteArray(),
+        .exportSortField = list == InHouseAndDeparted ? QByteArray(balanceSqlExpression) : QByteArray(),
         .filterOrSortRows = arrangeRows,
         .rowCountTextKey = stayListDefinitions[list].rowCountTextKey,
         .summaries = createStayListSummaries(list),
@@ -527,8 +529,8 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
-    openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::History : StayScreenChoice::Automatic, step,
-             [=](FMasterDto &stay) {
+    openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
+             step, [=](FMasterDto &stay) {
                  StaticVar::forceCurrentRoom = showsOnlyThisRoom;
                  // The group itself may be closed although its rooms still owe something. Only the list's row contains
                  // this, so its status is used.

@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_lists.h"
 
 class ActionList;
-class YesterdayArrivalsToggle;
+class IncludeYesterdayArrivalsToggle;
 class ListView;
 class Tabs;
 
@@ -29,5 +29,5 @@ private:
 
     Tabs *stayListTabs;
     ActionList *actionsForSelectedStays;
-    YesterdayArrivalsToggle *lastDayTips;
+    IncludeYesterdayArrivalsToggle *lastDayTips;
 };

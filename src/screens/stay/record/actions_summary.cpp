@@ -106,7 +106,10 @@ private:
     }
 
     // Opens a linked stay. Edits of the current one are kept in the tray.
-    void open(Num id) { openStay(id, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic); }
+    void open(Num id)
+    {
+        openStay(id, stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
+    }
 
     QPushButton *openReservationButton, *linkRoomsButton;
     QVBoxLayout *linkedRoomsLayout;
@@ -114,7 +117,7 @@ private:
 
 } // namespace
 
-StaySummary *createActionsStepSummary(ShownStay &stay) { return new ActionsStepSummary(stay); }
+StepSummaryPanel *createActionsStepSummary(ShownStay &stay) { return new ActionsStepSummary(stay); }
 
 QList<SummaryLineDefinition> noticeSummaryLineDefinitions()
 {

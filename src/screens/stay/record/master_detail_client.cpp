@@ -103,7 +103,7 @@ MasterDetailClient::MasterDetailClient()
     , btnClose(createPushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
-    const auto setTitleAndAddToSummaries = [this](StaySummary *lines, const char *titleKey) {
+    const auto setTitleAndAddToSummaries = [this](StepSummaryPanel *lines, const char *titleKey) {
         lines->setTitleKey(titleKey);
         summaryWidgets << static_cast<StayFieldSummary *>(lines);
         return lines;
@@ -171,8 +171,8 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     for (auto &answer : latestFolioTotalsRequests)
         answer.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showStayOrLinkedTotals(0, stay->isNew() ? std::nullopt : detail.ownTotals);
-    showStayOrLinkedTotals(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
+    showFolioTotalsInColumn(0, stay->isNew() ? std::nullopt : detail.ownTotals);
+    showFolioTotalsInColumn(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linkedRoomsTotals);
     if (stay->isNew())
         return;
     stay.fetchNotes();
@@ -203,7 +203,7 @@ void MasterDetailClient::showGuests()
     }
 }
 
-void MasterDetailClient::showStayOrLinkedTotals(int column, const std::optional<FolioSummary> &sum)
+void MasterDetailClient::showFolioTotalsInColumn(int column, const std::optional<FolioSummary> &sum)
 {
     if (column == 1)
         linkedRoomsTotalsCaption->setVisible(sum.has_value());
@@ -218,7 +218,7 @@ void MasterDetailClient::fetchAndShowFolioSummaries()
 {
     const auto id = stay->masterBase.id;
     const auto showSummary = [this](int column) {
-        return [this, column](const QString &packed) { showStayOrLinkedTotals(column, FolioSummary::parse(packed)); };
+        return [this, column](const QString &packed) { showFolioTotalsInColumn(column, FolioSummary::parse(packed)); };
     };
     AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[0](showSummary(0))});
     if (!stay->masterLinkList.isEmpty())

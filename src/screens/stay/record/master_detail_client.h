@@ -31,7 +31,7 @@ public:
 private:
     void showTitle();
     void showGuests();
-    void showStayOrLinkedTotals(int column, const std::optional<FolioSummary> &sum);
+    void showFolioTotalsInColumn(int column, const std::optional<FolioSummary> &sum);
     void fetchAndShowFolioSummaries();
 
     struct GuestPanelAndStay;

@@ -42,7 +42,7 @@ public:
     // record, and keeps the user's unsaved edits.
     void merge(const FMasterDto &current, MergePreference preferred = MergePreference::Mine)
     {
-        Q_EMIT serverMergeRequested(current, preferred);
+        Q_EMIT mergeWithServerVersionRequested(current, preferred);
     }
     // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
     void fetchAndMerge(const Callback<FMasterDto> &then = {}, MergePreference preferred = MergePreference::Mine);
@@ -62,7 +62,7 @@ public:
     void fetchNotes();
 
 Q_SIGNALS:
-    void serverMergeRequested(const FMasterDto &current, MergePreference preferred);
+    void mergeWithServerVersionRequested(const FMasterDto &current, MergePreference preferred);
     void recordReplaced();
     void recordChanged();
     // A payment or charge was posted.

@@ -63,7 +63,7 @@ StayScreen::StayScreen(const ScreenConfiguration &kind)
     setStyleClass(statusMessageLabel, "good");
     statusMessageLabel->setFont(Theme::font(Theme::Title, true));
     statusMessageLabel->setIndent(Theme::size(24));
-    setRefreshEnable(true);
+    setRefreshButtonEnabled(true);
     saveBtn->setDefault(true);
     showShortcutInToolTip(saveBtn, Qt::ALT | Qt::Key_S);
     bindShortcut(this, Qt::ALT | Qt::Key_S, [this] {
@@ -116,17 +116,18 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
         showTitle();
     });
     connect(&stay, &ShownStay::recordChanged, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::serverMergeRequested, this, [this](FMasterDto current, MergePreference preferred) {
-        getStepValues();
-        current.selectedStepName = stepContainer->selectedStepName();
-        if (stay.hasUnsavedEdits()) // replies to a running save recognise the edited record by this number
-            current.serialVersionUID = stay->serialVersionUID;
-        const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
-        stay.replaceRecord(merged, preferred == MergePreference::Mine
-                                       ? StayDesk::createBaseForNextMerge(current, *stay, stay.loadedRecord())
-                                       : current);
-        showLoadedRecord();
-    });
+    connect(&stay, &ShownStay::mergeWithServerVersionRequested, this,
+            [this](FMasterDto current, MergePreference preferred) {
+                getStepValues();
+                current.selectedStepName = stepContainer->selectedStepName();
+                if (stay.hasUnsavedEdits()) // replies to a running save recognise the edited record by this number
+                    current.serialVersionUID = stay->serialVersionUID;
+                const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
+                stay.replaceRecord(merged, preferred == MergePreference::Mine
+                                               ? StayDesk::createBaseForNextMerge(current, *stay, stay.loadedRecord())
+                                               : current);
+                showLoadedRecord();
+            });
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(stepContainer, &StepContainer::currentStepChanged, statusMessageLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
@@ -141,7 +142,7 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
             Qt::QueuedConnection);
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (openFlag()) // another screen may be open by now
-            screenConfiguration.globalStayRecordPointer = stay.currentRecord();
+            screenConfiguration.globalOpenStayRecord = stay.currentRecord();
         fetchMainGuestName();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
@@ -162,8 +163,8 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
 
 void StayScreen::updateTrayItemIfScreenClosed()
 {
-    if (!openFlag() && !(*stay == lastTrayRecord) && findTrayItemIfUnchanged())
-        saveRecordToTray();
+    if (!openFlag() && !(*stay == lastTrayRecord) && findOwnTrayItemIfUnchanged())
+        saveUnfinishedRecordToTray();
 }
 
 void StayScreen::showStatusMessage(const QString &text) { statusMessageLabel->setText(text); }
@@ -224,7 +225,7 @@ void StayScreen::showTitle()
     if (!stay->isNew() && base.sta != (stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
     if (stay->valueMap.contains("mainGuest"))
-        text += "    " + MivoUtil::mainGuestNotice(*stay);
+        text += "    " + MivoUtil::sharerNoticeNamingMainGuest(*stay);
     title->setText(text);
 }
 
@@ -242,7 +243,7 @@ void StayScreen::fetchMainGuestName()
 
 void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
 {
-    stepContainer->runWhenStepReady([this, name] {
+    stepContainer->runAfterStepRepliesReceived([this, name] {
         const auto &allSteps = stepContainer->stepContent();
         if (stay->isNew())
             for (auto *step :
@@ -251,7 +252,7 @@ void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
                     stepContainer->setEnabled(name, true);
                     break;
                 }
-                static_cast<StayStep *>(step)->getPageValues();
+                static_cast<StayScreenStep *>(step)->getPageValues();
                 if (!stepContainer->validate(step))
                     return;
             }
@@ -338,7 +339,7 @@ void StayScreen::showLoadedRecord()
 
 void StayScreen::opened()
 {
-    screenConfiguration.globalStayRecordPointer = stay.currentRecord();
+    screenConfiguration.globalOpenStayRecord = stay.currentRecord();
     EventLocator::listen(screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
                          contextWhileOpen(), [this](const QString &step) {
                              stepContainer->setSelected(step);
@@ -356,7 +357,7 @@ void StayScreen::opened()
         trayItem && !trayItem->isSaved && !stay.hasUnsavedEdits())
         askToRestoreUnsavedEdits(*trayItem);
     else
-        saveRecordToTray();
+        saveUnfinishedRecordToTray();
 }
 
 void StayScreen::restoreFocus(const FocusPosition &position)
@@ -381,7 +382,7 @@ void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
                                                               QVariant::fromValue(trayItem));
                         } else if (pressed == TheAlert::NO) {
                             TrayManager::getInstance().removeTray(trayItem.id);
-                            saveRecordToTray();
+                            saveUnfinishedRecordToTray();
                         } else { // Esc must not discard anything
                             container()->pop();
                         }
@@ -413,12 +414,12 @@ void StayScreen::enableSteps()
 void StayScreen::closed()
 {
     latestStayRequest.discardPending();
-    saveRecordToTray();
+    saveUnfinishedRecordToTray();
     Q_EMIT stay.screenClosed();
-    screenConfiguration.globalStayRecordPointer = nullptr;
+    screenConfiguration.globalOpenStayRecord = nullptr;
 }
 
-void StayScreen::saveRecordToTray()
+void StayScreen::saveUnfinishedRecordToTray()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
@@ -450,7 +451,7 @@ void StayScreen::saveRecordToTray()
     lastTrayRecord = *stay;
 }
 
-const TrayData *StayScreen::findTrayItemIfUnchanged() const
+const TrayData *StayScreen::findOwnTrayItemIfUnchanged() const
 {
     const auto *trayItem = findTrayItem(trayItemId(*stay.currentRecord()));
     return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
@@ -458,13 +459,13 @@ const TrayData *StayScreen::findTrayItemIfUnchanged() const
 
 Num StayScreen::unsavedRecordTrayId() const
 {
-    const auto *trayItem = findTrayItemIfUnchanged();
+    const auto *trayItem = findOwnTrayItemIfUnchanged();
     return trayItem && !trayItem->isSaved ? trayItem->id : Num();
 }
 
 QVariant StayScreen::returnHistroyData()
 {
-    saveRecordToTray();
+    saveUnfinishedRecordToTray();
     // Returns a read-only stay as a tray item, so that it is reloaded when the user comes back. It may have been
     // restored by then.
     if (StayDesk::isReadOnly(*stay)) {
@@ -492,7 +493,7 @@ QVariant StayScreen::dataForOtherScreen(const QString &step)
 void StayScreen::refresh()
 {
     setSaveButtonDisabled(false);
-    saveRecordToTray();
+    saveUnfinishedRecordToTray();
     if (stay->isNew())
         return;
     if (StayDesk::isReadOnly(*stay) || (!stay.hasUnsavedEdits() && findInputError(this).isEmpty()))
@@ -568,10 +569,10 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
                                     return proceed();
                                 // The user may have pressed Enter repeatedly for a
                                 // list. These key presses must not take the deposit.
-                                if (!step->setInitialFocus())
+                                if (!step->focusPreferredInitialField())
                                     stepContainer->restoreStepFocus(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())
-                                    step->focusIgnoringEnter(field);
+                                    step->focusWidgetAndIgnoreEnter(field);
                             }},
                            {.defaultButtonFlag = TheAlert::NO});
             return;

@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 #include "app/window/tray.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/selection.h"
 
@@ -25,7 +25,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void saveRecordToTray() override;
+    void saveUnfinishedRecordToTray() override;
     Num unsavedRecordTrayId() const override;
     void confirmLeave(const Callback<> &proceed) override;
     bool checksInvalidInputOnLeave() const override { return true; }
@@ -40,16 +40,16 @@ protected:
     {
         QLatin1String name; // stored in the record, to reopen it on this step
         const char *title;
-        char key;       // the shortcut, together with Alt
-        StayStep *step; // null if the page only has a summary
-        StaySummary *summaryPanel = nullptr;
+        char key;             // the shortcut, together with Alt
+        StayScreenStep *step; // null if the page only has a summary
+        StepSummaryPanel *summaryPanel = nullptr;
     };
     struct ScreenConfiguration
     {
         QLatin1String key; // name of the screen
         bool isResrv;
         // The variable through which the rest of the program reads the open stay.
-        std::shared_ptr<const FMasterDto> &globalStayRecordPointer;
+        std::shared_ptr<const FMasterDto> &globalOpenStayRecord;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
 
@@ -115,7 +115,7 @@ private:
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
     void updateTrayItemIfScreenClosed();
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
-    const TrayData *findTrayItemIfUnchanged() const;
+    const TrayData *findOwnTrayItemIfUnchanged() const;
     // Shows the record that was just loaded.
     void showLoadedRecord();
     // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens

@@ -31,7 +31,7 @@ static QList<const char *> summaryLineCaptions(const QList<SummaryLineDefinition
 }
 
 StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLineDefinition> &lines)
-    : StaySummary(stay)
+    : StepSummaryPanel(stay)
     , lineDefinitions(lines)
     , tableRows(content(), summaryLineCaptions(lines))
 {}
@@ -54,7 +54,7 @@ QString descriptionOrCode(const QString &code, const QString &description)
     return description.isEmpty() ? code : description;
 }
 
-StaySummary *createRoomSummary(ShownStay &stay, bool isBrief)
+StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief)
 {
     const auto time = [isBrief](QDateTime MasterBase::*date) {
         return [=](const FMasterDto &stay) {
@@ -86,7 +86,7 @@ StaySummary *createRoomSummary(ShownStay &stay, bool isBrief)
           }}});
 }
 
-StaySummary *createGuestSummary(ShownStay &stay)
+StepSummaryPanel *createGuestSummary(ShownStay &stay)
 {
     QList<SummaryLineDefinition> lines;
     for (int i = 0; i < 5; ++i) {
@@ -162,7 +162,7 @@ QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions()
              }}};
 }
 
-StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
+StepSummaryPanel *createRateSummary(ShownStay &stay, bool isBrief)
 {
     const auto tonight = std::make_shared<Money>();
     const auto unlessBrief = [isBrief](QString FMasterDto::*text) {
@@ -193,7 +193,7 @@ StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
 }
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
-    : StaySummary(stay)
+    : StepSummaryPanel(stay)
     , showsTotalsSideBySide(isFlat)
 {
     const auto makePreAuthButton = [this] {
@@ -271,7 +271,7 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 {
     if (!showsTotalsSideBySide)
         Q_EMIT stay.depositRequested(false);
-    StaySummary::mouseReleaseEvent(event);
+    StepSummaryPanel::mouseReleaseEvent(event);
 }
 
 void StepReciveMoney::setPageValues()
@@ -286,7 +286,7 @@ void StepReciveMoney::setPageValues()
     shownStayId = id;
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
-    showStayOrLinkedTotals(0, {});
+    showFolioTotalsInColumn(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedTotalsWidgets))
@@ -318,7 +318,7 @@ void StepReciveMoney::fetchAndShowBalances()
         AccountFacadeService::findPreAccountInfoLink(shownStayId,
                                                      {this, latestLinkedTotalsRequest([this](const QString &packed) {
                                                           linkPreAccount = FolioSummary::parse(packed);
-                                                          showStayOrLinkedTotals(1, *linkPreAccount);
+                                                          showFolioTotalsInColumn(1, *linkPreAccount);
                                                           for (auto *widget : std::as_const(linkedTotalsWidgets))
                                                               widget->show();
                                                       })},
@@ -327,7 +327,7 @@ void StepReciveMoney::fetchAndShowBalances()
 
 void StepReciveMoney::showAndStoreStayBalance()
 {
-    showStayOrLinkedTotals(0, *singleAccount);
+    showFolioTotalsInColumn(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
     // Updates the record, because other screens continue with it.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
@@ -336,7 +336,7 @@ void StepReciveMoney::showAndStoreStayBalance()
     });
 }
 
-void StepReciveMoney::showStayOrLinkedTotals(int column, const FolioSummary &sum)
+void StepReciveMoney::showFolioTotalsInColumn(int column, const FolioSummary &sum)
 {
     const auto amountWithCount = [](Money amount, int count) {
         return amountTextRoundedIfLarge(amount) + (count ? " (" + QString::number(count) + ')' : QString());

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/folio/folio_summary.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 #include "ui/forms/summary_lines.h"
 
 // A line of a summary, hidden if its text is empty.
@@ -15,7 +15,7 @@ struct SummaryLineDefinition
 // Returns the description of a code, or the code if there is none.
 QString descriptionOrCode(const QString &code, const QString &description);
 
-class StayFieldSummary : public StaySummary
+class StayFieldSummary : public StepSummaryPanel
 {
     Q_OBJECT
 
@@ -30,10 +30,10 @@ private:
 };
 
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
-StaySummary *createRoomSummary(ShownStay &stay, bool isBrief = false);
-StaySummary *createGuestSummary(ShownStay &stay);
-StaySummary *createRateSummary(ShownStay &stay, bool isBrief = false);
-StaySummary *createActionsStepSummary(ShownStay &stay);
+StepSummaryPanel *createRoomSummary(ShownStay &stay, bool isBrief = false);
+StepSummaryPanel *createGuestSummary(ShownStay &stay);
+StepSummaryPanel *createRateSummary(ShownStay &stay, bool isBrief = false);
+StepSummaryPanel *createActionsStepSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
 QList<SummaryLineDefinition> noticeSummaryLineDefinitions();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
@@ -41,7 +41,7 @@ QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions();
 
 // Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
 // amount on the guest's card. A click elsewhere opens the form for a deposit.
-class StepReciveMoney : public StaySummary
+class StepReciveMoney : public StepSummaryPanel
 {
     Q_OBJECT
 
@@ -63,7 +63,7 @@ private:
     void fetchAndShowBalances();
     void showAndStoreStayBalance();
     // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
-    void showStayOrLinkedTotals(int column, const FolioSummary &sum);
+    void showFolioTotalsInColumn(int column, const FolioSummary &sum);
 
     const bool showsTotalsSideBySide;
     ElidedLabel *amountLabels[2][RowCount];

@@ -130,11 +130,12 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             if (!isCheckedIn)
                 walkInTrayIdsByReservation[id.toId()] = walkIn.serialVersionUID;
         };
-        TheAlert::show(
-            TheAlert::questionWithNames(Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved"), lines),
-            Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {proceed, answered},
-            {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
-             .yesLabel = Language::text("check_in")});
+        TheAlert::show(TheAlert::formatQuestionWithNames(
+                           Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved"), lines),
+                       Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
+                       {proceed, answered},
+                       {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
+                        .yesLabel = Language::text("check_in")});
     };
     // The reply is bound to the owner of `proceed`, so nothing is asked if the form was closed meanwhile.
     fetchStaysMatchingWalkIn(walkIn, {proceed, askUser});

@@ -147,7 +147,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         for (const auto &room : std::as_const(checkedIn))
             results->followUpsByRoomNumber[room.rmno]->runFollowUpForSucceededChanges();
         if (!missing.isEmpty())
-            PendingRequest::createFaultHandlerWithOutcomeCheck(
+            PendingRequest::createFaultHandlerOfferingRecheck(
                 {login, UnansweredCheckIns::showFaultAndCheckOutcome}, [=] {
                     checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
                 })(PendingRequest::mergeFaultsOfRequests(results->faults));

@@ -71,7 +71,8 @@ QString addIdNoCondition(const QString &condition, const QString &idNo)
 
 namespace MasterIdNoLiving {
 
-void fetchStaysWithIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found)
+void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &idNo,
+                                     const Callback<QVariantList> &found)
 {
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return found({});
@@ -84,8 +85,8 @@ void fetchStaysWithIdNo(const MasterBase &ownStay, const QString &idNo, const Ca
 
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
 {
-    fetchStaysWithIdNo(ownStay, idNo,
-                       {answer, [answer](const QVariantList &stays) {
+    fetchStaysAndReservationsByIdNo(
+        ownStay, idNo, {answer, [answer](const QVariantList &stays) {
                             if (stays.isEmpty())
                                 return answer(true);
                             (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->open(nullptr, true);

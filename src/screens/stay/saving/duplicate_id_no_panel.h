@@ -12,7 +12,8 @@ namespace MasterIdNoLiving {
 
 // Finds reserved and current stays with this ID number, except for `ownStay` and its reservation. Returns an empty list
 // if the hotel has disabled the check.
-void fetchStaysWithIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found);
+void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &idNo,
+                                     const Callback<QVariantList> &found);
 // Asks whether to continue if other stays have this number.
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer);
 // Shows a notice about the stays, with a button that lists them. `consequence` is an optional second line of the text.

@@ -88,12 +88,12 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         addIds(ids);
     };
     for (const auto &[list, query] :
-         {std::pair(StayLists::Reservations, dueQuery), {StayLists::AllCheckIns, inHouseQuery}})
+         {std::pair(StayLists::Reservations, dueQuery), {StayLists::InHouseAndDeparted, inHouseQuery}})
         FMasterFacadeService::listReserve1WithBusyCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
                                                          {found, addMatchingNames}, failed);
     for (const auto &text : searchTexts) {
         // A guest at the desk must not wait for a slow search.
-        const auto handleOnce = callbackWithTimeout(4000, Callback<StayIds>(found, addIds));
+        const auto handleOnce = callbackWithDefaultOnTimeout(4000, Callback<StayIds>(found, addIds));
         const auto addSearchResults = [handleOnce](const std::optional<SmartDto> &answer) {
             StayIds ids;
             for (const auto &row : answer ? answer->lm : QVariantList())

@@ -43,7 +43,7 @@ void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
     if (PendingRequest::isCertainlyNotProcessed(fault))
         return discardStoredFollowUp();
     for (const auto &id : std::as_const(change.stayIds))
-        checkOutcomeLater(id);
+        checkChangeOutcomeLater(id);
 }
 
 void StayChangeFollowUp::runFollowUpForSucceededChanges()
@@ -58,7 +58,7 @@ void StayChangeFollowUp::runFollowUpIfChangeSucceeded(const QString &id)
     storedTask.runAfterClaiming([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
 }
 
-void StayChangeFollowUp::checkOutcomeLater(const QString &id)
+void StayChangeFollowUp::checkChangeOutcomeLater(const QString &id)
 {
     PendingTask::retryLater([id, self = shared_from_this()] { self->runFollowUpIfChangeSucceeded(id); });
 }
@@ -107,25 +107,26 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
                     !StayDesk::findFollowUpTasks(before, *current, {}, {}).serverPoliceReports.isEmpty())) {
             StaySaveFollowUp{.omitsMinorNotices = change.isBatch,
                              .isPartOfBatch = change.isBatch,
-                             .idNosReportedToPolice = idNosReportedToPolice}
+                             .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
                 .run(before, *current);
             for (const auto &guest : current->masterLiveList + QList{*current})
-                idNosReportedToPolice << guest.masterGuest.idNo;
+                idNosAlreadyReportedToPolice << guest.masterGuest.idNo;
         } else if (!change.isConfirmedByServer &&
                    change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count()) >
                        QDateTime::currentDateTime()) {
-            return checkOutcomeLater(id);
+            return checkChangeOutcomeLater(id);
         }
         change.stayIds.removeOne(id);
         if (!change.stayIds.isEmpty())
             return;
         storedTask.markDone();
         if (!guestNamesPerSharedRoom.isEmpty())
-            showToast(TheAlert::questionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom));
+            showToast(
+                TheAlert::formatQuestionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom));
     };
     const LookupScope background(login);
     StayDesk::load(id.toDouble(), false, {login, handleStay},
-                   {login, [id, self = shared_from_this()](const Fault &) { self->checkOutcomeLater(id); }});
+                   {login, [id, self = shared_from_this()](const Fault &) { self->checkChangeOutcomeLater(id); }});
 }
 
 void StayChangeFollowUp::reportCheckOutToPolice(const FMasterDto &guest)

@@ -44,11 +44,11 @@ public:
 
 private:
     void runFollowUpIfChangeSucceeded(const QString &id);
-    void checkOutcomeLater(const QString &id);
+    void checkChangeOutcomeLater(const QString &id);
     void fetchStayAndFollowUp(const QString &id);
 
     Change change;
     const PendingTask storedTask;
-    QSet<QString> idNosReportedToPolice; // ID numbers of guests in rooms that were already handled
-    QStringList guestNamesPerSharedRoom; // guest names of each room with co-guests
+    QSet<QString> idNosAlreadyReportedToPolice; // ID numbers of guests in rooms that were already handled
+    QStringList guestNamesPerSharedRoom;        // guest names of each room with co-guests
 };

@@ -20,7 +20,7 @@
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "screens/stay/saving/unregistered_guests.h"
@@ -41,7 +41,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
             reportGuestToPolice(guest);
     if (isOptionOn("interface", "send_to_police"))
         for (const auto &guest : todo.guestsForLocalPoliceReport)
-            if (!idNosReportedToPolice.contains(guest.masterGuest.idNo))
+            if (!idNosAlreadyReportedToPolice.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(
                     guest, MasterUtil::CHECK_IN, true,
                     {UserManager::sessionContext(), [applyToForm = applyGuestChangeToForm, id = guest.masterBase.id] {
@@ -164,9 +164,9 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
 static bool isEnteringDeposit()
 {
     const auto *widget = QApplication::focusWidget();
-    while (widget && !qobject_cast<const StayStep *>(widget))
+    while (widget && !qobject_cast<const StayScreenStep *>(widget))
         widget = widget->parentWidget();
-    return widget && !static_cast<const StayStep *>(widget)->enteredDepositNotTakenWarning().isEmpty();
+    return widget && !static_cast<const StayScreenStep *>(widget)->enteredDepositNotTakenWarning().isEmpty();
 }
 
 // Asks whether to make a door card. The question is delayed, so that queued key presses are processed first.

@@ -15,7 +15,7 @@ struct StaySaveFollowUp
     // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
     // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
     // their names.
-    QSet<QString> idNosReportedToPolice{};
+    QSet<QString> idNosAlreadyReportedToPolice{};
     // Called with a guest's id and a function when the follow-up has changed this guest on the server. The form must
     // apply the function to its copy of the guest. Otherwise, its next save would undo the change.
     Callback<Num, std::function<void(FMasterDto &guest)>> applyGuestChangeToForm{};

@@ -18,10 +18,13 @@
 #include <QTimer>
 
 // Whether the request checks in a whole room, and not only new sharers.
-static bool isWholeRoomCheckIn(const PendingRequest &sent) { return sent.subject.startsWith(SubjectPrefix::CheckIn); }
+static bool isWholeRoomCheckIn(const PendingRequest &sent)
+{
+    return sent.subject.startsWith(SubjectPrefix::CheckInRequests);
+}
 static bool isCheckInRequest(const PendingRequest &sent)
 {
-    return isWholeRoomCheckIn(sent) || sent.subject.startsWith(SubjectPrefix::NewSharers);
+    return isWholeRoomCheckIn(sent) || sent.subject.startsWith(SubjectPrefix::NewSharerRequests);
 }
 static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
@@ -72,8 +75,8 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
 }
 
 // If the guest has taken a reserved room, replaces the data of the person who has booked it, and then calls `proceed`.
-static void replaceBookerWithGuest(const FMasterDto &guest, const FMasterDto &serverStay,
-                                   const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
+static void replaceBookerDataWithGuestData(const FMasterDto &guest, const FMasterDto &serverStay,
+                                           const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
     const auto booker = StayDesk::findBookerNameInPendingCheckIn(guest);
     if (!booker)
@@ -126,7 +129,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
             restoreUnsavedStayToTray(sent);
             return UnansweredRequests::showLostRequestNotice(sent);
         }
-        replaceBookerWithGuest(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
+        replaceBookerDataWithGuestData(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };
     const IgnoreFailuresScope backgroundCallScope;
     StayDesk::fetchStayAfterLostReply(sent, {login, handleStay},
@@ -162,7 +165,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
     const auto trayItems = tray.trayStack();
     for (const auto &item : trayItems) {
         // Another user may have completed the check-in in this tray item.
-        const auto sent = PendingRequest::find(SubjectPrefix::CheckIn + item.id.toString());
+        const auto sent = PendingRequest::find(SubjectPrefix::CheckInRequests + item.id.toString());
         if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
             tray.removeTray(item.id);
     }

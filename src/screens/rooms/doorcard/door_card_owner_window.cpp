@@ -1,4 +1,4 @@
-#include "screens/rooms/doorcard/door_card_holder_picker.h"
+#include "screens/rooms/doorcard/door_card_owner_window.h"
 
 #include "app/open_stay.h"
 #include "base/rows.h"
@@ -13,15 +13,15 @@
 
 using namespace DoorcardFacadeService;
 
-DoorCardHolderPicker::DoorCardHolderPicker(const QString &title, const QString &text,
-                                           const QList<GuestAction> &guestActions)
+DoorCardOwnerWindow::DoorCardOwnerWindow(const QString &title, const QString &text,
+                                         const QList<GuestAction> &guestActions)
     : AbstractWnd(QString())
     , noGuestLabel(new QLabel)
-    , guestGrid(new Grid({{"rmno", "room_no", 80},
-                          {"name", "guest_name", 150},
-                          {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                          {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                          {"cardNum", "door_card_made", 60}}))
+    , possibleCardOwnersGrid(new Grid({{"rmno", "room_no", 80},
+                                       {"name", "guest_name", 150},
+                                       {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                       {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                       {"cardNum", "door_card_made", 60}}))
 {
     setTitleText(title);
     showTitleBar(true);
@@ -38,28 +38,29 @@ DoorCardHolderPicker::DoorCardHolderPicker(const QString &title, const QString &
     actions->addWidget(createPushButton("close_label", this, [this] { close(false); }));
     setStyleClass(guestActionButtons[0], "primary");
     setDefaultButton(guestActionButtons[0]);
-    connect(guestGrid, &Grid::rowActivated, this, [this, first = guestActions[0]] { runGuestAction(first); });
-    guestGrid->setFixedSize(Theme::size(600), Theme::size(130));
+    connect(possibleCardOwnersGrid, &Grid::rowActivated, this,
+            [this, first = guestActions[0]] { runGuestAction(first); });
+    possibleCardOwnersGrid->setFixedSize(Theme::size(600), Theme::size(130));
     setText(noGuestLabel, "door_card_nobody");
     noGuestLabel->hide();
-    Column{note, guestGrid, noGuestLabel, actions}.attachTo(content());
+    Column{note, possibleCardOwnersGrid, noGuestLabel, actions}.attachTo(content());
 }
 
-void DoorCardHolderPicker::show(const QVariantList &guests)
+void DoorCardOwnerWindow::show(const QVariantList &guests)
 {
-    guestGrid->setRows(guests);
+    possibleCardOwnersGrid->setRows(guests);
     for (auto *button : guestActionButtons)
         button->setEnabled(!guests.isEmpty());
     noGuestLabel->setVisible(guests.isEmpty());
     if (guests.isEmpty())
         return;
-    guestGrid->selectRow(0);
-    guestGrid->setFocus();
+    possibleCardOwnersGrid->selectRow(0);
+    possibleCardOwnersGrid->setFocus();
 }
 
-void DoorCardHolderPicker::runGuestAction(const GuestAction &action)
+void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
 {
-    const auto guest = guestGrid->selectedItem();
+    const auto guest = possibleCardOwnersGrid->selectedItem();
     if (!guest.isValid())
         return;
     const auto runAction = action.handleGuest;
@@ -67,9 +68,9 @@ void DoorCardHolderPicker::runGuestAction(const GuestAction &action)
     runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
 
-void DoorCardHolderPicker::setInitialFocus() { guestGrid->setFocus(Qt::PopupFocusReason); }
+void DoorCardOwnerWindow::setInitialFocus() { possibleCardOwnersGrid->setFocus(Qt::PopupFocusReason); }
 
-void openDoorCardHolderWindow(const DoorCardHolder &owner, AbstractWnd *reader)
+void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)
 {
     const auto openStayAndCloseReader = [reader = QPointer(reader)](const QLatin1String &step) {
         return [=](const DoorcardReadMasterDto &guest) {
@@ -78,7 +79,7 @@ void openDoorCardHolderWindow(const DoorCardHolder &owner, AbstractWnd *reader)
             openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
         };
     };
-    auto *ownerWindow = new DoorCardHolderPicker(
+    auto *ownerWindow = new DoorCardOwnerWindow(
         Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
         {{"account_handle", openStayAndCloseReader(StaticConst::MASTER_STEP6)},
          {"door_card_open_stay", openStayAndCloseReader(StaticConst::MASTER_STEP5)},

@@ -3,7 +3,7 @@
 #include "app/records/action_views.h"
 #include "app/window/module_area.h"
 #include "base/user_action.h"
-#include "screens/profiles/profile_fields.h"
+#include "screens/profiles/profile_field_definitions.h"
 #include "screens/profiles/profile_stays_widget.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/layout.h"
@@ -17,7 +17,7 @@
 // Shows all data of a guest or company: summaries and the list of stays, beside a form that is divided into steps. The
 // last step also contains the buttons for `Table::actionsForProfile`.
 template <class T>
-class ProfileScreen : public HistroyClient
+class ProfileDetailScreen : public HistroyClient
 {
 public:
     struct PageDefinition
@@ -28,19 +28,20 @@ public:
     };
     struct Table
     {
-        ProfileFields fields;
+        ProfileFieldDefinitions fields;
         QList<PageDefinition> pages;
-        const char *savePermission;                            // the user right that is required for saving
-        std::function<bool(const T &)> isProfileEditable;      // returns false for read-only profiles
-        std::function<QString(const T &)> staysCondition;      // SQL condition for the profile's stays
-        const char *periodStartCondition, *periodEndCondition; // SQL conditions for the start and the end of a period
-        RecordStore<T> profileStore;
+        const char *savePermission;                       // the user right that is required for saving
+        std::function<bool(const T &)> isProfileEditable; // returns false for read-only profiles
+        std::function<QString(const T &)> staysCondition; // SQL condition for the profile's stays
+        const char *staysFromDateCondition,
+            *staysUntilDateCondition; // SQL conditions for the start and the end of a period
+        RecordStore<T> profileRecordStore;
         QList<Action<T>> actionsForProfile{};
     };
-    explicit ProfileScreen(const Table &table)
+    explicit ProfileDetailScreen(const Table &table)
         : table(table)
         , steps(new StepContainer)
-        , staysWidget(new ProfileStaysWidget(table.periodStartCondition, table.periodEndCondition))
+        , staysWidget(new ProfileStaysWidget(table.staysFromDateCondition, table.staysUntilDateCondition))
         , saveOrCloseActions(new ContextActionList<T>(
               this,
               {{.caption = "save",
@@ -55,7 +56,7 @@ public:
               [this] { return profile; }))
         , profileActions(new ContextActionList<T>(this, table.actionsForProfile, [this] { return profile; }))
     {
-        setRefreshEnable(true);
+        setRefreshButtonEnabled(true);
         QList<Step *> stepWidgets;
         Column leftSummaryColumn{noMargin}, rightSummaryColumn{noMargin};
         for (const auto &page : table.pages) {
@@ -119,7 +120,7 @@ protected:
     {
         profile = newProfile;
         for (auto *form : stepForms) {
-            keepsEdits ? form->showExternalChanges(profile) : form->show(profile);
+            keepsEdits ? form->showChangesMadeOutsideForm(profile) : form->show(profile);
             form->lockAllFields("read", !table.isProfileEditable(profile));
             form->lock("saved", !profile.isNew());
         }
@@ -139,7 +140,7 @@ protected:
     }
     void reloadProfile(const Callback<> &done, bool keepsEdits = false)
     {
-        table.profileStore.find(
+        table.profileRecordStore.find(
             profile, {this, latestProfileRequest([=, this](const std::optional<T> &reloadedProfile) {
                           if (reloadedProfile) {
                               showProfile(*reloadedProfile, keepsEdits);
@@ -164,7 +165,7 @@ private:
     }
     void saveProfile(const CompletionHandler &done)
     {
-        auto store = table.profileStore;
+        auto store = table.profileRecordStore;
         store.unchangedMessage = "not_find_modify";
         store.save(stepForms, {this, [this, done, then = std::exchange(runAfterSave, {})](const T &) {
                                    done();

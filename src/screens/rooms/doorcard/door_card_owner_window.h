@@ -7,7 +7,7 @@ class Grid;
 class QLabel;
 
 // Lists the guests to whom a door card may belong, with buttons for the selected guest. Enter runs the first action.
-class DoorCardHolderPicker : public AbstractWnd
+class DoorCardOwnerWindow : public AbstractWnd
 {
     Q_OBJECT
 
@@ -18,7 +18,7 @@ public:
         std::function<void(const DoorcardReadMasterDto &guest)> handleGuest;
         bool keepsOpen = false; // keeps the window open, for several actions with the same guest
     };
-    DoorCardHolderPicker(const QString &title, const QString &text, const QList<GuestAction> &guestActions);
+    DoorCardOwnerWindow(const QString &title, const QString &text, const QList<GuestAction> &guestActions);
 
     void show(const QVariantList &guests);
 
@@ -27,9 +27,9 @@ private:
     void setInitialFocus() override;
 
     QLabel *noGuestLabel;
-    Grid *guestGrid;
+    Grid *possibleCardOwnersGrid;
     QList<QPushButton *> guestActionButtons;
 };
 
 // Shows the guest to whom the card belongs. If the user opens the stay from there, the window `reader` closes, too.
-void openDoorCardHolderWindow(const DoorCardHolder &owner, AbstractWnd *reader);
+void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader);

@@ -5,12 +5,12 @@
 class Grid;
 
 // Lists the day-use guests who have to leave soon. A click on a guest opens the stay.
-class DayUseDeparturesPanel : public CalloutPanel
+class DayUsesEndingSoonPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
-    explicit DayUseDeparturesPanel(QWidget *owner = nullptr);
+    explicit DayUsesEndingSoonPanel(QWidget *owner = nullptr);
     void opened() override;
 
 private:

@@ -5,12 +5,12 @@
 
 // After midnight, the hotel's business date is still the previous day until the day is closed. Today's arrivals then
 // also contain guests who were expected yesterday but didn't come. This button hides or shows them.
-class YesterdayArrivalsToggle : public QPushButton
+class IncludeYesterdayArrivalsToggle : public QPushButton
 {
     Q_OBJECT
 
 public:
-    explicit YesterdayArrivalsToggle(QWidget *parent = nullptr);
+    explicit IncludeYesterdayArrivalsToggle(QWidget *parent = nullptr);
     bool includesYesterday() const { return isYesterdayIncluded; }
     // Shows the button if `arrivals`, the complete list of today's arrivals, contains guests who were expected
     // yesterday.

@@ -1,9 +1,9 @@
-#include "app/window_hooks.h"
+#include "app/main_window_dependencies.h"
 
 #include "base/text/language.h"
 #include "ui/panels/the_alert.h"
 
-MainWindowHooks mainWindowHooks;
+MainWindowDependencies mainWindowDependencies;
 
 void showMissingFeatureMessage(const QString &caption)
 {

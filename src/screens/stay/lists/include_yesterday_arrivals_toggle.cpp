@@ -1,4 +1,4 @@
-#include "screens/stay/lists/yesterday_arrivals_toggle.h"
+#include "screens/stay/lists/include_yesterday_arrivals_toggle.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -6,7 +6,7 @@
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
-YesterdayArrivalsToggle::YesterdayArrivalsToggle(QWidget *parent)
+IncludeYesterdayArrivalsToggle::IncludeYesterdayArrivalsToggle(QWidget *parent)
     : QPushButton(parent)
 {
     setStyleClass(this, "link");
@@ -24,7 +24,7 @@ YesterdayArrivalsToggle::YesterdayArrivalsToggle(QWidget *parent)
     });
 }
 
-void YesterdayArrivalsToggle::updateVisibilityFromArrivals(const QVariantList &arrivals)
+void IncludeYesterdayArrivalsToggle::updateVisibilityFromArrivals(const QVariantList &arrivals)
 {
     setVisible(FrontDesk::countRoomsExpectedYesterday(arrivals, FrontDesk::CalendarAndBusinessDate::current()) > 0);
 }

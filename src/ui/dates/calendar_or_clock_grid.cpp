@@ -1,4 +1,4 @@
-#include "ui/dates/date_time_grid.h"
+#include "ui/dates/calendar_or_clock_grid.h"
 
 #include "base/date_utils.h"
 #include "ui/theme/theme.h"
@@ -7,25 +7,25 @@
 #include <QPainter>
 #include <QToolTip>
 
-DateTimeGrid::DateTimeGrid(int columns, QWidget *parent)
+CalendarOrClockGrid::CalendarOrClockGrid(int columns, QWidget *parent)
     : QWidget(parent)
     , columns(columns)
 {
     setMouseTracking(true);
 }
 
-void DateTimeGrid::setHeaders(const QStringList &newHeads)
+void CalendarOrClockGrid::setHeaders(const QStringList &newHeads)
 {
     headerTexts = newHeads;
     update();
 }
 
-void DateTimeGrid::setCells(const QList<DateTimeCell> &cells)
+void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
 {
     const bool resized = cells.size() != displayedCells.size();
     displayedCells = cells;
     hasPrices = std::any_of(displayedCells.begin(), displayedCells.end(),
-                            [](const DateTimeCell &cell) { return !cell.price.isEmpty(); });
+                            [](const CalendarOrClockCell &cell) { return !cell.price.isEmpty(); });
     const QFontMetrics metrics(Theme::font(Theme::Secondary));
     int widestPrice = 0;
     for (const auto &cell : displayedCells)
@@ -35,14 +35,14 @@ void DateTimeGrid::setCells(const QList<DateTimeCell> &cells)
     update();
 }
 
-QSize DateTimeGrid::sizeHint() const
+QSize CalendarOrClockGrid::sizeHint() const
 {
     const int rows = (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty();
     const int width = hasPrices ? std::max(Theme::size(56), maxPriceWidth + Theme::size(8)) : Theme::size(34);
     return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
 }
 
-QRect DateTimeGrid::cellRect(int cell) const
+QRect CalendarOrClockGrid::cellRect(int cell) const
 {
     const int index = cell + (headerTexts.isEmpty() ? 0 : columns);
     const int rows = std::max(1, (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty());
@@ -51,7 +51,7 @@ QRect DateTimeGrid::cellRect(int cell) const
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
 }
 
-int DateTimeGrid::cellAt(QPoint point) const
+int CalendarOrClockGrid::cellAt(QPoint point) const
 {
     for (int i = 0; i < displayedCells.size(); ++i)
         if (cellRect(i).contains(point))
@@ -59,13 +59,13 @@ int DateTimeGrid::cellAt(QPoint point) const
     return -1;
 }
 
-void DateTimeGrid::setHoveredCell(int cell)
+void CalendarOrClockGrid::setHoveredCell(int cell)
 {
     if (std::exchange(hoveredCell, cell) != cell)
         update();
 }
 
-void DateTimeGrid::paintEvent(QPaintEvent *)
+void CalendarOrClockGrid::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -77,7 +77,7 @@ void DateTimeGrid::paintEvent(QPaintEvent *)
         painter.drawText(cellRect(i - columns), Qt::AlignCenter, headerTexts[i]);
 
     for (int i = 0; i < displayedCells.size(); ++i) {
-        const DateTimeCell &cell = displayedCells[i];
+        const CalendarOrClockCell &cell = displayedCells[i];
         if (cell.text.isEmpty())
             continue;
         const QRect cellArea = cellRect(i);
@@ -116,23 +116,23 @@ void DateTimeGrid::paintEvent(QPaintEvent *)
     }
 }
 
-QString DateTimeGrid::itemIdAt(QPoint position) const
+QString CalendarOrClockGrid::itemIdAt(QPoint position) const
 {
     const int cell = cellAt(position);
     return cell < 0 ? QString() : displayedCells[cell].text + displayedCells[cell].date.toString(Qt::ISODate);
 }
 
-void DateTimeGrid::mouseMoveEvent(QMouseEvent *event) { setHoveredCell(cellAt(event->pos())); }
-void DateTimeGrid::leaveEvent(QEvent *) { setHoveredCell(-1); }
+void CalendarOrClockGrid::mouseMoveEvent(QMouseEvent *event) { setHoveredCell(cellAt(event->pos())); }
+void CalendarOrClockGrid::leaveEvent(QEvent *) { setHoveredCell(-1); }
 
-void DateTimeGrid::mouseReleaseEvent(QMouseEvent *event)
+void CalendarOrClockGrid::mouseReleaseEvent(QMouseEvent *event)
 {
     const int cell = cellAt(event->pos());
     if (event->button() == Qt::LeftButton && cell >= 0 && displayedCells[cell].enabled)
         Q_EMIT cellClicked(cell);
 }
 
-bool DateTimeGrid::event(QEvent *event)
+bool CalendarOrClockGrid::event(QEvent *event)
 {
     if (event->type() != QEvent::ToolTip)
         return QWidget::event(event);

@@ -8,14 +8,15 @@ class QPushButton;
 // Buttons in a row, of which one is selected. Tab goes to the selected button, the arrow keys select its neighbours. A
 // long caption is elided and shown in full as a tooltip. If a text key stands for a list of texts, each text gets its
 // own button. A single text of such a list is written "arr_rel_det_acc[0]".
-class ButtonBar : public QFrame
+class SingleChoiceButtonBar : public QFrame
 {
     Q_OBJECT
     Q_PROPERTY(int selectedIndex READ selectedIndex WRITE setSelectedIndex USER true)
 
 public:
     // `maxButtonWidth` is in points: see Theme::Size.
-    explicit ButtonBar(const QStringList &textKeys = {}, int maxButtonWidth = 150, QWidget *parent = nullptr);
+    explicit SingleChoiceButtonBar(const QStringList &textKeys = {}, int maxButtonWidth = 150,
+                                   QWidget *parent = nullptr);
 
     // Replaces the captions. The selected index doesn't change.
     void setTexts(const QStringList &textKeys);
@@ -26,7 +27,7 @@ public:
 
 Q_SIGNALS:
     // The user selected another button.
-    void changed(int index);
+    void changedByUser(int index);
     // The user clicked a button or pressed Space, so the choice is final and the focus may move to the next field. Not
     // emitted when the arrow keys select a button, because the user may still go further.
     void selectionFinished(int index);

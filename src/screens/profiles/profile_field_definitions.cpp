@@ -1,4 +1,4 @@
-#include "screens/profiles/profile_fields.h"
+#include "screens/profiles/profile_field_definitions.h"
 
 #include "base/date_utils.h"
 #include "base/rows.h"
@@ -19,14 +19,14 @@
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/the_alert.h"
 
-const ProfileField &ProfileFields::fieldDefinition(const QByteArray &name) const
+const ProfileFieldDefinition &ProfileFieldDefinitions::fieldDefinition(const QByteArray &name) const
 {
-    const auto found = std::ranges::find(fields, name, &ProfileField::name);
-    Q_ASSERT_X(found != fields.end(), "ProfileFields", name.constData());
+    const auto found = std::ranges::find(fields, name, &ProfileFieldDefinition::name);
+    Q_ASSERT_X(found != fields.end(), "ProfileFieldDefinitions", name.constData());
     return *found;
 }
 
-QList<FormField> ProfileFields::createFormFields(const QList<QByteArray> &names) const
+QList<FormField> ProfileFieldDefinitions::createFormFields(const QList<QByteArray> &names) const
 {
     QList<FormField> rows;
     for (const auto &name : names) {
@@ -36,7 +36,7 @@ QList<FormField> ProfileFields::createFormFields(const QList<QByteArray> &names)
     return rows;
 }
 
-QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) const
+QList<const char *> ProfileFieldDefinitions::captions(const QList<QByteArray> &names) const
 {
     QList<const char *> captions;
     for (const auto &name : names)
@@ -44,7 +44,7 @@ QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) cons
     return captions;
 }
 
-QString ProfileFields::displayText(const QByteArray &name, const QVariant &profile) const
+QString ProfileFieldDefinitions::displayText(const QByteArray &name, const QVariant &profile) const
 {
     const auto fieldValue = value(profile, name);
     const auto &summary = fieldDefinition(name).toSummaryText;
@@ -65,8 +65,8 @@ std::function<QString(const QVariant &)> createListNameLookup(const QString &nam
     return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
 }
 
-ProfileField createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
-                                     const FieldRules &rules)
+ProfileFieldDefinition createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
+                                               const FieldRules &rules)
 {
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules,
             createCatalogueNameLookup(catalogue)};
@@ -87,7 +87,7 @@ QWidget *createSexField()
     return bar;
 }
 
-ProfileField createDeletionProtectionField(const QByteArray &name)
+ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name)
 {
     return {name,
             "guest_forver",
@@ -98,13 +98,13 @@ ProfileField createDeletionProtectionField(const QByteArray &name)
             }};
 }
 
-QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *unknownCodeError)
+QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, const char *unknownCodeError)
 {
     const auto createCodeListField = [&](const char *name, const char *caption, const SuggestSource &source,
                                          const auto &summary,
                                          const CodeListDefinition &list = SuggestMultCodeDescript) {
         const auto control = [source, list] { return new SuggestDataInput(list, source); };
-        return ProfileField{part + name, caption, control, {.unknownCodeError = unknownCodeError}, summary};
+        return ProfileFieldDefinition{part + name, caption, control, {.unknownCodeError = unknownCodeError}, summary};
     };
     const auto createCatalogueField = [&](const char *name, const char *caption, const char *catalogue) {
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
@@ -164,7 +164,7 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part, cons
         });
 }
 
-static void fillGuestFromIdNoLookup(FieldTable *fields, const QByteArray &part, FieldTable *address,
+static void fillFieldsFromIdNoReply(FieldTable *fields, const QByteArray &part, FieldTable *address,
                                     const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"})
@@ -184,7 +184,7 @@ void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *
     if (!idNo.isEmpty())
         GuestInfoFacadeService::validateIdCardNo(idNo, {fields, [=](const QVariantMap &holder) {
                                                             if (fields->text(part + "idNo") == idNo)
-                                                                fillGuestFromIdNoLookup(fields, part, address, holder,
+                                                                fillFieldsFromIdNoReply(fields, part, address, holder,
                                                                                         valuesBeforeRequest);
                                                         }});
 }

@@ -14,9 +14,9 @@ struct AccountToInvoice
 };
 
 // Functions that open windows for the main window. The windows belong to the screens, on which the main window must not
-// depend, so installMainWindowHooks() in screens/screens.cpp sets these functions. If one isn't set, its button is
+// depend, so setMainWindowDependencies() in screens/screens.cpp sets these functions. If one isn't set, its button is
 // hidden, and its keyboard shortcut shows a message.
-struct MainWindowHooks
+struct MainWindowDependencies
 {
     // Opens a panel next to a button of the top bar.
     using OpenPanelNextToButton = std::function<void(QWidget *button)>;
@@ -25,7 +25,7 @@ struct MainWindowHooks
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelNextToButton openUnfinishedRecords, dayUse, openPhoneActionsPanel, openUserInfo, openPasswordChange;
+    OpenPanelNextToButton openUnfinishedRecords, dayUse, openUserPhoneActionsPanel, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;
     std::function<QWidget *()>
@@ -43,7 +43,7 @@ struct MainWindowHooks
     std::function<void(const AccountToInvoice &account)> openInvoiceRequestForm;
 };
 
-extern MainWindowHooks mainWindowHooks;
+extern MainWindowDependencies mainWindowDependencies;
 
 // Informs the user that this version lacks a feature. `caption` is the text key of the feature's name.
 void showMissingFeatureMessage(const QString &caption);

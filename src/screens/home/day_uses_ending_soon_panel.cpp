@@ -1,4 +1,4 @@
-#include "screens/home/day_use_departures_panel.h"
+#include "screens/home/day_uses_ending_soon_panel.h"
 
 #include "app/open_stay.h"
 #include "base/date_utils.h"
@@ -20,7 +20,7 @@ QString timeUntilDepartureText(const QVariant &row)
 
 } // namespace
 
-DayUseDeparturesPanel::DayUseDeparturesPanel(QWidget *owner)
+DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
     , emptyListLabel(new QLabel)
 {
@@ -49,16 +49,16 @@ DayUseDeparturesPanel::DayUseDeparturesPanel(QWidget *owner)
                          panel->close(false);
                  });
     });
-    connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, &DayUseDeparturesPanel::showGuests);
+    connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, &DayUsesEndingSoonPanel::showGuests);
 }
 
-void DayUseDeparturesPanel::opened()
+void DayUsesEndingSoonPanel::opened()
 {
     showGuests();
     DayUseShow::getInstance().getDayUseRoomList();
 }
 
-void DayUseDeparturesPanel::showGuests()
+void DayUsesEndingSoonPanel::showGuests()
 {
     const auto rows = DayUseShow::getInstance().endingDayUses();
     guestGrid->setRows(rows);

@@ -6,7 +6,7 @@
 #include <QDate>
 
 // A clickable cell of a calendar or clock.
-struct DateTimeCell
+struct CalendarOrClockCell
 {
     QString text{};
     QDate date{}; // the date that the tooltip shows
@@ -20,16 +20,16 @@ struct DateTimeCell
 };
 
 // A grid of equally sized cells with optional column headers. Calendars and the clock of a time field consist of it.
-class DateTimeGrid : public QWidget, public PaintedItemLocator
+class CalendarOrClockGrid : public QWidget, public PaintedItemLocator
 {
     Q_OBJECT
 
 public:
-    explicit DateTimeGrid(int columns = 7, QWidget *parent = nullptr);
+    explicit CalendarOrClockGrid(int columns = 7, QWidget *parent = nullptr);
 
     void setHeaders(const QStringList &heads);
-    void setCells(const QList<DateTimeCell> &cells);
-    const QList<DateTimeCell> &cells() const { return displayedCells; }
+    void setCells(const QList<CalendarOrClockCell> &cells);
+    const QList<CalendarOrClockCell> &cells() const { return displayedCells; }
     // Returns the position of a cell. Negative indexes stand for the column headers.
     QRect cellRect(int cell) const;
 
@@ -53,7 +53,7 @@ private:
 
     const int columns;
     QStringList headerTexts;
-    QList<DateTimeCell> displayedCells;
+    QList<CalendarOrClockCell> displayedCells;
     bool hasPrices = false;
     int maxPriceWidth = 0;
     int hoveredCell = -1;

@@ -1,4 +1,4 @@
-#include "screens/reservation/booker_names.h"
+#include "screens/reservation/booker_and_guest_names.h"
 
 #include "base/text/string_utils.h"
 #include "hotel/guest/guest_identity.h"
@@ -22,37 +22,37 @@ static bool isTypoCorrection(const QString &text, const QString &former)
            MasterUtil::differsByOneTypo(text, former);
 }
 
-// Returns a key for guestPrefillsByReservation. A new reservation has no id yet.
+// Returns a key for valuesCopiedToGuestByReservation. A new reservation has no id yet.
 static qint64 reservationIdOrSerial(const FMasterDto &stay)
 {
     return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
 }
 
-BookerNameFields::BookerNameFields(ShownStay &stay)
+BookerAndGuestNameFields::BookerAndGuestNameFields(ShownStay &stay)
     : QObject(&stay)
     , resrvName(new QLineEdit)
     , guestName(new QLineEdit)
     , stay(stay)
 {
     latinNameTimeoutTimer.setSingleShot(true);
-    connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { latinNameSaveDelayToken.reset(); });
+    connect(&latinNameTimeoutTimer, &QTimer::timeout, this, [this] { saveDelayTokenForLatinName.reset(); });
     // Discards pending replies, because they belong to the previous record.
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         latestLatinNameRequest.discardPending();
-        latinNameSaveDelayToken.reset();
+        saveDelayTokenForLatinName.reset();
         confirmedGuestName.clear();
         // If the record was just saved, the copied values are now stored under its new id.
         if (const FMasterDto &current = *this->stay;
             stayAfterGuestNameEdit.isNew() && !current.isNew() &&
-            guestPrefillsByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit)).name ==
+            valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit)).name ==
                 current.masterGuest.name)
-            guestPrefillsByReservation[reservationIdOrSerial(current)] =
-                guestPrefillsByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
+            valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] =
+                valuesCopiedToGuestByReservation.value(reservationIdOrSerial(stayAfterGuestNameEdit));
         stayAfterGuestNameEdit = *this->stay;
     });
 }
 
-QString BookerNameFields::mobileNumberError(const QVariant &number)
+QString BookerAndGuestNameFields::guestMobileNumberError(const QVariant &number)
 {
     const auto text = number.toString();
     if (text.isEmpty())
@@ -60,16 +60,16 @@ QString BookerNameFields::mobileNumberError(const QVariant &number)
     return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
 }
 
-void BookerNameFields::handleBookerNameEdited()
+void BookerAndGuestNameFields::handleBookerNameEdited()
 {
     if (prefillGuestFieldFromBooker(resrvName, guestName))
         fetchLatinGuestName();
 }
 
-bool BookerNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
+bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &copiedBooker = guestPrefillsByReservation[reservationIdOrSerial(*stay)];
+    auto &copiedBooker = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
     auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
     const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCopyCorrected =
@@ -85,14 +85,14 @@ bool BookerNameFields::prefillGuestFieldFromBooker(const QLineEdit *booker, QLin
     return true;
 }
 
-void BookerNameFields::fetchLatinGuestName()
+void BookerAndGuestNameFields::fetchLatinGuestName()
 {
     const auto name = guestName->text();
-    if (!isSameGuestAsLoaded())
-        resetGuestDataIfReplaced(name);
+    if (!hasIdNoAndProfileOfLoadedGuest())
+        clearFormerGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
-        latinNameSaveDelayToken.reset();
+        saveDelayTokenForLatinName.reset();
     });
     const auto &loaded = stay.loadedRecord().masterGuest;
     if (name == loaded.name)
@@ -100,14 +100,14 @@ void BookerNameFields::fetchLatinGuestName()
     if (name.isEmpty())
         return setLatinName(QString());
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
-    latinNameSaveDelayToken = createSubmitDelayToken(guestName);
+    saveDelayTokenForLatinName = createSubmitDelayToken(guestName);
     latinNameTimeoutTimer.start(std::chrono::seconds(10));
     const ActionCallScope noAction(nullptr); // otherwise, the next save would wait for this request
     NameSplitUtil::splitName(name,
                              {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
 }
 
-void BookerNameFields::resetGuestDataIfReplaced(const QString &name)
+void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &name)
 {
     if (name.isEmpty()) // the user has cleared the field to enter the new name
         return;
@@ -118,16 +118,16 @@ void BookerNameFields::resetGuestDataIfReplaced(const QString &name)
     stayAfterGuestNameEdit = renamedStay;
 }
 
-bool BookerNameFields::isSameGuestAsLoaded() const
+bool BookerAndGuestNameFields::hasIdNoAndProfileOfLoadedGuest() const
 {
     const auto &current = stay.currentRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
     return !stay.currentRecord()->isNew() && MasterUtil::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 
-void BookerNameFields::confirmGuestChangeBeforeSave(const Callback<> &next)
+void BookerAndGuestNameFields::askIfRenamedGuestIsAnotherPerson(const Callback<> &next)
 {
-    if (!isSameGuestAsLoaded() || stay->masterGuest.name == confirmedGuestName)
+    if (!hasIdNoAndProfileOfLoadedGuest() || stay->masterGuest.name == confirmedGuestName)
         return next();
     askIfGuestWasReplaced(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
                                                            confirmedGuestName = guest.masterGuest.name;
@@ -137,8 +137,8 @@ void BookerNameFields::confirmGuestChangeBeforeSave(const Callback<> &next)
                                                        }});
 }
 
-void BookerNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
-                                             const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
+void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
+                                                     const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;

@@ -1,6 +1,6 @@
-#include "screens/stay/record/stay_step.h"
+#include "screens/stay/record/stay_screen_step.h"
 
-bool StayStep::validateBeforeLeaving()
+bool StayScreenStep::validateBeforeLeaving()
 {
     getPageValues();
     if (!validate())

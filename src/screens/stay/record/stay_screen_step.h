@@ -5,12 +5,12 @@
 
 // A step of a stay's form. It fills its fields from the shown record. It writes them back when the user goes to
 // another step, and before a save. The screen sets its name and title.
-class StayStep : public Step
+class StayScreenStep : public Step
 {
     Q_OBJECT
 
 public:
-    explicit StayStep(ShownStay &stay)
+    explicit StayScreenStep(ShownStay &stay)
         : stay(stay)
     {}
 
@@ -49,12 +49,12 @@ protected:
 };
 
 // A few lines beside the form that summarise a step.
-class StaySummary : public StepPanel
+class StepSummaryPanel : public StepPanel
 {
     Q_OBJECT
 
 public:
-    explicit StaySummary(ShownStay &stay)
+    explicit StepSummaryPanel(ShownStay &stay)
         : stay(stay)
     {}
 

@@ -8,7 +8,7 @@ struct MasterGuest;
 
 // Defines a field of a guest's or company's profile. It is defined only once: the short form beside the list, the full
 // profile and its summaries refer to it by name.
-struct ProfileField
+struct ProfileFieldDefinition
 {
     QByteArray name;
     const char *caption;
@@ -17,10 +17,10 @@ struct ProfileField
     std::function<QString(const QVariant &value)> toSummaryText{}; // text for summaries; by default, the value itself
 };
 
-class ProfileFields
+class ProfileFieldDefinitions
 {
 public:
-    ProfileFields(const QList<ProfileField> &fields)
+    ProfileFieldDefinitions(const QList<ProfileFieldDefinition> &fields)
         : fields(fields)
     {}
     QList<FormField> createFormFields(const QList<QByteArray> &names) const;
@@ -30,8 +30,8 @@ public:
     QString displayText(const QByteArray &name, const QVariant &profile) const;
 
 private:
-    const ProfileField &fieldDefinition(const QByteArray &name) const;
-    const QList<ProfileField> fields;
+    const ProfileFieldDefinition &fieldDefinition(const QByteArray &name) const;
+    const QList<ProfileFieldDefinition> fields;
 };
 
 inline const ChoiceBox::Choices profileStates{
@@ -41,16 +41,16 @@ inline const ChoiceBox::Choices profileStates{
 // catalogue of the hotel or from the list `names`.
 std::function<QString(const QVariant &codes)> createCatalogueNameLookup(const QString &catalogue);
 std::function<QString(const QVariant &codes)> createListNameLookup(const QString &names);
-ProfileField createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
-                                     const FieldRules &rules);
+ProfileFieldDefinition createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
+                                               const FieldRules &rules);
 QWidget *createSalespersonField();
 QWidget *createSexField();
 QWidget *createNoteField(); // a text field with several lines
 // Creates the field for protecting a profile from automatic deletion. Otherwise, a profile is deleted if the guest
 // hasn't stayed for a long time.
-ProfileField createDeletionProtectionField(const QByteArray &name);
+ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name);
 // Returns the fields for the preferences of a guest or company. `part` is "guest" or "company".
-QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *unknownCodeError);
+QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, const char *unknownCodeError);
 QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
 // When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no

@@ -1,4 +1,4 @@
-#include "ui/forms/button_bar.h"
+#include "ui/forms/single_choice_button_bar.h"
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
@@ -52,7 +52,7 @@ protected:
 };
 } // namespace
 
-ButtonBar::ButtonBar(const QStringList &textKeys, int maxButtonWidth, QWidget *parent)
+SingleChoiceButtonBar::SingleChoiceButtonBar(const QStringList &textKeys, int maxButtonWidth, QWidget *parent)
     : QFrame(parent)
     , maxButtonWidth(maxButtonWidth)
 {
@@ -65,7 +65,7 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int maxButtonWidth, QWidget *p
     setTexts(textKeys);
 }
 
-void ButtonBar::setTexts(const QStringList &textKeys)
+void SingleChoiceButtonBar::setTexts(const QStringList &textKeys)
 {
     QStringList captions;
     for (const auto &key : textKeys) {
@@ -88,7 +88,7 @@ void ButtonBar::setTexts(const QStringList &textKeys)
     setStyleClass(this, captions.isEmpty() ? "" : "segments");
 }
 
-void ButtonBar::addButton()
+void SingleChoiceButtonBar::addButton()
 {
     auto *button = new SegmentButton;
     setStyleClass(button, "segment");
@@ -109,7 +109,7 @@ void ButtonBar::addButton()
         }
         tabStopButton = button;
         const bool isByArrowKey = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
-        Q_EMIT changed(index);
+        Q_EMIT changedByUser(index);
         if (!isByArrowKey)
             Q_EMIT selectionFinished(index);
     });
@@ -123,7 +123,7 @@ void ButtonBar::addButton()
     buttons << button;
 }
 
-int ButtonBar::selectedIndex() const
+int SingleChoiceButtonBar::selectedIndex() const
 {
     for (int i = 0; i < buttons.size(); ++i)
         if (buttons[i]->isChecked())
@@ -131,7 +131,7 @@ int ButtonBar::selectedIndex() const
     return -1;
 }
 
-void ButtonBar::setSelectedIndex(int index)
+void SingleChoiceButtonBar::setSelectedIndex(int index)
 {
     if (auto *selected = button(selectedIndex()); selected && !button(index)) {
         selected->setAutoExclusive(false);

@@ -7,12 +7,12 @@
 class QLineEdit;
 
 // The fields for the names of a reservation's booker and guest, who are often the same person.
-class BookerNameFields : public QObject
+class BookerAndGuestNameFields : public QObject
 {
     Q_OBJECT
 
 public:
-    explicit BookerNameFields(ShownStay &stay);
+    explicit BookerAndGuestNameFields(ShownStay &stay);
 
     // Call after the user has edited the booker's name. Copies the name to the guest, because most people book for
     // themselves.
@@ -23,34 +23,34 @@ public:
     // Fetches the Latin form of the guest's new name.
     void fetchLatinGuestName();
     // Removes the data of the previous guest if `name` is that of another person.
-    void resetGuestDataIfReplaced(const QString &name);
+    void clearFormerGuestDataIfReplaced(const QString &name);
     // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another
     // person. Then calls `next`, unless the user cancels.
-    void confirmGuestChangeBeforeSave(const Callback<> &next);
+    void askIfRenamedGuestIsAnotherPerson(const Callback<> &next);
 
     // If the former guest is identified, for example by an ID number, asks whether the new name belongs to another
     // person. If so, `renamed` receives the record without the former guest's data.
     static void askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
                                       const Callback<FMasterDto> &renamed, const Callback<> &cancelled = {});
 
-    static QString mobileNumberError(const QVariant &number);
+    static QString guestMobileNumberError(const QVariant &number);
 
     QLineEdit *const resrvName, *const guestName;
 
 private:
     // Whether the record still contains the ID number and the profile of the guest that was loaded from the server.
-    bool isSameGuestAsLoaded() const;
+    bool hasIdNoAndProfileOfLoadedGuest() const;
 
     ShownStay &stay;
     FMasterDto stayAfterGuestNameEdit; // the record after the last change of the guest's name
     StaleReplyFilter latestLatinNameRequest;
-    std::shared_ptr<void> latinNameSaveDelayToken; // makes a save wait for the Latin name
-    QTimer latinNameTimeoutTimer;                  // ends the wait if the server doesn't reply
+    std::shared_ptr<void> saveDelayTokenForLatinName; // makes a save wait for the Latin name
+    QTimer latinNameTimeoutTimer;                     // ends the wait if the server doesn't reply
     // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.
     struct ValuesCopiedToGuest
     {
         QString name, mobile;
     };
-    static inline QHash<qint64, ValuesCopiedToGuest> guestPrefillsByReservation;
+    static inline QHash<qint64, ValuesCopiedToGuest> valuesCopiedToGuestByReservation;
     QString confirmedGuestName; // the user has already been asked about this name
 };
