@@ -684,12 +684,13 @@ private Q_SLOTS:
         store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saveCount; }});
         QCOMPARE(std::pair(saveCount, sendCount), std::pair(5, 3));
 
-        // The server refuses a record that a colleague has just saved. Then the edits are merged again. An error
-        // without such a change is reported.
+        // The server refuses a record that a colleague has just saved, or of which a part was saved. Then the edits are
+        // merged again. An error without such a change is reported.
         int failureCount = 0;
         const ActionCallScope action(Callback<Fault>(&window, [&](const Fault &) { ++failureCount; }));
         name->setText("Lea");
-        changesBeforeSend = {{"count", 9}, {"modifyUser", "WANG"}, {"modifyDatetime", "2026-05-01"}};
+        const QVariantMap changedPart{{"modifyUser", "WANG"}, {"modifyDatetime", "2026-05-01"}};
+        changesBeforeSend = {{"count", 9}, {"part", changedPart}};
         submitAndCountSaves();
         QCOMPARE(serverRecord["name"].toString() + serverRecord["count"].toString(), "Lea9");
         name->setText("Leo");

@@ -70,14 +70,23 @@ void UntypedRecordStore::fetchCurrent(const QVariant &row,
     find(row, {UserManager::sessionContext(), bindToCallContext(handleCurrentRecord)});
 }
 
+// Returns the time and the user of the latest change to the record or one of its parts, such as "salesmanBusiness".
+static std::pair<QDateTime, QString> latestChange(const QVariant &record)
+{
+    const auto fields = toMap(record);
+    std::pair change(fields["modifyDatetime"].toDateTime(), fields["modifyUser"].toString());
+    for (const auto &field : fields)
+        change = std::max(change, latestChange(field));
+    return change;
+}
+
 // Whether a colleague has saved the record after `earlier` was fetched. A change by the user's own account doesn't
 // count, because the server may have processed a part of the request before the error.
-bool UntypedRecordStore::isSavedByColleague(const QVariant &latest, const QVariant &earlier) const
+static bool isSavedByColleague(const QVariant &latest, const QVariant &earlier)
 {
-    const auto keyOwner = key.left(key.lastIndexOf('.') + 1); // "salesman." for the key "salesman.code"
-    const auto user = value(latest, keyOwner + "modifyUser").toString();
-    return value(latest, keyOwner + "modifyDatetime") != value(earlier, keyOwner + "modifyDatetime") &&
-           !user.isEmpty() && user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
+    const auto [time, user] = latestChange(latest);
+    return time > latestChange(earlier).first && !user.isEmpty() &&
+           user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
 }
 
 // The server refuses the record with a technical error if a colleague has saved it since `current` was fetched. Calls
@@ -95,7 +104,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
             if (fault.kind != Fault::UnexpectedServerError)
                 return failed(fault);
             store.find(current, {login, [=](const QVariant &latest) {
-                                     store.isSavedByColleague(latest, current) ? mergeAgain() : failed(fault);
+                                     isSavedByColleague(latest, current) ? mergeAgain() : failed(fault);
                                  }});
         };
         action.failureCallback = {login, bindToCallContext(checkForConflict)};

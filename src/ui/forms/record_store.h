@@ -25,7 +25,6 @@ struct UntypedRecordStore
     void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &current)> &then) const;
 
 private:
-    bool isSavedByColleague(const QVariant &latest, const QVariant &earlier) const;
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
               const std::function<void()> &mergeAgain) const;
     void reportRecordDeletedMeanwhile() const;
