@@ -482,7 +482,8 @@ private Q_SLOTS:
     }
 
     // The user and a colleague have changed the same phone number. The colleague has also added an attachment, whose
-    // flag must reach the form together with the user's save.
+    // flag must reach the form together with the user's save. What the colleague changes while the question is open is
+    // kept, too.
     void conflictingChangeNeedsConfirmation()
     {
         QWidget desk;
@@ -508,11 +509,13 @@ private Q_SLOTS:
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
             save->start();
             QTRY_VERIFY(desk.findChild<TheAlert *>());
+            hotel->database.run("update master_guest set phone = ? where id = ?",
+                                {keepsOwnValue ? "302" : "301", id.toDouble()});
             QVERIFY(clickButton(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
             QTRY_COMPARE((keepsOwnValue ? saved : failed).size(), 1);
-            QCOMPARE(
-                hotel->database.queryValue("select mobile || email from master_guest where id = ?", {id.toDouble()}),
-                keepsOwnValue ? "13900000002anna@example.com" : "13900000001");
+            QCOMPARE(hotel->database.queryValue("select mobile || email || phone from master_guest where id = ?",
+                                                {id.toDouble()}),
+                     keepsOwnValue ? "13900000002anna@example.com302" : "13900000001301");
             QCOMPARE(marks.startsWith('1'), keepsOwnValue);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
         }

@@ -678,8 +678,9 @@ private Q_SLOTS:
         name->setText("Leigh");
         serverRecord["name"] = "Linda";
         submitAndCountSaves();
+        serverRecord["count"] = 5; // while the question is open
         answerConflict("yesLabel");
-        QCOMPARE(serverRecord["name"], "Leigh");
+        QCOMPARE(serverRecord["name"].toString() + serverRecord["count"].toString(), "Leigh5");
 
         store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saveCount; }});
         QCOMPARE(std::pair(saveCount, sendCount), std::pair(5, 3));

@@ -111,9 +111,10 @@ struct FormEdits
 
     // Merges the edits into `serverRecord` and passes the result to `merged`. If a colleague has changed the same
     // field, the user is asked whether to overwrite that change. After the answer No, the form shows the colleague's
-    // value, and `declined` is called instead of `merged`.
+    // value, and `declined` is called instead of `merged`. After the answer Yes, `confirmed` is called instead if it is
+    // set. It can merge these edits again into the latest record, which may have changed while the question was open.
     void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                              const Callback<> &declined = {}) const;
+                              const Callback<> &declined = {}, const Callback<FormEdits> &confirmed = {}) const;
 };
 
 // Shows a toast that the user's edits aren't saved. It is hidden at the next save.

@@ -47,7 +47,9 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
         const auto sendMerged = [store, current, saved, mergeAgain](const QVariant &record) {
             store.send(record, current, saved, mergeAgain);
         };
-        typed.mergeOrAskOnConflict(current, {UserManager::sessionContext(), sendMerged});
+        const auto saveConfirmed = [store, saved](const FormEdits &confirmed) { store.save(confirmed, saved); };
+        auto *login = UserManager::sessionContext();
+        typed.mergeOrAskOnConflict(current, {login, sendMerged}, {}, {login, saveConfirmed});
     });
 }
 

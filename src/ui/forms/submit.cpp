@@ -306,7 +306,7 @@ void showNotSavedToast()
 void hideNotSavedToast() { delete notSavedToast; }
 
 void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
-                                     const Callback<> &declined) const
+                                     const Callback<> &declined, const Callback<FormEdits> &confirmed) const
 {
     hideNotSavedToast();
     QStringList conflictTexts;
@@ -330,6 +330,13 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
     };
     if (conflictTexts.isEmpty())
         return merge();
+    const auto overwrite = [merge, confirmed, confirmedEdits = *this, serverRecord]() mutable {
+        if (!confirmed)
+            return merge();
+        for (auto &edit : confirmedEdits.edits)
+            edit.originalValue = value(serverRecord, edit.name);
+        confirmed(confirmedEdits);
+    };
     const auto acceptServerValues = [conflicts, serverRecord, declined] {
         for (const auto &edit : conflicts)
             if (edit.form)
@@ -340,7 +347,7 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
     };
     auto *login = UserManager::sessionContext();
     conflictTexts.removeDuplicates(); // a control may edit several fields, which have the same caption
-    confirmOverwritingServerChanges(u'\n' + conflictTexts.join(u'\n'), {login, merge}, {login, acceptServerValues});
+    confirmOverwritingServerChanges(u'\n' + conflictTexts.join(u'\n'), {login, overwrite}, {login, acceptServerValues});
 }
 
 void confirmOverwritingServerChanges(const QString &changed, const Callback<> &yes, const Callback<> &no)

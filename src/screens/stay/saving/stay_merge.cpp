@@ -160,8 +160,9 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
         const auto currentValues = editableValuesByRecordAndField(current);
         auto edits = findEditedFields(editedStay, originalStay);
         edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
+        const auto mergeAgain = [=](const FormEdits &) { mergeStayWithServer(stay, current, proceed, failed); };
         edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                                   {login, [failed] { failed(makeCancelledFault()); }});
+                                   {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
