@@ -352,6 +352,20 @@ private Q_SLOTS:
         QVERIFY(isArrivalSynced(reservation, room, 21));
     }
 
+    // A colleague has assigned the only room since the reservation was loaded. Saving it would reserve a second room.
+    void outdatedReservationIsRefused()
+    {
+        QCOMPARE(reserveRooms("ST", 1, 5, 2), "");
+        stay.rsvSrcList[0].modifyDatetime = stay.rsvSrcList[0].modifyDatetime.addSecs(-9);
+        hotel->database.run("update rsv_src set modify_datetime = ? where accnt = ?",
+                            {stay.rsvSrcList[0].modifyDatetime, stay.masterBase.id.toDouble()});
+        ResrvListDto row;
+        row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+        QVERIFY(lastServerError.contains("rsv_src"));
+    }
+
     // The test uses the accessible room, which is the only one of its type.
     void roomUnderRepairIsNotOffered()
     {

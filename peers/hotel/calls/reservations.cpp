@@ -206,7 +206,8 @@ double createStayForBlockRoom(StayActionFunction &call, const ResrvListDto &row)
         "?1, rsv_date, ratecode, nego_rate, real_rate from rsv_rate where rsv_src_id = ?2 and type = 'RMFEE'",
         {id, block->id.toDouble()});
     setNightPrices(call, id);
-    call.database.run("update rsv_src set rmnum = rmnum - 1 where id = ?", {block->id.toDouble()});
+    call.database.run("update rsv_src set rmnum = rmnum - 1, modify_user = ?, modify_datetime = now() where id = ?",
+                      {call.session->userCode, block->id.toDouble()});
     return id;
 }
 
@@ -252,9 +253,9 @@ void returnRoomToBlock(StayActionFunction &call, double id)
     if (hasOwnData)
         return;
     call.database.run(
-        "update rsv_src set rmnum = rmnum + 1 where id = (select master_rsv_src_id from master_base where id "
-        "= ?)",
-        {id});
+        "update rsv_src set rmnum = rmnum + 1, modify_user = ?, modify_datetime = now() where id = (select "
+        "master_rsv_src_id from master_base where id = ?)",
+        {call.session->userCode, id});
     call.database.run("update master_base set sta = 'D', rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 where id = ?",
                       {id});
 }
