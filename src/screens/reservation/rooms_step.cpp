@@ -60,7 +60,7 @@ QString roomChangedMeanwhileMessage(const QVariant &room)
         return Language::text("stay_gone");
     if (!isReservedRoom(room))
         return FrontDesk::noLongerExpectedMessage(field("name"), field("sta"));
-    return LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+    return LanguageUtil::getMessage(Language::text("room_given_meanwhile"),
                                     field("rmno").isEmpty() ? field("rmtype") : field("rmno"), field("name"));
 }
 
