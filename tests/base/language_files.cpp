@@ -126,7 +126,7 @@ private Q_SLOTS:
                      "Language::text(x ? \"a\" : \"b\"); BasicLanguage::text(\"c\"); box->setText(\"free\");"
                      "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); rejectField(z, \"A b\");"
                      "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"
-                     "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .unknownCodeError = \"i\"}}"),
+                     "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .anyError = \"i\"}}"),
                  QStringList({"rmno_gridColumn", "g", "h", "i", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
         QStringList missing;
         QDirIterator files("src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
@@ -158,8 +158,7 @@ private:
             "\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
 
         static const QRegularExpression tableEntry(
-            "(?:\\brequired\\(|\\.(?:caption|question|refusalReason|successMessage|unknownCodeError|deletedError|title|"
-            "emptyText) = "
+            "(?:\\brequired\\(|\\.(?:caption|question|emptyText|\\w*[tT]itle|\\w+(?:Error|Message|Reason|TextKey)) = "
             "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
 
         static const QRegularExpression option("\\bisOptionOn\\([^)]*\\)"); // the server defines the names of options
