@@ -165,7 +165,10 @@ private Q_SLOTS:
             "update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
             "master_base where rmno = '505' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
-        journey.type("\n\n\n");
+        journey.sendHotelCommand("trouble?call=findSearchCondition&kind=slow");
+        journey.type("\n\n");
+        QTest::qWait(500);
+        journey.pressKey("Return"); // again during the search
         const auto reservedWarning = journey.uiText("check_in_reserved");
         QVERIFY(journey.waitForText(reservedWarning) && journey.answerNotice(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForTextGone(reservedWarning));

@@ -370,9 +370,11 @@ void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog
 }
 
 // Shows the guest that is selected in the list. If the form has unsaved edits, it still shows the previous guest until
-// the user has saved or discarded them.
+// the user has saved or discarded them. During a check-in, no other guest can be selected.
 void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
 {
+    if (isCheckInRunning || !runningChecks.expired())
+        return selectGuestInList(shownGuest);
     const auto row = guestGrid->selectedItem();
     const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
     if (UnsavedChanges::find(detailStep)) {
@@ -553,9 +555,8 @@ void MasterCheckInByPolice::fillGuestFromDataInIdNo()
 
 void MasterCheckInByPolice::validateAndCheckIn()
 {
-    if (isCheckInRunning)
+    if (isCheckInRunning || !runningChecks.expired())
         return;
-    const int checkInCountWhenConfirmed = startedCheckInCount;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();
     if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
@@ -570,17 +571,16 @@ void MasterCheckInByPolice::validateAndCheckIn()
     QList<FieldTable *> forms{guestFields};
     if (!isRoomOccupied && !hasReservation)
         forms << rateFields->rateFieldTable;
-    const auto checkInUnlessStarted = [=, this] {
-        if (startedCheckInCount == checkInCountWhenConfirmed)
-            hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest);
-    };
+    const auto inputPause = TypeAhead::pauseInput(this);
+    runningChecks = inputPause;
     const auto checkIn = [=, this] {
-        if (startedCheckInCount != checkInCountWhenConfirmed)
-            return;
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
-        const auto confirmPayment = [=, this, inputPause = TypeAhead::pauseInput(this)] {
-            depositForm->validateAndConfirm(*stay, {this, checkInUnlessStarted});
+        const auto checkInUnoccupiedRoom = [=, this] {
+            hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest, inputPause);
+        };
+        const auto confirmPayment = [=, this] {
+            depositForm->validateAndConfirm(*stay, {this, checkInUnoccupiedRoom});
         };
         if (hasReservation)
             return confirmPayment();
@@ -674,15 +674,13 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     startSave(save);
 }
 
-void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
+void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause)
 {
     auto walkInStay = *stay;
     if (pricing.rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
-    const auto checkIn = [this, checkInCountWhenConfirmed = startedCheckInCount](FMasterDto walkInStay) {
-        if (startedCheckInCount != checkInCountWhenConfirmed)
-            return;
+    const auto checkIn = [this, inputPause](FMasterDto walkInStay) {
         setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
@@ -692,7 +690,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         };
         startSave(save);
     };
-    const auto confirmDespiteReservation = [=, this, inputPause = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
+    const auto confirmDespiteReservation = [=, this](const FMasterDto &walkIn) {
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
     };
     addLatinNamesToGuests(walkInStay, {this, confirmDespiteReservation});
@@ -742,6 +740,5 @@ void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refused
 void MasterCheckInByPolice::setCheckInRunning(bool isBusy)
 {
     isCheckInRunning = isBusy;
-    startedCheckInCount += isBusy;
     updateEnabledFields();
 }

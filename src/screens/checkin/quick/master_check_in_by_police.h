@@ -51,7 +51,8 @@ private:
     void ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInToReservedRoom(const PoliceGuestLog &guest);
-    void checkInWalkIn(const PoliceGuestLog &guest);
+    // Releases `inputPause` when the check-in starts or the user declines it.
+    void checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause);
     void startSave(StaySave *save);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
     void openStayAfterCheckIn(Num id, const QVariant &refusedPayment);
@@ -73,9 +74,9 @@ private:
     SelectedStayLength selectedStayLength;
     StaleReplyFilter latestStaysRequest, latestIdNoRequest;
     bool isCheckInRunning = false;
-    // If the user presses Enter again while the checks before the check-in are running, the checks run twice. Only the
-    // run that finishes first starts the check-in. The other run ends when it sees that this number has changed.
-    int startedCheckInCount = 0;
+    // Valid while the checks before the check-in are running. A second press of Enter must not start them again,
+    // because the user would have to answer the same question twice.
+    std::weak_ptr<void> runningChecks;
 
     QLineEdit *filterRmno;
     QCheckBox *is_done, *dur;
