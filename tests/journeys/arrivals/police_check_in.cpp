@@ -97,9 +97,10 @@ private Q_SLOTS:
         // The user cancels the warning about the dirty room and checks in again. No warning about unsaved data may
         // remain.
         hotelDatabase.run("update room_no set room_sta = 'D' where code = '703'");
-        QVERIFY(journey.click(journey.uiText("police_confirm")));
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        journey.pressKey("Return");
         QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForText(unsavedWarning));
-        QVERIFY(journey.click(journey.uiText("police_confirm")));
+        journey.pressKey("Return");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")) && journey.waitForText(checkedInNotice));
         QVERIFY(!journey.visibleTexts().contains(unsavedWarning));
         journey.pressKey("Return");

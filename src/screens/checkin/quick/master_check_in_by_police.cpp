@@ -740,5 +740,7 @@ void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refused
 void MasterCheckInByPolice::setCheckInRunning(bool isBusy)
 {
     isCheckInRunning = isBusy;
+    if (isBusy)
+        okBtn->setFocus(); // otherwise nothing has the focus when the form is disabled
     updateEnabledFields();
 }
