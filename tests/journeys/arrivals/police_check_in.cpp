@@ -53,6 +53,16 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
         hotelDatabase.run(setDocumentOfGuestIn501, {""});
 
+        // The guest can't arrive in the future or leave before the arrival.
+        QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
+        journey.type(QDate::currentDate().addMonths(2).toString("yyyyMMdd\t"));
+        QVERIFY(journey.click(journey.uiText("police_confirm")) &&
+                journey.waitForText(journey.uiText("date_is_former")));
+        QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
+        journey.type("20200101\t");
+        QVERIFY(journey.click(journey.uiText("police_confirm")));
+        QVERIFY(journey.waitForText(journey.uiText("outhotel_no_lg_inlivetime")));
+
         // An invalid hour of departure is typed. Switching to a day use and back discards it.
         QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
         journey.type("\t25\t");

@@ -397,6 +397,8 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     depositForm->setDueAndEnteredAmount(0); // the entered amount was for the previous guest
     isEdited = isArrivalEdited = false;
     selectedStayLength = {};
+    static_cast<DateTimeField *>(guestFields->control("masterBase.arr"))->ddf->selectableRange.rangeEnd =
+        DateUtils::serverTime().date();
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replaceRecord(walkIn);
@@ -562,9 +564,10 @@ void MasterCheckInByPolice::validateAndCheckIn()
     if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
         return void(TheAlert::show(Language::text(errorKey)));
     const bool isRoomOccupied = RegisteredGuests::joinsOccupiedRoom(*guest);
-    // The arrival is updated below, because the user may have selected the guest long ago.
+    // The arrival is updated below, because the user may have selected the guest long ago. This would replace a
+    // departure before the arrival, which has to be rejected instead.
     const auto quotedStay = stay->masterBase;
-    if (!isArrivalEdited && !isRoomOccupied)
+    if (!isArrivalEdited && !isRoomOccupied && guestFields->isValid())
         pricing.setArrivalToNow();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
