@@ -138,6 +138,24 @@ private Q_SLOTS:
         QVERIFY(calledActions.isEmpty());
     }
 
+    void clickWaitsUntilLastEditIsSaved()
+    {
+        QWidget window;
+        ActionBar bar(new ContextActionList<RoomSelection>(&window, table, [this] { return selection; }), 0, &window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *print = bar.findChildren<QPushButton *>()[1];
+        auto inputPause = TypeAhead::pauseInput();
+        print->click();
+        QVERIFY(calledActions.isEmpty());
+        inputPause.reset();
+        QTRY_COMPARE(calledActions, QStringList("print"));
+
+        TheAlert::show("The edit has opened a question");
+        print->click();
+        QCOMPARE(calledActions.size(), 1);
+    }
+
     void failedActionReloadsData_data()
     {
         QTest::addColumn<int>("kind");

@@ -3,6 +3,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -34,6 +35,17 @@ protected:
 };
 
 } // namespace
+
+// Runs the action that the user has clicked in `view`. The same click may have ended the edit of a table cell. If the
+// cell is still being saved, waits for that, because the action could use or overwrite the former value. If the edit
+// has opened a question, ignores the click.
+static void runClickedAction(ActionList *actions, int action, const QWidget *view)
+{
+    if (Popup::isCoveredByModalPopup(view))
+        return;
+    const Callback<> run{actions, [=] { actions->runIfEnabled(action); }};
+    TypeAhead::isInputPaused() ? TypeAhead::runAfterQueuedInput(run) : run();
+}
 
 // When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
 // accident, the second press must not trigger the action again, so the button ignores it.
@@ -72,16 +84,16 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     for (int i = 0; i < actionEntries.size(); ++i) {
         const auto &currentEntry = actionEntries[i];
         const auto shortcutWithAlt = addAltToCharacterKey(currentEntry.shortcut);
-        QPushButton *button =
-            currentEntry.isInMoreMenu
-                ? morePanel->createMenuItemButton(currentEntry.caption, [actions, i] { actions->runIfEnabled(i); })
-                : addButton(currentEntry.caption);
+        QPushButton *button = currentEntry.isInMoreMenu
+                                  ? morePanel->createMenuItemButton(currentEntry.caption,
+                                                                    [=, this] { runClickedAction(actions, i, this); })
+                                  : addButton(currentEntry.caption);
         if (currentEntry.icon)
             button->setIcon(icon(currentEntry.icon));
         if (!currentEntry.isInMoreMenu)
-            connect(button, &QPushButton::clicked, actions, [actions, i] { actions->runIfEnabled(i); });
+            connect(button, &QPushButton::clicked, actions, [=, this] { runClickedAction(actions, i, this); });
         if (!shortcutWithAlt.isEmpty() && currentEntry.isInMoreMenu)
-            bindShortcut(this, shortcutWithAlt, [actions, i] { actions->runIfEnabled(i); });
+            bindShortcut(this, shortcutWithAlt, [=, this] { runClickedAction(actions, i, this); });
         else if (!shortcutWithAlt.isEmpty())
             bindShortcut(button, shortcutWithAlt);
         callNowAndOnLanguageChange(button, [button, shortcutWithAlt] {
@@ -140,7 +152,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
                                    currentEntry.shortcut);
         actionTile->isDoubleWidth = currentEntry.hasWideTile;
         actionTile->autoOpen = false;
-        connect(actionTile, &Tile::faceClick, actions, [actions, i] { actions->runIfEnabled(i); });
+        connect(actionTile, &Tile::faceClick, actions, [=, this] { runClickedAction(actions, i, this); });
         tiles << actionTile;
     }
     auto *layout = new TileLayout(tiles);
