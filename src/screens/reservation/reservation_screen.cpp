@@ -13,6 +13,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/call_context.h"
+#include "remote/service.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/reservation/booker_and_guest_names.h"
 #include "screens/stay/saving/stay_merge.h"
@@ -127,8 +128,12 @@ void ReservationScreen::save(bool isAutomatic)
 void ReservationScreen::validateAndSave(bool isAutomatic)
 {
     getStepValues();
-    if (!stay->isNew() && !stay.hasUnsavedEdits())
-        return showSaveResult(Language::text("no_find_any_modify"));
+    if (!stay->isNew() && !stay.hasUnsavedEdits()) {
+        // The list of rooms saves each cell itself, and may still be saving the last one.
+        if (Service::num() == 0)
+            showSaveResult(Language::text("no_find_any_modify"));
+        return;
+    }
     if (!stepContainer->validateAll())
         return;
     // If the user saves again while the prices are checked, only the last save is sent.

@@ -301,7 +301,7 @@ void ResrvList::showSelectedView()
 SelectedRooms ResrvList::selectedRooms() const
 {
     SelectedRooms selection{stay.currentRecord(), {}, {}, stay.hasUnsavedEdits(), stay->isHistory()};
-    if (allBtnBar->selectedIndex() == Rooms) {
+    if (roomNumberToAssign || allBtnBar->selectedIndex() == Rooms) {
         selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
         QSet<QString> selectedBlockIds;
@@ -314,8 +314,8 @@ SelectedRooms ResrvList::selectedRooms() const
     const int activeCount = countUncancelledRooms(reservationRooms).uncancelledRooms;
     selection.isWholeReservation = selection.roomsWithStayStatus(StaySta::RESERVED).size() == activeCount;
     selection.cancelledRoomCountInReservation = int(reservationRooms.size()) - activeCount;
-    if (!roomNumberToAssign.isEmpty())
-        selection.numbersToAssign = {roomNumberToAssign};
+    if (roomNumberToAssign)
+        selection.numbersToAssign = {*roomNumberToAssign};
     else
         for (const auto &room : freeRoomNumbersGrid->selectedItems())
             selection.numbersToAssign.append(value(room, "code").toString());
@@ -381,8 +381,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
         // Restores the previous number, because the action asks the user before it replaces a number.
         model->setValue(row, "rmno", previousLine.rmno);
         roomNumberToAssign = line.rmno;
-        roomActions->run(roomNumberToAssign.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
-        roomNumberToAssign.clear();
+        roomActions->run(line.rmno.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+        roomNumberToAssign.reset();
         roomActions->refresh();
         if (previousLine.rmno.isEmpty())
             model->setValue(row, "rmno", line.rmno);

@@ -57,8 +57,10 @@ private:
     // After the reply, the user is told if some rooms got none.
     RoomNumberAssignmentCounts countsForPendingRoomAssignment;
     Num shownReservationId;
-    QString freeRoomsQueryKey;  // room type and dates for which the free rooms are shown
-    QString roomNumberToAssign; // the typed room number, only while the action that assigns it runs
+    QString freeRoomsQueryKey; // room type and dates for which the free rooms are shown
+    // The typed room number, only while the action that assigns or removes it runs. The user may already have switched
+    // to another view.
+    std::optional<QString> roomNumberToAssign;
     // The cell that the user has just filled, until the list is loaded again. If the cell is still empty then, because
     // the value was refused, it becomes the current cell again, so that the user can type another value.
     struct

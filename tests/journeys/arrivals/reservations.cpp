@@ -425,6 +425,34 @@ private Q_SLOTS:
         QCOMPARE(colleagueDatabase.queryValue("select rmnum from master_base where id = 10108").toInt(), 6);
     }
 
+    // The user clicks a button while a cell of the list is still open. The list saves the cell itself.
+    void openCellIsSavedBeforeClickedAction()
+    {
+        Journey journey("open-cell");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
+        journey.sendHotelCommand("slow?ms=400");
+        journey.type("209");
+        QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")));
+        QVERIFY(journey.waitForText("Cancel the selected rooms?\nFA 209 郭小雨"));
+        QVERIFY(journey.answerNotice(journey.uiText("noLabel")));
+        const auto typeInRowBelow = [&](const QString &text) {
+            QVERIFY(journey.click("FA"));
+            journey.pressKey("Down");
+            journey.type(text);
+        };
+        typeInRowBelow("709");
+        QVERIFY(journey.click("Blocks"));
+        QVERIFY(journey.waitForText("2 of 5 rooms assigned"));
+        QVERIFY(journey.click("Detail"));
+        typeInRowBelow("李娜");
+        QVERIFY(journey.click(journey.uiText("save")));
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("no_find_any_modify")));
+        QVERIFY(journey.waitForText("李娜"));
+    }
+
     // The member's card fills in the guest, the rate and the cutoff time, even if the agent types on before the reply.
     void memberReservationKeepsCardData()
     {
