@@ -10,6 +10,7 @@
 #include "hotel/workstation/workstation_service.h"
 #include "local/store/key_value_store.h"
 #include "remote/service.h"
+#include "ui/grids/cell_store.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
@@ -40,6 +41,24 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
+// Blocks the window until the values that the user has typed in sheets are saved, because they would be lost at the
+// logout. Ends earlier if the user cancels the wait, or has to answer whether to overwrite a colleague's value.
+void blockWindowUntilSheetsSaved(HistroyClient *screen)
+{
+    auto *wait = new QObject(screen);
+    const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
+    const Callback<> unblock{wait, [=] {
+                                 windowBlockingToken->reset();
+                                 wait->deleteLater();
+                             }};
+    *windowBlockingToken = Service::createWindowBlockingToken(unblock);
+    Popup::connectToPopupChanges(wait, [=] {
+        if (Popup::isCoveredByModalPopup(screen))
+            unblock();
+    });
+    CellStore::runWhenAllStoresSaved(unblock);
+}
+
 // Before the user leaves, the current screen asks about data that would be lost, such as a deposit that was entered but
 // not posted.
 void confirmScreenLeave(const Callback<> &leave)
@@ -51,7 +70,10 @@ void confirmScreenLeave(const Callback<> &leave)
         return go();
     // If a popup covers the screen, it has already asked the user.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
-    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : waitForCallsThenConfirmLeave(screen, go); }});
+    area->commitFocusedField({screen, [=] {
+                                  blockWindowUntilSheetsSaved(screen);
+                                  hasPopupAsked ? go() : waitForCallsThenConfirmLeave(screen, go);
+                              }});
 }
 
 // Returns whether the tray contains unsaved work.

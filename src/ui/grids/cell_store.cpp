@@ -8,20 +8,21 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
+static QList<std::weak_ptr<CellStore>> existingCellStores;
+
 std::shared_ptr<CellStore> CellStore::findOrCreateForSheet(const QString &sheet, SaveFunction send,
                                                            FetchCurrentValueFunction fetchCurrent,
                                                            const RowIdentityFunction &identity, bool isRecordPerRow)
 {
-    static QList<std::weak_ptr<CellStore>> stores;
-    stores.removeIf([](const auto &store) { return store.expired(); });
+    existingCellStores.removeIf([](const auto &store) { return store.expired(); });
     // Uses only stores of the current login. Calls from an earlier login never get a reply, so its stores would wait
     // forever.
-    for (const auto &entry : std::as_const(stores))
+    for (const auto &entry : std::as_const(existingCellStores))
         if (const auto store = entry.lock();
             store->send == send && store->sheetName == sheet && store->loginSession == UserManager::sessionContext())
             return store;
     const std::shared_ptr<CellStore> newStore(new CellStore(sheet, send, fetchCurrent, identity, isRecordPerRow));
-    stores += newStore;
+    existingCellStores += newStore;
     return newStore;
 }
 
@@ -182,6 +183,15 @@ void CellStore::notifyIfAllSaved()
     if (pendingValues.isEmpty())
         for (const auto replies = std::exchange(callbacksAfterAllSaved, {}); const auto &then : replies)
             then(rows);
+}
+
+void CellStore::runWhenAllStoresSaved(const Callback<> &then)
+{
+    auto *login = UserManager::sessionContext();
+    for (const auto &entry : std::as_const(existingCellStores))
+        if (const auto store = entry.lock(); store && store->loginSession == login && !store->pendingValues.isEmpty())
+            return store->runWhenAllSaved({login, [then](const QVariantList &) { runWhenAllStoresSaved(then); }});
+    then();
 }
 
 void CellStore::runWhenAllSaved(const Callback<QVariantList> &then)

@@ -47,6 +47,8 @@ public:
     }
     // Calls `then` with all rows as soon as no value is waiting to be saved.
     void runWhenAllSaved(const Callback<QVariantList> &then);
+    // Calls `then` as soon as no value of any sheet is waiting to be saved.
+    static void runWhenAllStoresSaved(const Callback<> &then);
 
 Q_SIGNALS:
     // The value of this field has changed, or has been saved.

@@ -63,6 +63,10 @@ private Q_SLOTS:
             [&] { return journey.visibleTexts().count("500000.00") == 2; })); // the totals of the month and the year
         journey.takeScreenshot("budget");
 
+        // The last value is saved even if the user logs out right after typing.
+        journey.type("600000");
+        QVERIFY(journey.logOutAndLogIn("admin") && openScreen("budget") && journey.waitForText("600000.00"));
+
         // A budget by day has the sum of its days.
         QVERIFY(journey.click("Breakfast"));
         journey.type("1"); // the digit opens the list of days and is then discarded
