@@ -521,6 +521,27 @@ private Q_SLOTS:
         }
     }
 
+    // A colleague has assigned one of the five rooms before the user confirms a conflict. No room may get lost.
+    void confirmedConflictKeepsRoomCount()
+    {
+        QWidget desk;
+        desk.show();
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(10108));
+        auto editedReservation = loaded;
+        editedReservation.masterBase.mobile = "13900000002";
+        ResrvListDto room;
+        room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+        hotel->database.run("update master_base set mobile = '13900000001' where id = 10108");
+        auto *save = new StaySave(editedReservation, loaded);
+        QSignalSpy saved(save, &StaySave::saved);
+        save->start();
+        QTRY_VERIFY(clickButton(desk, "yesLabel"));
+        QTRY_COMPARE(saved.size(), 1);
+        QCOMPARE(hotel->database.queryValue("select mobile || ' ' || rmnum from master_base where id = 10108"),
+                 "13900000002 5");
+    }
+
     // A room change saves a stay whose form may contain unsaved edits. Their copy in the tray is kept. It is only
     // removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()

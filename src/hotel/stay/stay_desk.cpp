@@ -107,11 +107,10 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
         if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
                          [&](const RsvSrc &other) { return other.id == block.id; }))
             stay.rsvSrcList.append(block);
-    int rooms = 0;
-    for (const auto &block : std::as_const(stay.rsvSrcList))
-        rooms += block.rmnum + countBlockRoomsWithGuestOrNumber(now, block);
+    // Updates the rooms only now, because mergeBlock() has counted those that the user saw.
+    stay.masterLinkList = now.masterLinkList;
     if (!stay.rsvSrcList.isEmpty())
-        stay.masterBase.rmnum = rooms;
+        stay.masterBase.rmnum = reservationRoomCount(stay);
 }
 
 bool isStayClosed(const FMasterDto &stay)
