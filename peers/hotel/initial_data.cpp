@@ -211,6 +211,8 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
     store.runAll(readSqlFile("views"));
     updateDisplayedPrices(store);
     if (isNewHotel) {
+        // upsert() only detects outdated records that have a timestamp.
+        store.run("update rsv_src set modify_datetime = biz_date from business_day");
         store.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, "
                   "descript_en, list_order, day, month, year, is_show) select ?, ?, j.biz_date, code, descript, "
                   "descript_en, list_order, day, month, year, 'T' from day_journal j, business_day b where j.biz_date "

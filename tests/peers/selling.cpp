@@ -366,6 +366,16 @@ private Q_SLOTS:
         QVERIFY(lastServerError.contains("rsv_src"));
     }
 
+    // A colleague has cancelled the reservation since it was loaded.
+    void savingDoesNotUndoCancellation()
+    {
+        QCOMPARE(reserveRooms("ST", 1, 5, 2), "");
+        callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), stay.masterBase.id, QString(), QString(),
+                    QString("F"));
+        const auto saved = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+        QCOMPARE(saved.masterBase.sta, StaySta::CANCELLED);
+    }
+
     // The test uses the accessible room, which is the only one of its type.
     void roomUnderRepairIsNotOffered()
     {

@@ -137,6 +137,9 @@ double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
     const auto saved = call.database.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = saved ? saved->charge : 0;
     base.pay = saved ? saved->pay : 0;
+    // Only other calls change the status. A colleague may have checked the guest out since `stay` was loaded.
+    if (saved)
+        base.sta = saved->sta;
     if (!base.bizDate.isValid())
         base.bizDate = call.hotel.businessDate();
     if (!main.hasValue() && base.masterId > 0)
