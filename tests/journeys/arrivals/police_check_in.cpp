@@ -206,6 +206,28 @@ private Q_SLOTS:
                      "m.rmno = '506' and m.sta = 'I'"),
                  "周敏,郑伟");
     }
+
+    // The hotel has closed the business day before midnight, so its guests already arrive on the next one.
+    void arrivalOnNextBusinessDateIsAccepted()
+    {
+        Journey journey("police-business-date");
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
+        const auto today = QDate::currentDate(), businessDate = today.addDays(1);
+        hotelDatabase.run("update business_day set biz_date = ?", {businessDate.toString("yyyy-MM-dd 00:00:00")});
+        QVERIFY(journey.logIn("zhou"));
+        journey.pressKey("F6");
+        QVERIFY(journey.click(journey.uiText("board_police_check_in")) && journey.waitForText("周敏"));
+
+        // The user types a wrong date and corrects it.
+        QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
+        journey.type(today.toString("yyyyMMdd\t"));
+        journey.pressKey("Shift+Tab");
+        journey.type(businessDate.toString("yyyyMMdd\t"));
+        QVERIFY(journey.click(journey.uiText("police_confirm")));
+        QVERIFY(journey.waitForText(journey.uiText("police_checked_in")));
+        QCOMPARE(hotelDatabase.queryValue("select date(arr) from master_base where rmno = '506' and sta = 'I'"),
+                 businessDate.toString(Qt::ISODate));
+    }
 };
 
 QTEST_GUILESS_MAIN(PoliceCheckInJourney)

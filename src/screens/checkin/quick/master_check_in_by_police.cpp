@@ -398,7 +398,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     isEdited = isArrivalEdited = false;
     selectedStayLength = {};
     static_cast<DateTimeField *>(guestFields->control("masterBase.arr"))->ddf->selectableRange.rangeEnd =
-        DateUtils::serverTime().date();
+        currentArrivalTime().date();
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replaceRecord(walkIn);
