@@ -21,6 +21,7 @@
 #include "screens/reservation/sales_step.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "screens/stay/fields/rate_fields.h"
+#include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
@@ -188,6 +189,26 @@ private Q_SLOTS:
         guests.addGuest();
         shared.applyServerChange([](FMasterDto &stay) { stay.masterLiveList.clear(); });
         QCOMPARE(guests.selectedGuest().masterGuest.name, "Anna Lin");
+    }
+
+    // The scanner replies while the user is selecting one of two previous guests with the same name.
+    void lateScannerReplyKeepsSelectedGuest()
+    {
+        ShownStay shared;
+        MasterStepContainer2 guests(shared);
+        guests.show();
+        QVERIFY(QTest::qWaitForWindowActive(&guests));
+        auto *name = guests.findChild<SuggestDataInput *>();
+        name->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "Li");
+        name->setSuggestedRecords(
+            QVariantList{QVariantMap{{"name", "Lin"}, {"idNo", "P1"}}, QVariantMap{{"name", "Lin"}, {"idNo", "P2"}}});
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
+        Q_EMIT guests.findChild<DocumentScanner *>()->documentsFound({});
+        QCOMPARE(value(name->panel()->selectedItems().value(0), "idNo").toString(), "P2");
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // The user has typed an invalid country, such as "Ger". The field stays marked when the user leaves the step and

@@ -256,9 +256,10 @@ void MasterStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documen
     scannedGuestRows.clear();
     for (const auto &document : documents)
         scannedGuestRows.append(MasterUtil::scannedGuestToRow(document));
+    // While the user types a name, the list contains previous guests. It must not change when they are selecting one.
     if (nameinput->text().isEmpty())
         nameinput->setSuggestedRecords(scannedGuestRows);
-    else
+    else if (!nameinput->textInput->isModified())
         nameinput->invalidateSuggestedRecords(); // the list for an empty name may be outdated
 }
 
