@@ -144,6 +144,25 @@ private Q_SLOTS:
         }
     }
 
+    // The user opens another step of the form before the scanner replies. The document on it may belong to the previous
+    // guest.
+    void documentLeftOnSlowScannerIsNotAssigned()
+    {
+        practiceDevices->setSimulatedState("101", "slow");
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
+        scanner->readAlreadyPlacedDocuments();
+        practiceDevices->receivedCommands.clear();
+        QTRY_VERIFY(practiceDevices->receivedCommands.contains("101|E|10"));
+        scanner->readAlreadyPlacedDocuments();
+        QTest::qWait(100);
+        practiceDevices->setSimulatedState("101", "done");
+        QTRY_VERIFY(!scanReplies.isEmpty());
+        QTest::qWait(100);
+        QCOMPARE(enteredGuest(0).name, "");
+        practiceDevices->setSimulatedState("101", "works");
+    }
+
     // The user may request all documents before the first scan, request each one separately, or scan them without a
     // request.
     void nextDocumentGoesToGuestWithoutOne_data()

@@ -42,7 +42,8 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     , shouldFetchPhotos(wantsPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        isNextReplyFromUserScan = true;
+        if (placedDocumentsRequest == Sent)
+            placedDocumentsRequest = NoRequest;
         send(IntSocketUtil::scanIdCard("E", this->number));
     });
     photoTimeoutTimer.setSingleShot(true);
@@ -76,6 +77,7 @@ void DocumentScanner::disconnectIfUnused()
 void DocumentScanner::reconnect()
 {
     photoTimeoutTimer.stop();
+    placedDocumentsRequest = NoRequest;
     if (!owner) {
         pendingPhotos.clear();
         return disconnectIfUnused();
@@ -85,6 +87,7 @@ void DocumentScanner::reconnect()
         IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
             photoTimeoutTimer.stop();
+            placedDocumentsRequest = NoRequest;
             pendingPhotos.clear();
             Q_EMIT documentsFound({});
             disconnectIfUnused();
@@ -94,10 +97,10 @@ void DocumentScanner::reconnect()
 
 void DocumentScanner::readAlreadyPlacedDocuments()
 {
-    if (optionValue("walkin", "auto_check_interface_status") == u"F")
+    if (placedDocumentsRequest != NoRequest || optionValue("walkin", "auto_check_interface_status") == u"F")
         return;
-    // The reply to this request doesn't count as a scan by the user, so documentScanned() isn't emitted for it.
-    send(IntSocketUtil::scanIdCard("E", number), [this] { isNextReplyFromUserScan = false; });
+    if (send(IntSocketUtil::scanIdCard("E", number), [this] { placedDocumentsRequest = Sent; }))
+        placedDocumentsRequest = Queued;
 }
 
 void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_ptr<void> &saveHold)
@@ -148,8 +151,8 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         Q_EMIT documentsFound({});
         if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
             abandonPhoto();
-        else // the next document counts as a new scan
-            isNextReplyFromUserScan = true;
+        else if (placedDocumentsRequest == Sent) // the next document counts as a new scan
+            placedDocumentsRequest = NoRequest;
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
@@ -160,6 +163,9 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
             (*scannedGuestsByIdNo)[request.idNo].pic = *photo;
         return fetchNextPhoto();
     }
+    const bool isUserScan = placedDocumentsRequest != Sent;
+    if (!isUserScan)
+        placedDocumentsRequest = NoRequest;
     if (!owner) // no form is open that needs the document
         return;
     const auto guests = MasterUtil::restrutScanData(reply);
@@ -167,6 +173,6 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         if (!scannedGuestsByIdNo->contains(guest.idNo))
             scannedGuestsByIdNo->insert(guest.idNo, guest);
     Q_EMIT documentsFound(guests);
-    if (std::exchange(isNextReplyFromUserScan, true) && !guests.isEmpty())
+    if (isUserScan && !guests.isEmpty())
         Q_EMIT documentScanned(guests.first());
 }

@@ -71,5 +71,6 @@ private:
     QList<PendingPhoto> pendingPhotos;
     QTimer photoTimeoutTimer; // runs while the first photo is being fetched
     QPointer<QObject> owner;
-    bool isNextReplyFromUserScan = true; // whether the next reply counts as a scan by the user
+    // The request for documents that are already on the scanner. Its reply doesn't count as a scan by the user.
+    enum { NoRequest, Queued, Sent } placedDocumentsRequest = NoRequest;
 };
