@@ -596,6 +596,32 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // The replayed click ends an edit, which has to be saved before the button's action can run.
+    void delayedActionOfQueuedClickRunsBeforeLaterKeys()
+    {
+        QWidget window;
+        QLineEdit name;
+        QPushButton save("Save");
+        save.setFocusPolicy(Qt::NoFocus);
+        QVERIFY(showAndFocusField(window, name));
+        window.layout()->addWidget(&save);
+        QTest::qWait(10); // waits for the layout
+        QString nameDuringAction;
+        auto inputPause = TypeAhead::pauseInput();
+        connect(&save, &QPushButton::clicked, &window, [&] {
+            inputPause = TypeAhead::pauseInput();
+            TypeAhead::runAfterQueuedInput([&] { nameDuringAction = name.text(); });
+        });
+        QTest::keyClick(window.windowHandle(), 'a');
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, save.geometry().center());
+        QTest::keyClick(window.windowHandle(), 'b');
+        inputPause.reset();
+        QTRY_VERIFY(inputPause);
+        inputPause.reset();
+        QTRY_COMPARE(name.text(), "ab");
+        QCOMPARE(nameDuringAction, "a");
+    }
+
     // The user clicks a button that is disabled until the codes of a new workstation are loaded.
     void clickWaitsUntilButtonIsEnabled()
     {

@@ -71,7 +71,8 @@ public:
             focusGuard.beginUserAction();
             return action();
         }
-        enqueue({.pressTime = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)});
+        enqueue({.pressTime = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)},
+                isReplaying ? queue.begin() : queue.end());
     }
 
     void discardQueuedInput()

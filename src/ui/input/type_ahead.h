@@ -32,7 +32,8 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
 
 // Runs the action after all input that is already queued. For events that don't come from the keyboard or mouse, such
-// as a document on the scanner. `onDiscarded` is called if the queue is discarded before.
+// as a document on the scanner. If a queued click or key triggers the action, the action runs before the input that
+// followed. `onDiscarded` is called if the queue is discarded before.
 void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {});
 // Whether new input has to be queued, because input is paused or earlier input is still in the queue.
 bool queuesNewInput();
