@@ -34,7 +34,7 @@ public:
     }
 
     void startCardTerminalOperation(const QString &operation, const PosSt &request,
-                        const CardTerminalOutcomeHandler &answer) override
+                                    const CardTerminalOutcomeHandler &answer) override
     {
         this->outcomeHandler = answer;
         sentPaymentNumber = request.creditNo;
