@@ -264,12 +264,12 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellForUserToFill(cell);
     const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
     dgDetail->setRows(mergeServerRoomsIntoLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
+    const auto lastTypedCell = std::exchange(lastCellFilledByUser, {});
     if (hasNoCell)
         return selectFirstEmptyCell();
     const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findRowByKey(QString::number(line)), column);
     };
-    const auto lastTypedCell = std::exchange(lastCellFilledByUser, {});
     if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
         refusedCell.isValid() && dgDetail->isCellForUserToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);

@@ -152,8 +152,9 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("self_reservation")));
         QVERIFY(journey.waitForTextGone(otherReservation)); // the list contains only this reservation
-        QVERIFY(journey.click(journey.uiText("resrv_arrange_all")) && journey.waitForText("703"));
-        QVERIFY(journey.click(journey.uiText("check_in")));
+        QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));
+        journey.pressKey("Alt+Z"); // assigns a room
+        journey.pressKey("Alt+I");
         QVERIFY(journey.waitForText(journey.uiText("resrv_sta_in_house")));
         QVERIFY(journey.click(journey.uiText("back")) && journey.waitForText(journey.uiText("inlive_days_colon")));
         QVERIFY(!journey.visibleTexts().contains("506 Anna Lindqvist"));
