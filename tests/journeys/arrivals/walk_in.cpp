@@ -124,7 +124,16 @@ private Q_SLOTS:
             QVERIFY(journey.click(journey.uiText("okLabel")));
         }
         QVERIFY(journey.click(journey.uiText("back")) && journey.waitForText("506 Anna Lindqvist"));
-        // The search for the guest's reservations gets no reply. This must not block the check-in.
+        // The search for the guest's reservations gets no reply. If the user cancels it, the check-in stops.
+        journey.sendHotelCommand("trouble?call=listReserve1&kind=stall&times=2");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForText(journey.uiText("server_slow")));
+        QTest::qWait(1500); // a message that appears by itself ignores keys until the user could read it
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForTextGone(journey.uiText("server_slow")));
+        QTest::qWait(1000);
+        QVERIFY(journey.visibleTexts().filter(journey.uiText("check_in_reserved")).isEmpty());
+        // If the user waits, it must not block the check-in.
         journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(reservationQuestion));

@@ -7,6 +7,7 @@
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/system_service.h"
+#include "remote/service.h"
 #include "remote/with_timeout.h"
 
 namespace {
@@ -57,6 +58,12 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
             searchTexts << MasterUtil::normalizedSpellings(person.name);
     }
     searchTexts.removeDuplicates();
+    const auto isCancelledByUser = std::make_shared<bool>(false);
+    const auto filterMatches = [=, busy = Service::createWindowBlockingToken(
+                                       {found, [=] { *isCancelledByUser = true; }})](const QVariantList &stays) {
+        if (!*isCancelledByUser)
+            found(FrontDesk::findReservationsForWalkIn(walkIn, stays));
+    };
     struct Answers
     {
         qsizetype missingReplies; // number of replies that haven't arrived yet
@@ -66,9 +73,6 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         for (const auto id : ids)
             if (!answers->stayIds.contains(id))
                 answers->stayIds << id;
-        const auto filterMatches = [=](const QVariantList &stays) {
-            found(FrontDesk::findReservationsForWalkIn(walkIn, stays));
-        };
         if (--answers->missingReplies == 0)
             fetchAndFilterDueOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
     };
