@@ -163,6 +163,35 @@ private Q_SLOTS:
         practiceDevices->setSimulatedState("101", "works");
     }
 
+    // While the scanner is reading the document, the user types the guest's name. The document replaces it.
+    void restOfTypedNameIsIgnoredAfterScan()
+    {
+        const auto originalPause = std::exchange(TypeAhead::screenReadingPause, std::chrono::milliseconds(10000));
+        const auto restore = qScopeGuard([originalPause] { TypeAhead::screenReadingPause = originalPause; });
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
+        QTRY_COMPARE(scanReplies.size(), 1);
+        practiceDevices->setSimulatedState("101", "slow");
+        practiceDevices->receivedCommands.clear();
+        scanner->click();
+        QTRY_VERIFY(practiceDevices->receivedCommands.contains("101|E|10"));
+        const auto *nameField = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        QVERIFY(nameField);
+        const auto typeText = [this](const QString &text) {
+            for (const auto letter : text)
+                QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
+        };
+        typeText("Zheng");
+        QSignalSpy scanned(scanner, &DocumentScanner::documentScanned);
+        practiceDevices->setSimulatedState("101", "done");
+        QTRY_COMPARE(scanned.size(), 1);
+        const auto scannedName = scanned[0][0].value<ScannedGuest>().name;
+        QTRY_COMPARE(nameField->text(), scannedName);
+        typeText(" Wei");
+        QCOMPARE(nameField->text(), scannedName);
+        practiceDevices->setSimulatedState("101", "works");
+    }
+
     // The user may request all documents before the first scan, request each one separately, or scan them without a
     // request.
     void nextDocumentGoesToGuestWithoutOne_data()

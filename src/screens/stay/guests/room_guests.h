@@ -167,6 +167,10 @@ private:
     // may have been entered or booked under that name.
     void fetchLatinNameForDocument(const ScannedGuest &document,
                                    const std::function<void(const ScannedGuest &document)> &then);
+    // Like fetchLatinNameForDocument(). If `assign` replaces the name that the user is typing, discards the rest of
+    // that name.
+    void assignWithLatinName(const ScannedGuest &document,
+                             const std::function<void(const ScannedGuest &document)> &assign);
     // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a guest's
     // name. ReplacementConfirmationRequired: the user has to agree before a guest is replaced.
     enum FormStateDuringScan { Hidden, Visible, NameBeingTyped, ReplacementConfirmationRequired };

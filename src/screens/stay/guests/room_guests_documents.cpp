@@ -71,7 +71,7 @@ void RoomGuests::connectScannerSignals()
             markDocumentDecided(document.idNo); // removes an earlier scan of the same document
         }
         if (scan && scan->guest && !Popup::isCoveredByModalPopup(form()))
-            return fetchLatinNameForDocument(
+            return assignWithLatinName(
                 document, [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); });
         pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
         if (Popup::isCoveredByModalPopup(form())) // belongs to the room that the dialog is about
@@ -124,15 +124,23 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     }
     pendingDocuments.removeOne(pending);
     const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
-    const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-    const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
+    const bool isTyped = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
-    fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
+    assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
         const auto switchRoom = room == guestKey(at(0)) || !options.createSwitchToRoomOfScannedGuest
                                     ? nullptr
                                     : options.createSwitchToRoomOfScannedGuest(document, room);
         switchRoom ? switchRoom() : assignDocument(document, pending->request, formState);
-        // The document has replaced the name that the user was typing. Discards the rest of that name.
+    });
+}
+
+void RoomGuests::assignWithLatinName(const ScannedGuest &document,
+                                     const std::function<void(const ScannedGuest &)> &assign)
+{
+    const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
+    fetchLatinNameForDocument(document, [=](const ScannedGuest &document) {
+        assign(document);
         if (isTyped && !(field && field->isModified()))
             TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
     });
