@@ -207,6 +207,23 @@ private Q_SLOTS:
                  "周敏,郑伟");
     }
 
+    // The user has entered a deposit and then opens the guest's reservation, which closes the police check-in.
+    void openingReservationReportsUnpaidDeposit()
+    {
+        Journey journey("police-reservation");
+        HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
+        hotelDatabase.run("update master_guest set name = '沈若兰', id_no = '' where id = (select id from master_base "
+                          "where rmno = '505' and sta = 'R')");
+        QVERIFY(journey.logIn("zhou"));
+        journey.pressKey("F6");
+        QVERIFY(journey.click(journey.uiText("board_police_check_in")) && journey.click("沈若兰"));
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        journey.type("300\t");
+        QVERIFY(journey.click(journey.uiText("police_confirm")) && journey.click(journey.uiText("self_reservation")));
+        QVERIFY(journey.waitForText(journey.uiText("in_group")));
+        QVERIFY(journey.waitForText(journey.uiText("deposit_not_taken").replace("{0}", "300.00")));
+    }
+
     // The hotel has closed the business day before midnight, so its guests already arrive on the next one.
     void arrivalOnNextBusinessDateIsAccepted()
     {

@@ -397,6 +397,7 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     depositForm->setDueAndEnteredAmount(0); // the entered amount was for the previous guest
     isEdited = isArrivalEdited = false;
     selectedStayLength = {};
+    daysBeforeReservation.reset();
     static_cast<DateTimeField *>(guestFields->control("masterBase.arr"))->ddf->selectableRange.rangeEnd =
         currentArrivalTime().date();
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
@@ -527,13 +528,19 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
 void MasterCheckInByPolice::applySelectedReservation()
 {
     const auto line = listResrv->selectedItem();
+    auto &base = stay->masterBase;
     if (line.isValid()) {
         if (dur->isChecked())
             setBookedByHour(false);
         dur->setChecked(false);
-        auto &base = stay->masterBase;
+        if (!daysBeforeReservation)
+            daysBeforeReservation = {base.arr, base.dep};
         base.arr = dateTimeAt(value(line, "arr").toDateTime().date(), base.arr.time());
         base.dep = dateTimeAt(value(line, "dep").toDateTime().date(), base.dep.time());
+        handleFieldEdited({});
+    } else if (const auto previousDays = std::exchange(daysBeforeReservation, {})) {
+        base.arr = previousDays->arr;
+        base.dep = previousDays->dep;
         handleFieldEdited({});
     }
     liveG->setVisible(!line.isValid() && !companions.isEmpty());
@@ -693,8 +700,14 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
         };
         startSave(save);
     };
+    // Opening the guest's reservation closes this window with the deposit that the user has entered.
+    const auto reportDepositNotTaken = [deposit = depositForm->amount()] {
+        if (deposit.hasValue() && deposit != Money(0))
+            TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_not_taken"), deposit.toString()));
+    };
     const auto confirmDespiteReservation = [=, this](const FMasterDto &walkIn) {
-        confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
+        confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }},
+                                        {UserManager::sessionContext(), reportDepositNotTaken});
     };
     addLatinNamesToGuests(walkInStay, {this, confirmDespiteReservation});
 }

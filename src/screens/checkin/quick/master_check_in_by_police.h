@@ -72,6 +72,7 @@ private:
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
     SelectedStayLength selectedStayLength;
+    std::optional<StayPeriod> daysBeforeReservation; // restored if the user removes the selected reservation
     StaleReplyFilter latestStaysRequest, latestIdNoRequest;
     bool isCheckInRunning = false;
     // Valid while the checks before the check-in are running. A second press of Enter must not start them again,
