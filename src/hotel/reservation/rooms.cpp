@@ -104,12 +104,13 @@ static bool isInSameBlock(const ResrvListDto &line, const ResrvListDto &room)
 }
 
 // A room gets its record together with its number or guest. The line already shows this value, because the user has
-// typed it there.
+// typed it there. A cancelled room may have had the same number.
 static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
 {
     if (line.id.orZero() > 0)
         return line.id == room.id;
-    return isInSameBlock(line, room) && line.rmno == room.rmno && (!line.rmno.isEmpty() || line.name == room.name);
+    return isInSameBlock(line, room) && doesStayStatusOccupyRoom(room.sta) && line.rmno == room.rmno &&
+           (!line.rmno.isEmpty() || line.name == room.name);
 }
 
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,

@@ -654,18 +654,19 @@ private Q_SLOTS:
     // The server sorts the rooms again after each change, and colleagues change them, too.
     void roomsStayInTheirLines()
     {
-        // Format: id:number:name. A star after the name means that the room's own guest is named.
+        // Format: id:number:name. A star after the name means that the room's own guest is named, and an exclamation
+        // mark that the room was cancelled.
         const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
                 const auto parts = room.split(u':');
                 auto &line = lines.emplaceBack();
                 line.line = int(lines.size());
-                line.sta = StaySta::RESERVED;
+                line.sta = parts[2].endsWith(u'!') ? StaySta::CANCELLED : StaySta::RESERVED;
                 line.id = parts[0].toDouble();
                 line.rmno = parts[1];
                 line.isNamed = parts[2].endsWith(u'*');
-                line.name = QString(parts[2]).remove(u'*');
+                line.name = QString(parts[2]).remove(u'*').remove(u'!');
             }
             return lines;
         };
@@ -674,6 +675,8 @@ private Q_SLOTS:
                  std::tuple("0:: 0:: 0::Anna*", "12::Anna 11::Eve 0::", "1=0:: 2=11::Eve* 3=12::Anna*"),
                  // The user has typed a number for the second room, and the server has added the booker's name.
                  {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
+                 // The number of a cancelled room was typed for another one.
+                 {"0:706: 11:706:Anna!", "11:706:Anna! 12:706:Guo", "1=12:706:Guo 2=11:706:Anna"},
                  // The number was taken back.
                  {"11:703:Guo 12:706:Anna*", "12:706:Anna 0::", "1=0:: 2=12:706:Anna*"},
                  // The name wasn't saved.
