@@ -202,10 +202,13 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
     const auto value = editorValue(editor);
-    // If the text is an invalid date or number, shows the error and doesn't change the cell. Otherwise, the cell would
-    // become empty.
-    if (const auto error = errorAfterLeavingField(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
-        return showFieldHint(Control::tableOfCellEditor(editor), error);
+    // The editor is closed now, so the table shows its error.
+    const auto error = errorAfterLeavingField(editor);
+    if (!error.isEmpty())
+        showFieldHint(Control::tableOfCellEditor(editor), error);
+    // If the text is an invalid date or number, doesn't change the cell. Otherwise, the cell would become empty.
+    if (!error.isEmpty() && value.typeId() != QMetaType::QString)
+        return;
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
     const bool isEdited = value != editor->property("shown") || (lineEdit && lineEdit->isModified());
     if (isEdited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
