@@ -542,6 +542,33 @@ private Q_SLOTS:
                  "13900000002 5");
     }
 
+    // The user extends the stay in a room type that a colleague has removed from the reservation. The other edits are
+    // saved.
+    void editOfRemovedRoomTypeIsReported()
+    {
+        QWidget desk;
+        desk.show();
+        const Num id(10108);
+        auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        loaded.rsvSrcList << loaded.rsvSrcList[0];
+        loaded.rsvSrcList[1].id = 999999;
+        auto editedReservation = loaded;
+        editedReservation.masterBase.mobile = "13900000003";
+        editedReservation.rsvSrcList[1].rsvDepDate = loaded.rsvSrcList[1].rsvDepDate.addDays(1);
+        auto *save = new StaySave(editedReservation, loaded);
+        QSignalSpy saved(save, &StaySave::saved);
+        save->start();
+        const auto isReported = [&] {
+            const auto labels = desk.findChildren<QLabel *>();
+            return std::ranges::any_of(
+                labels, [](const QLabel *label) { return label->text().contains(Language::text("record_gone")); });
+        };
+        QTRY_VERIFY(isReported());
+        QVERIFY(clickButton(desk, "okLabel"));
+        QTRY_COMPARE(saved.size(), 1);
+        QCOMPARE(hotel->database.queryValue("select mobile from master_base where id = 10108"), "13900000003");
+    }
+
     // A room change saves a stay whose form may contain unsaved edits. Their copy in the tray is kept. It is only
     // removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()

@@ -159,10 +159,20 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
         const auto currentValues = editableValuesByRecordAndField(current);
         auto edits = findEditedFields(editedStay, originalStay);
+        QStringList fieldsOfDeletedRecords;
+        for (const auto &edit : std::as_const(edits.edits))
+            if (!currentValues.contains(edit.name))
+                fieldsOfDeletedRecords << edit.caption;
         edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
         const auto mergeAgain = [=](const FormEdits &) { mergeStayWithServer(stay, current, proceed, failed); };
-        edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                                   {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
+        const auto mergeRemainingEdits = [=] {
+            edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
+                                       {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
+        };
+        if (fieldsOfDeletedRecords.isEmpty())
+            return mergeRemainingEdits();
+        TheAlert::show(fieldsOfDeletedRecords.join(", ") + ": " + Language::text("record_gone"), Language::infoAlert(),
+                       TheAlert::OK, nullptr, {login, [=](TheAlert::Button) { mergeRemainingEdits(); }});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
