@@ -101,6 +101,9 @@ void ArrangeRooms::saveRoomNumbers()
     auto rooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     // Rooms without a number can be assigned later.
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    // The user has typed no number, or only a wrong one, which the table reports.
+    if (rooms.isEmpty())
+        return reservedRoomGrid->setFocus();
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
