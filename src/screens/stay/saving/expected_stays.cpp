@@ -58,6 +58,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
             searchTexts << MasterUtil::normalizedSpellings(person.name);
     }
     searchTexts.removeDuplicates();
+    // A cancelled search must not count as one without result, because the guest would then be checked in.
     const auto isCancelledByUser = std::make_shared<bool>(false);
     const auto filterMatches = [=, busy = Service::createWindowBlockingToken(
                                        {found, [=] { *isCancelledByUser = true; }})](const QVariantList &stays) {

@@ -127,6 +127,20 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
     return {};
 }
 
+// Removes the edits of records that a colleague has deleted, such as a room type of the reservation. Returns the
+// captions of their fields.
+QStringList removeEditsOfDeletedRecords(FormEdits &edits, const QVariantMap &currentValues)
+{
+    QStringList captions;
+    edits.edits.removeIf([&](const FormEdits::Edit &edit) {
+        const bool isDeleted = !currentValues.contains(edit.name);
+        if (isDeleted)
+            captions << edit.caption;
+        return isDeleted;
+    });
+    return captions;
+}
+
 // Returns the fault for an action that the user has cancelled after reading the reason.
 Fault makeCancelledFault()
 {
@@ -159,19 +173,15 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
         const auto currentValues = editableValuesByRecordAndField(current);
         auto edits = findEditedFields(editedStay, originalStay);
-        QStringList fieldsOfDeletedRecords;
-        for (const auto &edit : std::as_const(edits.edits))
-            if (!currentValues.contains(edit.name))
-                fieldsOfDeletedRecords << edit.caption;
-        edits.edits.removeIf([&](const FormEdits::Edit &edit) { return !currentValues.contains(edit.name); });
+        const auto deletedFields = removeEditsOfDeletedRecords(edits, currentValues);
         const auto mergeAgain = [=](const FormEdits &) { mergeStayWithServer(stay, current, proceed, failed); };
         const auto mergeRemainingEdits = [=] {
             edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                                        {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
         };
-        if (fieldsOfDeletedRecords.isEmpty())
+        if (deletedFields.isEmpty())
             return mergeRemainingEdits();
-        TheAlert::show(fieldsOfDeletedRecords.join(", ") + ": " + Language::text("record_gone"), Language::infoAlert(),
+        TheAlert::show(deletedFields.join(", ") + ": " + Language::text("record_gone"), Language::infoAlert(),
                        TheAlert::OK, nullptr, {login, [=](TheAlert::Button) { mergeRemainingEdits(); }});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
