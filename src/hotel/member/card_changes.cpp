@@ -176,8 +176,8 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     request.begun = formOpenedAt;
     request.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
     request.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
-    const auto sendRequest = [=](const Callback<CardAccountMaster> &done, const Callback<Fault> &failed) {
-        CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, done, failed);
+    const auto sendRequest = [=](const Callback<CardAccountMaster> &requestDone, const Callback<Fault> &requestFailed) {
+        CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, requestDone, requestFailed);
     };
     SendOnce<CardAccountMaster>{.request = request,
                                 .send = sendRequest,

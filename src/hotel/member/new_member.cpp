@@ -85,10 +85,12 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     auto sentPerson = person;
     if (sentPerson.nation == u"CN" && !MasterUtil::birthDateFromIdNo(sentPerson).isValid())
         sentPerson.nation.clear();
-    const auto sendRequest = [=, *this](const Callback<CardBase> &done, const Callback<Fault> &failed) {
-        const auto returnCard = [done](const QVariantMap &reply) { done(toRecord<CardBase>(reply["CardBase"])); };
+    const auto sendRequest = [=, *this](const Callback<CardBase> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto returnCard = [requestDone](const QVariantMap &reply) {
+            requestDone(toRecord<CardBase>(reply["CardBase"]));
+        };
         FMemberFacadeService::registerMember({}, sentPerson, cardType, cardLevel, src, salesman, {login, returnCard},
-                                             failed);
+                                             requestFailed);
     };
     const SendOnce<CardBase> sendOnce{.request = request,
                                       .send = sendRequest,

@@ -106,9 +106,9 @@ void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &e
 void reverseLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
                   const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountFacadeService::balanceAccountReason(folioLineIds(lines), stay.masterBase.id.toString(), entry.reason,
-                                                   done, failed);
+                                                   requestDone, requestFailed);
     };
     sendFolioLineChange(
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
@@ -120,8 +120,8 @@ void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFo
     FolioOperationParameters request;
     request.lineToSplit = lines.first();
     request.splitAmount = entry.amount;
-    const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
-        AccountSubFacadeService::splitAccount(request.toAccountDto(), done, failed);
+    const auto send = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        AccountSubFacadeService::splitAccount(request.toAccountDto(), requestDone, requestFailed);
     };
     const auto apply = [part = request.splitAmount](Account &line) {
         (line.isPayment() ? line.pay : line.charge) -= part;
@@ -132,10 +132,10 @@ void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFo
 void transferLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
                    const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
                                               UserManager::getCashier(), entry.reason, folioLineIds(lines),
-                                              entry.remark, done, failed);
+                                              entry.remark, requestDone, requestFailed);
     };
     const auto apply = [to = Num(entry.target.toDouble())](Account &line) {
         line.actFlag = "L";
