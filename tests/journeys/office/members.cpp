@@ -66,6 +66,20 @@ private Q_SLOTS:
         journey.type("990101197911050336\n");
         QVERIFY(journey.waitForText("V80002") && journey.waitForText("V80005"));
     }
+
+    // The form for new members takes the name from a document, which contains only Chinese characters.
+    void scannedMemberGetsLatinName()
+    {
+        Journey journey("member-scanned");
+        QVERIFY(journey.logIn("lin"));
+        journey.pressKey("Ctrl+W");
+        journey.type("1\t\tST\t506\t");
+        QVERIFY(journey.click(journey.uiText("guest_info1_develop")));
+        QVERIFY(journey.waitForText(journey.uiText("cancelLabel")) && journey.setDeviceBehaviour("101", "lay"));
+        QVERIFY(journey.waitForText("990101199005170220") && journey.click(journey.uiText("okLabel")));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.queryValue("select name2 from member where id_no = '990101199005170220'"), "Zhou Min");
+    }
 };
 
 QTEST_GUILESS_MAIN(MembersJourney)
