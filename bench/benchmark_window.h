@@ -67,7 +67,7 @@ public:
         view->show();
     }
 
-    // Opens the screen three times, as the first time also creates it.
+    // Prints how long the screen takes to open. Opens it three times, because the first time also creates it.
     void printScreenOpeningDurations(QLatin1String screen, const QVariant &data = {})
     {
         for (const char *ordinal : {"first", "second", "third"}) {

@@ -44,7 +44,7 @@ static void printThroughput(const char *label, qsizetype size, F work)
     for (int round = 0; round < 7; ++round) {
         QElapsedTimer timer;
         timer.start();
-        const auto result = work(); // destroyed after the time is taken
+        const auto result = work(); // its destruction isn't measured
         best = std::max(best, size / 1e6 / (timer.nsecsElapsed() / 1e9));
     }
     printf("%-28s %6.0f MB/s\n", label, best);

@@ -1,4 +1,5 @@
-// Measures how long a search for the first letters of a name takes among 200,000 guests, and the next page of results.
+// Searches 200,000 guests for the first letters of a name. Measures how long the first and the second page of results
+// take.
 #include "benchmark_window.h"
 
 #include "ui/lists/list_search_bar.h"

@@ -56,8 +56,8 @@ int main(int argc, char **argv)
         QFile memory("/proc/self/statm");
         return memory.open(QFile::ReadOnly) ? memory.readAll().split(' ')[1].toDouble() / 256 : 0;
     };
-    // Waits for all replies, which arrive in the order of the requests. Otherwise, the memory of pending requests would
-    // be included.
+    // Sends a request and waits for its reply. The server replies in the order of the requests, so no earlier request
+    // is pending any more. Otherwise, the memory of pending requests would be included.
     const auto waitForReplies = [&] {
         measureMilliseconds([&](auto done) {
             FMasterFacadeService::statReserve1({}, {&desk.owner, [done](const auto &) { done(); }});

@@ -7,7 +7,7 @@
 #include <QCoreApplication>
 #include <QTextStream>
 
-// Saves the addresses as a user does in the device settings.
+// Enters the address of the practice devices in the settings of a workstation, as a user does.
 static void saveDeviceAddresses(const QString &workstation, const QString &address)
 {
     setStorageFolder(workstation);

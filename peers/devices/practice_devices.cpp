@@ -7,7 +7,8 @@
 #include <QPainter>
 #include <QTimer>
 
-// The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist.
+// The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist, so
+// that no real person has them.
 static const QString scannerDocuments[] = {
     "周敏,女,汉,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证",
     "郑伟,男,回,1985年09月23日,东山街3号,990101198509230130,,,中国,身份证",
@@ -137,7 +138,8 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
         socket->write(bytes);
         return;
     }
-    // Split the reply within its first Chinese character, if it has one.
+    // Sends the reply in two parts, to test that the client joins them. If the reply contains Chinese characters,
+    // splits it within the bytes of the first one.
     const auto nonAscii = std::find_if(bytes.begin(), bytes.end(), [](char byte) { return byte < 0; });
     const auto splitPosition = nonAscii == bytes.end() ? bytes.size() / 2 : nonAscii - bytes.begin() + 1;
     socket->write(bytes.first(splitPosition));

@@ -15,18 +15,27 @@ public:
 
     // Simulates a fault of the device behind a channel, or an action of a user at the device. Returns false if
     // `command` is unknown. Other programs send it as a text such as "tell|206|stall".
+    //
+    // Commands for all devices:
     // - "works": the device works again.
-    // - "fail", "off", "stall", "close": the device reports an error, is switched off, doesn't reply, or closes the
-    // connection.
-    // - "halves", "lose", "slow": the reply comes in two parts, is lost after the device has executed the command, or
-    // is sent after the command "done".
-    // - "pin": the connection is lost while the guest types the PIN. "done" completes the payment.
-    // - "card", "card,0301,...": puts a blank card or the card of a room on the encoder.
-    // - "full", "wrong": the encoder reports that the card is full, or writes cards for room 808.
+    // - "fail": the device reports an error.
+    // - "off": the device is switched off.
+    // - "stall": the device doesn't reply.
+    // - "close": the device closes the connection.
+    // - "empty": the device replies without data.
+    // - "halves": the reply comes in two parts.
+    // - "lose": the device executes the command, but the reply is lost.
+    // - "slow": the reply is only sent after the command "done".
+    //
+    // Commands for single devices:
+    // - "card": puts a blank card on the door card encoder. "card,0301,..." puts the card of a room on it.
+    // - "full": the encoder reports that the card is full.
+    // - "wrong": the encoder writes cards for room 808.
     // - "lay": puts the next document on the scanner, which then sends its data.
     // - "blind": the scanner sends no photos.
-    // - "card,6222...", "says,1,250.00": the bank card of the next guest, and the amount that the card terminal
-    // reports.
+    // - "card,6222...": the next guest pays with this bank card.
+    // - "says,1,250.00": the card terminal reports this amount.
+    // - "pin": the connection is lost while the guest types the PIN. "done" completes the payment.
     bool setSimulatedState(const QString &channel, const QString &command);
 
     // The commands received so far, without the length prefix: "206|20".

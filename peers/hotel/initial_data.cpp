@@ -97,8 +97,9 @@ static void translateDatabaseToEnglish(HotelDatabase &store)
     store.runAll(readSqlFile("english"));
     runSqlForTextColumns(store, "update `%1` set `%2` = english from word where own = `%2`");
     store.runAll("drop table word");
-    // In Taiwan, the program shows the Chinese descriptions. Therefore these are replaced by English ones, too. The
-    // excluded tables stay Chinese, because the program compares them with the texts of scanned documents.
+    // If the user interface is Chinese, as in Taiwan, the program shows the field `descript`. So this field gets the
+    // English text, too. The excluded tables stay Chinese, because the program compares them with the texts of scanned
+    // documents.
     runSqlForTextColumns(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
                          "t.name not in ('code_base', 'code_country') and "
                          "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
@@ -211,7 +212,7 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
     store.runAll(readSqlFile("views"));
     updateDisplayedPrices(store);
     if (isNewHotel) {
-        // upsert() only detects outdated records that have a timestamp.
+        // upsert() can only detect that a record is outdated if the record has a timestamp.
         store.run("update rsv_src set modify_datetime = biz_date from business_day");
         store.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, "
                   "descript_en, list_order, day, month, year, is_show) select ?, ?, j.biz_date, code, descript, "

@@ -24,7 +24,7 @@ static void registerHotelOnWorkstation(const QString &workstation, PracticeHotel
         setItem(HOTEL_OR_GROUP_CODE, hotelRecord.code);
     if (getItem("language").isEmpty() && !language.isEmpty())
         setItem("language", language);
-    // A workstation in use already has the lists for emergencies.
+    // Also stores the lists for emergencies. A workstation that is in use would have received them from the server.
     const auto setting = EmergencyPlanUtil::getEmergency_treatment(hotelRecord.code, false);
     if (getItem(setting).isEmpty())
         setItem(setting, "5");

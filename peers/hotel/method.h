@@ -12,7 +12,7 @@ struct CallRejected
 struct Session
 {
     QString userCode;
-    // True if the server had lost the session and has renewed it, until the user has typed the password again.
+    // True after the server has restored a lost session, until the user types the password again.
     bool isPasswordRequired = false;
     int shift = 1;
 };
@@ -46,8 +46,8 @@ public:
         : Method(std::function(std::move(function)))
     {}
     QVariant operator()(StayActionFunction &call) const { return handler(call); }
-    // Both functions throw an exception if a text is null. The first one checks the argument with this index. The
-    // second one checks the fields of a record that are empty, but not null, in a new record.
+    // Both functions throw an exception if the client has sent null instead of a text. The first one checks an argument
+    // of the call. The second one checks the fields of a record, except for those that are also null in a new record.
     static void rejectNullArgument(const StayActionFunction &call, size_t index);
     static void rejectNullFields(const QVariant &record);
 
@@ -99,8 +99,8 @@ private:
 };
 
 // Create methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be
-// null only within coalesce(?1, ...). The methods return all rows, the first row, the first column of the first row, or
-// nothing.
+// null only within coalesce(?1, ...). rows() returns all rows, row() the first row, and cell() the first column of the
+// first row. change() returns nothing.
 Method rows(const char *sql);
 Method row(const char *sql);
 Method cell(const char *sql);

@@ -101,7 +101,7 @@ void PageLayout::addHorizontalLine(double spaceAbove)
 void PageLayout::addTitle(const QString &chinese, const QString &english, const QString &note)
 {
     QStringList names{chinese, english};
-    names.removeDuplicates(); // reports of a hotel that writes English
+    names.removeDuplicates(); // both names are the same if the hotel's data is English
     footer = names.join(' ') + ' ' + note;
     nextY += 6;
     addText(leftMargin, contentWidth, names.join("  "), 13, true, "center", 22);

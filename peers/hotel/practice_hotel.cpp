@@ -34,7 +34,7 @@ const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "cardFacadeService.saveScanAccountForCard",
                                              "cardFacadeService.saveReturnScanPay"};
 
-// "from" marks a message of the hotel itself. "bizType" marks a notice that isn't an error.
+// The client recognizes the hotel's own messages by "from", and notices that aren't errors by "bizType".
 ErrorMessage createRejectionMessage(const QString &text, const QString &detail, bool isNotice)
 {
     ErrorMessage error;
@@ -137,12 +137,17 @@ QByteArray PracticeHotel::readUpdateFile(const QString &name) const
 }
 
 // Commands for tests:
-// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2 makes the next calls of that name fail.
-// - "fail", "refuse", "wait": the call isn't run; the reply is an error, a rejection, or a request to retry after two
-// seconds.
-// - "stall", "cut", "garbage": the call is run, but its reply is missing, cut off or invalid. "slow" delays it by four
-// seconds.
-// - "lost": the request doesn't arrive. "late": it arrives after some seconds, and the reply is lost.
+// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2 makes the next calls of that name fail. The kinds are:
+// - "fail": the call isn't run, and the reply is an error.
+// - "refuse": the call isn't run, and the reply says that the hotel rejects it.
+// - "wait": the call isn't run, and the reply asks the client to try again after two seconds.
+// - "stall": the call is run, but the reply is missing.
+// - "cut": the call is run, but the reply is cut off.
+// - "garbage": the call is run, but the reply is invalid.
+// - "error": the call is run, but the reply is an HTTP error.
+// - "slow": the reply arrives after four seconds.
+// - "lost": the request doesn't arrive.
+// - "late": the request arrives after some seconds, and the reply is lost.
 // - "colleague": another user makes the same call instead, and the reply is lost.
 // POST /practice/slow?ms=800 delays each reply from now on.
 // POST /practice/scan?status=success&user_code=LIN&shift=2 acts as a phone that scans the newest QR code.

@@ -66,8 +66,8 @@ QByteArray createEmergencyArchive(HotelDatabase &store);
 QByteArray reportDefinitionsSql();
 // Throws CallRejected if the report isn't defined.
 LoadedReportPages createReportPages(StayActionFunction &call, const QString &code, const QVariantMap &parameters);
-// Adds the reports of a business date that must be audited to the audit list. Reports that are already listed aren't
-// added again.
+// Some reports must be checked for each business date. Adds them to the list of reports to check, unless they are
+// already listed.
 void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);
 
 QByteArray randomToken();
@@ -106,8 +106,8 @@ void requireOpenReceivable(StayActionFunction &call, const QString &account, con
 void postFolioLineToReceivable(StayActionFunction &call, const QString &account, double line);
 int nextSettlementNumber(StayActionFunction &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
-// remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`, and
-// `condition` an SQL condition for the rows of `table` to count.
+// remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`. Only
+// rows of `table` that match the SQL `condition` are counted as remaining.
 void updateLinkIdsAfterUnlink(StayActionFunction &call, const QString &table, const QString &condition,
                               const QVariant &linkId);
 QString appendToLineRemark(const QString &existing, const QString &remark);

@@ -6,8 +6,8 @@
 int countSoldRooms(StayActionFunction &call, const QDate &night, const QString &rmtype, const QString &channel = {},
                    const QString &ratecode = {}, const QString &activity = {});
 
-// Returns the reason why `rooms` more rooms can't be sold in a promotion, or an empty text if they can be sold.
-// `soldNights` aren't checked.
+// Returns the reason why `rooms` more rooms can't be sold in a promotion, or an empty text if they can be sold. The
+// nights in `soldNights` aren't checked, because the stay had them before.
 QString activityRejectionReason(StayActionFunction &call, const QString &code, const QString &rmtype,
                                 const QDateTime &arr, const QDateTime &dep, int rooms,
                                 const NightRange &soldNights = {});

@@ -4,19 +4,19 @@
 
 #include "hotel/stay/stay.h"
 
-// Returns a stay with the guests who share its room and, if `links` is true, the linked rooms. A reservation includes
-// its blocks, and the stays for which a room of a block was used.
+// Returns a stay with the guests who share its room. If `links` is true, also returns the linked rooms. A reservation
+// contains its blocks and, if `links` is true, the stays of its rooms.
 std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links = true);
 // Saves a stay, then the stays of the guests who share its room. Returns the id.
 double saveStay(StayActionFunction &call, FMasterDto stay, Num main = {});
-// Returns the stay of the main guest in the room of this stay. Its dates are changed to the first arrival and the last
+// Returns the stay of the main guest in the room of this stay. The returned dates are the first arrival and the last
 // departure of all guests in the room.
 MasterBase loadMainStay(StayActionFunction &call, double id);
 // Selects the main guest of a room again, after the status of one of its guests has changed. Guests in house take
 // precedence over expected guests. The prices of the nights and the fixed charges move to the new main guest.
 void reselectMainGuest(StayActionFunction &call, double id);
-// Sets the price of each night of a room or block that has none: the price of the rate code, or the agreed one. The
-// other nights keep theirs until the rate code or the price of the stay changes.
+// Sets the prices of the nights that have none yet, for a room or a block. A night costs the agreed price or that of
+// the rate code. The other nights keep their prices until the rate code or the price of the stay changes.
 void setNightPrices(StayActionFunction &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
 // Adjusts the dates of a reservation to those of its guests who have arrived or are still expected. `id` is the id of
 // the reservation or of one of its stays.

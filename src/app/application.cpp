@@ -87,8 +87,8 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
         fitWindowToScreen();
         setWindowState(Qt::WindowMaximized);
     }
-    // On a large screen, the views have a larger minimum height. That is ignored, because the user may move the window
-    // to a smaller screen.
+    // The views have a minimum height, which is larger on a large screen. Replaces it by a smaller one, because the
+    // user may move the window to a smaller screen.
     setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
                          [this](const QString &command) { handleLoginOrLogout(command); });

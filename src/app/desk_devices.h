@@ -10,8 +10,8 @@ void showNoticeOnRejectedCommands();
 
 WorkstationAndUser currentWorkstationAndUser();
 
-// Prints a document and shows the result: print(IntSocketUtil::printBill(currentWorkstationAndUser(), bill),
-// bill.name).
+// Prints a document, and informs the user about the result:
+//     print(IntSocketUtil::printBill(currentWorkstationAndUser(), bill), bill.name);
 void print(const DeviceCommand &command, const QString &document = {});
 
 // Shows this program's window on the second screen, which faces the guest.

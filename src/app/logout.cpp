@@ -68,7 +68,7 @@ void confirmScreenLeave(const Callback<> &leave)
     auto *screen = area ? area->currentClient() : nullptr;
     if (!screen)
         return go();
-    // If a popup covers the screen, it has already asked the user.
+    // If a popup covers the screen, the user already has a question to answer. The screen doesn't ask another one.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
     area->commitFocusedField({screen, [=] {
                                   blockWindowUntilSheetsSaved(screen);
@@ -76,7 +76,7 @@ void confirmScreenLeave(const Callback<> &leave)
                               }});
 }
 
-// Returns whether the tray contains unsaved work.
+// Stores the open record in the tray, and returns whether the tray contains unsaved work.
 bool storeAndCheckForUnsavedWork()
 {
     if (auto *area = Views::middleContent(); area && area->currentClient())

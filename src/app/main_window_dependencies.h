@@ -36,7 +36,8 @@ struct MainWindowDependencies
 
     // These functions return the window that they open. Their keyboard shortcut also works while that window is open.
     std::function<Popup *()> readDoorCard; // opens the small door-card window and reads the card on the encoder
-    // `purpose` is what the current screen does with the member. `picked` gets the user's action and the member's card.
+    // `purpose` is what the current screen does with the member: see HistroyClient::memberSearchPurpose(). `picked`
+    // gets the name of the action that the user has chosen, and the member's card.
     std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> openMemberSearch;
     std::function<Popup *(bool choose)> openReportRebuild; // if `choose` is true, the user selects the reports
 

@@ -92,7 +92,7 @@ void checkRequestOutcome(const PendingRequest &lostRequest)
                            {session, [lostRequest](const Fault &) { checkRequestOutcomeLater(lostRequest); }});
 }
 
-// Removes the form of a reservation that was sent again from the tray, unless the user has edited the form since.
+// After a reservation was sent again, removes its form from the tray. Keeps the form if the user has edited it since.
 void removeSentStayFromTray(const PendingRequest &sentRequest)
 {
     const auto stay = toRecord<FMasterDto>(sentRequest.what);
@@ -129,7 +129,8 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
                                    if (!lostRequest.isStillPending())
                                        return;
                                    const auto sent = [lostRequest] {
-                                       // If the user enters the same content again, this still counts as a duplicate.
+                                       // After this call, the same content still counts as a duplicate if the user
+                                       // enters it again.
                                        lostRequest.markDoneWithoutReply();
                                        removeSentStayFromTray(lostRequest);
                                        refreshOpenLists();

@@ -5,8 +5,8 @@
 #include <functional>
 
 // Fills form fields that depend on the choice in another field. For example, choosing a company also fills in its sales
-// person. If the choice is cleared, each field gets the value of the next choice that fills it, or its original value.
-// Values that the user has edited aren't changed:
+// person. If several choices fill the same field, the one with the highest priority counts. If that choice is cleared,
+// the field gets the value of the next one, or its original value. Values that the user has edited aren't changed:
 //
 //     AutoFill autoFill({{"market", {"company", "ratecode"}}, {"salesman", {"company"}}}, read, write);
 //     autoFill.apply("company", {{"salesman", "S01"}, {"market", {}}}); // this company has no market
@@ -32,8 +32,8 @@ public:
     // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
     static QVariant emptyCodeToNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
     void revertFieldsFilledBy(const QByteArray &source);
-    // Makes the current values of the named fields their original ones, to which revertFieldsFilledBy() returns. By
-    // default, this applies to all fields.
+    // From now on, the current values of the named fields count as their original ones, to which revertFieldsFilledBy()
+    // returns. Without names, this applies to all fields.
     void useCurrentValuesForRevert(const QList<QByteArray> &names = {});
 
 private:

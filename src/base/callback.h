@@ -44,8 +44,8 @@ private:
 //
 //     {done, [done](const Rows &rows) { done(sorted(rows)); }}
 //
-// The callback belongs to the user action in which it was created (see user_action.h), unless its caller belongs to a
-// newer one.
+// The function runs as part of the user action in which the callback was created (see user_action.h). If the caller
+// belongs to a newer action, the function runs as part of that one.
 template <class... A>
 class Callback : public CallbackBase
 {

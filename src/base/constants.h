@@ -56,7 +56,8 @@ inline constexpr QLatin1String DEFAULT_MARKET_L{"default_market_l"};
 inline constexpr QLatin1String DEFAULT_RATECODE_L{"default_ratecode_l"};
 inline constexpr QLatin1String DEFAULT_CHANNEL_L{"default_channel_l"};
 
-// Parts of the hotel's software that may use a transaction code, the code of a kind of charge or payment
+// The parts of the hotel's software in which a transaction code can be used. Such a code stands for a kind of charge or
+// payment.
 inline constexpr QLatin1String APP_SCOPE_FRONT{"F"};
 inline constexpr QLatin1String APP_SCOPE_AR{"A"};
 inline constexpr QLatin1String APP_SCOPE_POS{"p"};

@@ -9,13 +9,14 @@ template <class... Payload>
 struct CommonEvent
 {
     const char *type;
-    bool allowsSeveralHandlers = false; // allows any number of handlers
+    bool allowsSeveralHandlers = false;
 };
 
 // Registers the handlers of events and calls them. An event without `allowsSeveralHandlers` has only one handler: while
 // it is registered, listen() ignores all others. A handler is removed when its owner is destroyed.
-//     EventLocator::listen(EventTypes::MASTER_REFRESH, contextWhileOpen(), [this](const QString &step) { refresh(step);
-//     }); EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
+//     EventLocator::listen(EventTypes::MASTER_REFRESH, contextWhileOpen(),
+//                          [this](const QString &step) { refresh(step); });
+//     EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
 class EventLocator
 {
 public:

@@ -18,8 +18,8 @@ void merge(T &edited, const T &loaded, const T &current, MergePreference prefer 
             field.setValue(&edited, field.value(&current));
 }
 
-// Resets each field of `received` that both the server and the user have changed to different values. It gets the value
-// from `loaded`, so a later merge still recognizes the conflict until the user has resolved it.
+// Finds the fields that both the server and the user have changed, but to different values. Resets them in `received`
+// to the value from `loaded`. So the next merge still recognizes the conflict, until the user has resolved it.
 template <IsRecord T>
 void resetConflictsToLoaded(T &received, const T &edited, const T &loaded)
 {

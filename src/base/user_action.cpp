@@ -54,8 +54,8 @@ UserActionScope::UserActionScope(const UserActionId &action)
     , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
-// The scope may have deferred code until the event loop is idle. That code still belongs to the scope's action, so the
-// action isn't ended here, unless the outer action is newer.
+// Code that the scope has deferred until the event loop is idle still belongs to the scope's action. So this action
+// only ends when the event loop is idle, unless the previous action is newer.
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInputBefore;

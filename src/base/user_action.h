@@ -8,8 +8,8 @@ public:
     // Must be called when the user presses a key or mouse button. All code that runs until the event loop is idle
     // belongs to the new action.
     static void begin();
-    // Must be called when the user releases the key or mouse button. Buttons only react then, and that code belongs to
-    // the same action.
+    // Must be called when the user releases the key or mouse button. Buttons react only to the release, and the code
+    // that they run belongs to the same action.
     static void restoreActionOnKeyOrMouseRelease();
     static UserActionId current();
     // Returns the latest action, even if the event loop has been idle since.

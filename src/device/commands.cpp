@@ -89,7 +89,7 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
 {
     if (operation == u"5")
         return {MEMCARD, {operation, data, text}};
-    // Serial port, baud rate, block on the card, and its key.
+    // The card reader needs its serial port and baud rate, the block on the card, and the key of this block.
     const auto key = SysOptionUtil::workstationOrHotelDeviceSetting("membercard_key", "A37C05D9E2B4");
     QStringList fields{operation, "1", "115200", "4", key};
     if (!data.isEmpty())

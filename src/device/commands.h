@@ -57,7 +57,7 @@ DeviceCommand scanIdCardPic(const QString &idNo, const QString &command = QStrin
 DeviceCommand scanPolice(const QString &command = QStringLiteral("M"), int number = 10); // reads the registered guests
 DeviceCommand policeInfo(const PoliceReport &report);
 
-// Operations: "3" writes data, "4" reads it, "5" prints data and text on a visual card.
+// Operations: "3" writes data, "4" reads it, "5" prints data and text on the surface of a card.
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
 // Operations: "10" and "40" write a card, "20" reads the card on the encoder, "30" cancels it.
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},

@@ -2,8 +2,8 @@
 
 #include "device/device_channel.h"
 
-// Sends a single command over its own connection, so that its reply can't be mistaken for that to another command. Only
-// the first reply is handled.
+// Sends a single command over its own connection, so that its reply can't be mistaken for the reply to another command.
+// Only the first reply is handled.
 //
 //     const DeviceRequest request{.command = IntSocketUtil::printFile(file), .replyHandler = printed};
 //     request.send(qApp);

@@ -82,7 +82,7 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
     if (language != Language::locale()) {
         language = Language::locale();
         translations.clear();
-        if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // the language is also a column name
+        if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // a known language is also a column name
             Database::getInstance().runStatementsUntilError([] {
                 const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
                 for (const QVariantMap &row : Database::getInstance().queryRows(sql.arg(language))) {

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "base/text/locale_files.h"
 
-// The language of this workstation and its own locale files.
+// The language of this workstation, and the locale files with the texts of the user interface.
 namespace LanguageUtil {
 
 // Applies the language that is stored on this workstation. Must be called at startup, and again when locale files have

@@ -20,7 +20,8 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
 // Omits options for other programs.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
-// takes precedence over the hotel's. If neither is set, or both are "config", returns the fallback.
+// takes precedence over the hotel's. The value "config" is treated like a missing setting. If both settings are
+// missing, returns the fallback.
 QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 

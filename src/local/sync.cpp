@@ -134,8 +134,8 @@ QString storeTableIfNewer(const QString &path, const QByteArray &compressed, con
 // Runs `work` in a background thread, then `then` in the main thread.
 void runInBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    // instance() must be called here, in the main thread, so that the cache object belongs to it. `then` is called in
-    // the thread of this object.
+    // instance() creates the cache object at the first call, so it must be called here, in the main thread. `then` runs
+    // in the thread to which this object belongs.
     QThreadPool::globalInstance()->start(
         [work, then, cache = CodeTableCache::instance(), action = UserActionId::current()] {
             const QString error = work();
@@ -164,8 +164,8 @@ void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
     const auto path = FilePathUtil::getDBUrl(file);
     if (Database::getInstance().path == path)
         return;
-    // Older versions of the program have stored the data of all hotels in one file. It is copied, because it also
-    // contains messages.
+    // Older versions of the program have stored the data of all hotels in one file. The hotel's new file is a copy of
+    // it, because it also contains the messages that the user has received.
     if (auto &oldDatabase = Database::of(QStringLiteral("Ostrel.db")); !training && !QFile::exists(path)) {
         oldDatabase.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
         QFile::copy(oldDatabase.path, path);

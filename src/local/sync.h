@@ -9,8 +9,8 @@ class SyncDBUtil : public QObject
     Q_OBJECT
 
 public:
-    // Selects the local database and the texts of a hotel or its training system. They are separate, because another
-    // instance of the program may be used for another hotel at the same time.
+    // Selects the local database and the texts of a hotel or its training system. Each hotel has its own files, because
+    // another instance of the program may be used for another hotel at the same time.
     static void selectHotelDatabase(const QString &hotelCode, bool training = false);
     // Fetches the tables that have changed. Fetches all tables if the local database is new, or if the setting
     // "db_build_flag" is "true". Emits syncSuccess or syncFailed at the end.

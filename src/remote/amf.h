@@ -117,7 +117,7 @@ private:
     struct CachedValue
     {
         QVariant value;
-        qint64 expandedSize = 0; // counts repeated objects each time
+        qint64 expandedSize = 0; // size of the value if every reference is replaced by a copy of its object
     };
     class ObjectReadingScope;
 

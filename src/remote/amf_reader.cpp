@@ -11,8 +11,8 @@ namespace {
 
 constexpr int maxNestingDepth = 100;
 constexpr int dateCacheSizeExponent = 10; // for 2^10 entries
-// Limits the size of the result, counting repeated objects each time. They are stored only once, but code that reads
-// the whole result visits them at every reference.
+// Limits the size that the result would have if every reference were replaced by a copy of its object. Each object is
+// stored only once, but code that reads the whole result visits it at every reference.
 constexpr qint64 maxExpandedReferencesSize = 1 << 30;
 
 // Whether objects of this class only wrap a single value, such as a list.
@@ -354,8 +354,8 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
     if (tryConsumeMemoryBudget(length) && errorText.isEmpty()) {
         cursor = savedCursor;
         currentReferenceTableSizes = savedCounts;
-        // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
-        // the object may be able to follow them.
+        // References back to an object that is still being read are skipped. If this object contains such a reference,
+        // its value is incomplete and isn't cached, because another reference to it may lead to the complete value.
         expandedReferencesSize += length;
         if (valueType.isVariant && skippedSelfReferenceCount == skippedBefore)
             cachedValues[index] = {*static_cast<const QVariant *>(target), expandedReferencesSize - memoryBefore};

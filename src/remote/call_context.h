@@ -34,9 +34,9 @@ struct IgnoreFailuresScope : BackgroundCallScope
     IgnoreFailuresScope();
 };
 
-// Remote calls that are sent while this object exists belong to an action, such as "check in". So do the calls that are
-// sent when their replies arrive. If a call that changes data fails and its caller has no failure callback, the
-// action's failure callback is called:
+// Remote calls that are sent while this object exists belong to an action, such as "check in". So do the calls that
+// are sent while their replies are handled. If a call that changes data fails and its caller has no failure callback,
+// the action's failure callback is called:
 //     const ActionCallScope scope(done.failureCallback());
 class ActionCallScope
 {
@@ -86,8 +86,8 @@ public:
         const ActionCallScope action;
         std::optional<BackgroundCallScope> background;
     };
-    // Returns the failure callback of the scopes. If there is none, the program's general error message reports
-    // failures.
+    // Returns the failure callback of these scopes. If there is none, returns an empty callback. The program then shows
+    // its general error message.
     Callback<Fault> failureCallback() const { return backgroundFailureCallback.value_or(action.failureCallback); }
 
 private:

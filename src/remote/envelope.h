@@ -70,7 +70,7 @@ struct Packet
 QByteArray packRequest(const QVariant &message);
 // Also fills in the ids and the timestamp of the reply.
 QByteArray packReply(const Packet &request, const QVariant &resultOrError);
-// Converts the message to the type of `message`. If that is invalid, the message keeps the type that was sent.
+// Reads a packet. Its message gets the type of `message`. Without `message`, it keeps the type in which it was sent.
 Packet parsePacket(QByteArrayView bytes, const QVariant &message = {});
 
 } // namespace amf

@@ -41,7 +41,8 @@ QString faultText(const Fault &fault)
     // Omits the code of a business fault, because its text is sufficient for the user.
     if (StringUtils::isNotEmpty(fault.faultCode) && (text.isEmpty() || fault.kind != Fault::Business))
         text += QLatin1String(" - ") + fault.faultCode;
-    // The text may contain the address of the hotel group's server or of the member server.
+    // If the text contains the address of the hotel group's server or of the member server, that server couldn't be
+    // reached. The message then says only this.
     if (text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
         return Language::text(QStringLiteral("zuv_groupserver_unable_connect"));
     if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)

@@ -27,7 +27,8 @@ struct Fault
     QString destination;
     QString operation;
     bool hasActionOnlyReadData = false; // neither this call nor earlier calls of the same action change data
-    // Tries again. A request that must not be executed twice is only searched on the server: see SendOnce.
+    // Tries again. If the server must execute the request only once, this doesn't send it again, but only checks
+    // whether the server has it: see SendOnce.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.
     Callback<> resendEarlierRequestAndRetry;

@@ -22,10 +22,10 @@ std::chrono::milliseconds connectionCheckDelay{8000};
 namespace {
 
 int windowBlockingTokenCount = 0;
-QHash<int, Callback<>> callbacksOnUserCancel; // by the number of their busy token
+QHash<int, Callback<>> callbacksOnUserCancel; // the keys are the numbers of the WindowBlockingTokens
 QHash<QString, QString> clientIdsByEndpoint;  // by endpoint
 
-bool isHandlingWriteReply = false; // the running code handles the reply to a call that has changed data, or may have
+bool isHandlingWriteReply = false; // true while handling the reply to a call that may have changed data
 
 struct PendingCall
 {
@@ -44,8 +44,8 @@ struct PendingCall
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
     bool blocksWindow() const { return !(call.options & (NoBusyMask | FireAndForget)); }
-    // Whether the call only reads data, so that it may be sent again. This is defined by its options, or without them
-    // by the first word of the method's name.
+    // Whether the call only reads data, so that it can safely be sent again. If its options don't say so, the first
+    // word of the method's name decides: "find" reads, "save" doesn't.
     bool isReadOnly() const
     {
         if (call.options & (Writes | ReadOnly))
@@ -264,10 +264,10 @@ void handleReply(const QString &id, const Http::Response &response)
     const QScopedValueRollback afterWriteScope(isHandlingWriteReply,
                                                pending->isSentFromWriteReplyHandler || hasChanged);
     // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
-    // the user would repeat it.
+    // the user would save it again.
     if (fault && !response && pending->isReadOnly())
-        // For other servers, the fault contains the address. By this address, faultText() recognizes the hotel group's
-        // server and the member server.
+        // If the call went to another server, the fault contains that server's address. With it, faultText() can tell
+        // the user which server can't be reached.
         fault = connectionFault(
             pending->isSentFromWriteReplyHandler ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
             pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
@@ -415,7 +415,7 @@ void Service::handleSessionLost() { session_invalid = isSessionLost = true; }
 void Service::handleSessionRestored()
 {
     session_invalid = isSessionLost = false;
-    // The server may still reject pending calls, because they were sent in the old session. These are sent again.
+    // The server may still reject calls that were sent in the old session. Rejected calls are sent again.
     for (const auto &pending : std::as_const(pendingCalls))
         pending->isFromLostSession = true;
     for (const auto &pending : std::exchange(callsQueuedUntilSessionRestored, {}))
@@ -449,7 +449,7 @@ WindowBlockingToken Service::createWindowBlockingToken(const Callback<> &cancell
         callbacksOnUserCancel.insert(number, cancelled);
     if (++windowBlockingTokenCount == 1)
         Q_EMIT dispatcher()->windowBlocked();
-    // Callers test the token, so it must not be null.
+    // Callers test the token, so it must not be null. It points to the dispatcher only for this reason.
     return {dispatcher(), [number](void *) {
                 callbacksOnUserCancel.remove(number);
                 // Nothing to signal if the program is exiting.

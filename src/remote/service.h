@@ -122,7 +122,7 @@ public:
 
     // While this is true, only calls with the option WithoutSession or FireAndForget are sent.
     static bool session_invalid;
-    // Must be called after a logout. Calls that wait for the next session fail.
+    // Must be called after a logout. Queued calls fail: see handleSessionLost().
     static void handleLogout();
     // Must be called when the session is lost. Until the user has entered the password again, calls that only read data
     // are queued, so that no screen stays empty. All other calls fail.
@@ -138,8 +138,9 @@ public:
 
     // Blocks the window with the busy mask. `cancelled` is called if the user cancels the wait.
     [[nodiscard]] static WindowBlockingToken createWindowBlockingToken(const Callback<> &cancelled = {});
-    // Whether pending calls block the window. The next function makes these calls fail as if they had timed out.
+    // Whether the user can cancel a call or another task that blocks the window.
     static bool hasBlockingCalls();
+    // Makes the calls that block the window fail, as if they had timed out. For other tasks, calls `cancelled`.
     static void cancelBlockingCalls();
     // Returns the number of tokens that block the window.
     static int num();

@@ -3,13 +3,14 @@
 #include "remote/envelope.h"
 #include "remote/fault.h"
 
-// Counts, times and logs remote calls if MIVO_DESCRIPTION begins with "@". Passwords and tokens aren't logged.
+// Counts and logs remote calls, and measures how long they take. It is enabled if the environment variable
+// MIVO_DESCRIPTION begins with "@". Passwords and tokens aren't logged.
 namespace ServiceAnalysis {
 
 struct OperationVO
 {
     QString endpoint, destination, operation;
-    int count = 0;                    // calls and replies
+    int count = 0;                    // number of calls plus number of replies
     qint64 request = 0, response = 0; // bytes
     double average = 0;               // milliseconds, weighted towards the latest replies
 };

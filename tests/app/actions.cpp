@@ -192,8 +192,8 @@ private Q_SLOTS:
         alert(window)->findChild<QPushButton *>()->click(); // the button reloads the data
         QCOMPARE(reloadCount, 2);
 
-        // If the request gets no reply and the user cancels the dialog, the action counts as done, but no success
-        // message is shown.
+        // The request gets no reply, and the user cancels the dialog. The request may have succeeded, so the action
+        // counts as finished. But no success message is shown.
         int requestCount = 0;
         FormDialog *dialog = nullptr;
         const auto openRemarkDialog = [&](const QVariant &, const CompletionHandler &done) {

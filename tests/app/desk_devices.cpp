@@ -21,7 +21,6 @@ class DeskDevicesTest : public QObject
     QTemporaryDir temporaryFolder;
     QWidget window;
 
-    // Returns the visible texts of the window.
     QStringList visibleTexts() const
     {
         QStringList texts;
@@ -123,7 +122,7 @@ private Q_SLOTS:
         notices.showNotice("sameId", "reserved, too");
         QTRY_VERIFY(notices.isVisible());
         notices.removeNotice("sameId");
-        QVERIFY(notices.isVisible()); // hiding the notice moves the controls, too
+        QVERIFY(notices.isVisible()); // still visible, because hiding it would also move the button
     }
 };
 

@@ -85,7 +85,8 @@ private Q_SLOTS:
         QCOMPARE(area.currentScreenKey(), "a");
     }
 
-    // The first guest's form is unfinished and belongs to an item in the tray. The next guest gets another form.
+    // The first guest's form is unfinished, and is kept in the tray, the list of unfinished work. The next guest gets
+    // another form.
     void unfinishedFormReopensFromTray()
     {
         MiddleContent area(allScreenDefinitions);
@@ -276,8 +277,8 @@ private Q_SLOTS:
         QCOMPARE(shown->openCount, 2);
         QCOMPARE(shown->page, 2);
 
-        // The user opens the screen for new records while it is already open. It starts the next record, and the
-        // finished one is removed from the history.
+        // The user opens the screen for new records while it is already open. The screen then starts the next record,
+        // and the finished one is removed from the history.
         area.openView("b");
         area.openView("a", 7);
         area.openView("a");

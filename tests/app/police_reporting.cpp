@@ -51,7 +51,8 @@ private Q_SLOTS:
         PoliceReporting::start();
     }
 
-    // The police system can't be reached before the program ends. Logging in again simulates the restart.
+    // The police system is offline until the program ends, so the reports stay pending. Logging in again simulates the
+    // restart.
     void pendingReportsSurviveRestart()
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);

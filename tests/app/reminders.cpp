@@ -121,7 +121,9 @@ private Q_SLOTS:
             QVERIFY(Reminders::isTimeZoneDifferent(QDate::currentDate().startOfDay().addSecs(hours * 3600)));
     }
 
-    // Guests' documents are sent to this address, so the question must not use the sender's own text.
+    // Another workstation sends a new address of the police system, to which guests' documents will be sent. So the
+    // question names the setting and the address, and doesn't contain the sender's own text, which could mislead the
+    // user.
     void pushedSettingIsDescribedByProgram()
     {
         const auto question = Reminders::createReceivedSettingQuestion(

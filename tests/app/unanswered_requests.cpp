@@ -24,7 +24,7 @@ class UnansweredRequestsTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     Num stayId;
-    QVariant lastFolioLineBeforeTest; // the last folio line before the tests
+    QVariant lastFolioLineBeforeTest;
 
     // Posts a payment or a charge, as from a newly opened form. Returns the fault if that fails.
     std::optional<Fault> postLineFromNewForm(const char *paymentOrChargeCode, double amount,
@@ -39,7 +39,8 @@ class UnansweredRequestsTest : public QObject
         (*paymentOrChargeCode == '9' ? line.pay : line.charge) = amount;
         line.articleCode = article;
         line.genDate = formOpenedAt;
-        // Shared, because the reply may come from a later resend.
+        // Shared with the callbacks, which may run after this function has returned: a request that got no reply can be
+        // sent again later.
         const auto failure = std::make_shared<std::optional<Fault>>();
         const auto isDone = std::make_shared<bool>();
         Deposits::postPaymentOrCharge(line, {this, [=](Num) { *isDone = true; }},
@@ -70,7 +71,7 @@ private Q_SLOTS:
     {
         hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
-        // Cash gets a second code for another stage of the stay.
+        // Payments in cash have two codes now: 9000 before the arrival, and 9310 during the stay.
         hotel->database.run("update code_transaction set code_tag = '2000' where code = '9310'");
         QVERIFY(fetchCodeTables());
         PendingTask::retryDelay = std::chrono::milliseconds(50);
@@ -224,8 +225,8 @@ private Q_SLOTS:
         }
     }
 
-    // A reservation was lost on the way to the server, and its form is in the tray. When the reservation is sent again,
-    // the form must disappear from the tray.
+    // A reservation was lost on the way to the server, and its form is kept in the tray, the list of unfinished work.
+    // When the reservation is sent again, the form must disappear from the tray.
     void resentReservationLeavesTray()
     {
         UnansweredRequests::start();
@@ -277,8 +278,8 @@ private Q_SLOTS:
         QTRY_VERIFY(isPaymentMarkedDone());
         QCOMPARE(acceptedPayments({minibar}), QList{paymentLine(37)} + lostPaymentLines);
 
-        // The lost payment is also deducted if another posting has already reported it, or if it was sent again from
-        // the notice bar.
+        // The lost payment is deducted in two more cases: if the program has told the user at the next posting that it
+        // has arrived, and if the user has sent it again from the notice bar.
         const Num water = 9, juice = 10;
         failNextCall(*hotel, "saveAccount", "cut");
         failNextCall(*hotel, "listAccountByAccnt", "fail");

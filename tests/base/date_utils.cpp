@@ -153,7 +153,7 @@ private Q_SLOTS:
         setServerTimestamp(0); // the timestamp of a fault without a reply from the server
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
-        // The year can be omitted if the nearest such day is meant.
+        // A date can be displayed without its year if it is less than half a year away from today, 2024-01-05.
         QVERIFY(canOmitYear(parseDate("2023-12-31")) && canOmitYear(parseDate("2024-06-30")));
         QVERIFY(!canOmitYear(parseDate("2023-01-05")) && !canOmitYear(parseDate("2024-12-31")));
         // The offset to the server's clock also applies to later times.

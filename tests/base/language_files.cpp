@@ -114,7 +114,7 @@ private Q_SLOTS:
         QVERIFY(Language::textInAllLanguages("basic:login_success").contains("Successful login"));
         for (const Locale &locale : LocaleFiles::locales()) {
             Language::setLocale(locale.code);
-            // A remark contains a card number after one of these two labels.
+            // A card number in a remark follows one of these two labels. A search for the shorter label must find both.
             QVERIFY(Language::text("cardNo").startsWith(Language::text("cardNo_gridColumn")));
             QVERIFY(Language::text("unfold_d") != Language::text("fold_u"));
         }

@@ -12,7 +12,7 @@
 
 using namespace IntSocketUtil;
 
-// A client of a device that collects its replies and errors.
+// Collects the replies and errors of a device.
 struct RecordingDeviceClient : QObject
 {
     explicit RecordingDeviceClient(const QString &channel)

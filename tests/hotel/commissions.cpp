@@ -86,7 +86,7 @@ private Q_SLOTS:
     {
         for (const auto *status : {"I", "A", "X", "O"})
             QVERIFY2(!CommissionStateCommand::isStateChangeAllowed("O", status), status);
-        QVERIFY(!CommissionStateCommand::isStateChangeAllowed("I", "O")); // not audited yet
+        QVERIFY(!CommissionStateCommand::isStateChangeAllowed("I", "O")); // has to be audited before it is paid
         QVERIFY(!CommissionStateCommand::isStateChangeAllowed("X", "A"));
     }
 };

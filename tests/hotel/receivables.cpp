@@ -32,7 +32,7 @@ private Q_SLOTS:
         auto partlyPaid = createEntry(2, 500);
         partlyPaid.charge9 = "100";
         auto reversedCharge = createEntry(5, 40);
-        reversedCharge.charge = "-40"; // a reversed charge
+        reversedCharge.charge = "-40";
         // The entries are in the order of the list, the latest first.
         PaymentMatch paymentMatch({createEntry(6, -1000), reversedCharge, createEntry(4, -700), createEntry(3, 500),
                                    partlyPaid, createEntry(1, 500)});

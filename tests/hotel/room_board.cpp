@@ -78,7 +78,7 @@ private Q_SLOTS:
         QVERIFY(!stateColour(style, OutOfService));
     }
 
-    // Twelve types, of which one has no rooms and one has no name.
+    // Twelve room types, of which one has no rooms and one has no name.
     void smallestChartBarsAreCombined()
     {
         QVariantList rows;

@@ -98,7 +98,7 @@ private Q_SLOTS:
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H2"));
         QVERIFY(RemoteConn::endpoint().isEmpty());
         QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
-        // The encrypted line fails, and the unencrypted one works. It must not be selected instead.
+        // The encrypted line fails. The unencrypted one works, but must not be selected instead.
         QVERIFY(saveAndSelectLines("H3", {createServerAddress("https://127.0.0.1:9", 0), workingLine}));
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
     }

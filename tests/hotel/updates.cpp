@@ -14,7 +14,7 @@
 struct FakeUpdateStep : UpdateStep
 {
     enum CheckResult { Nothing, Optional, Forced, Fault } checkResult = Nothing;
-    bool updateFails = false, updateStaysPending = false; // if true, the test emits updateSucceeded()
+    bool updateFails = false, updateStaysPending = false; // if it stays pending, the test emits the signal
     int updateCount = 0;
 
     void check() override

@@ -212,7 +212,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForUnknownCodeMessage("W99"));
         journey.type("W01\t2\n");
         QVERIFY(journey.waitForText("￥10.00"));
-        QVERIFY(journey.waitForTextGone("W04")); // the list of articles, which would cover the payment
+        QVERIFY(journey.waitForTextGone("W04")); // the list of articles has closed, so it doesn't cover the payment
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
         journey.type("\n\n");
         QVERIFY(journey.waitForText(refusal));

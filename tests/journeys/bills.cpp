@@ -19,7 +19,8 @@ class BillsJourney : public QObject
 
 private Q_SLOTS:
     void billsAreSignedOnGuestScreenAndPrinted_data() { addLanguageRows(); }
-    // The registration form is signed on the guest's screen, the receipt of a deposit and the folio are printed.
+    // The guest signs the registration form on the guest's own screen. The receipt of a deposit and the folio are
+    // printed.
     void billsAreSignedOnGuestScreenAndPrinted()
     {
         QFETCH(QString, language);

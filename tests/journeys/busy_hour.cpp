@@ -27,7 +27,8 @@ private Q_SLOTS:
             return journey.waitForText(expectedText);
         };
 
-        // Two walk-ins are typed without a pause. The replies to the first guest's check-in and deposit are lost.
+        // Two guests without a reservation are checked in, and the user types without a pause. The replies to the first
+        // guest's check-in and deposit are lost.
         loseReplyToCall("saveWalkIn");
         loseReplyToCall("saveAccount");
         const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},

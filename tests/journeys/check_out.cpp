@@ -12,8 +12,8 @@ class CheckOutJourney : public QObject
         journey.type(code + '\t' + amount + "\n\n");
         return journey.waitForText(amount + " (1)"); // the new line is selected
     }
-    // Opens the payment with the given keys and confirms that the guest leaves early. Alt+M opens it for several rooms,
-    // where this question comes later.
+    // Opens the payment with the given keys. For a single room, the program first asks whether the guest really leaves
+    // early, which this function confirms. For several rooms (Alt+M), that question follows after the payment.
     static bool openPayment(Journey &journey, const QString &keys = "Alt+O")
     {
         journey.pressKey(keys);
@@ -95,7 +95,9 @@ private Q_SLOTS:
         QVERIFY(journey.click("Open") && journey.waitForTextGone(journey.uiText("folio_outdated")));
         journey.sendHotelCommand("trouble?call=addRoomCharge&kind=cut");
         journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind=cut&times=2");
-        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind="); // the query before the request succeeds
+        // The simulated failures take effect in reverse order. So the first query, which is sent before the charge,
+        // succeeds.
+        journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind=");
         journey.pressKey("Alt+H");
         QVERIFY(journey.click(journey.uiText("promt_day")));
         QVERIFY(journey.waitForText(journey.uiText("underway_look")));
@@ -135,7 +137,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.waitForText("1000.00 (1)"));
-        // Previewing the bill of this room keeps its selection; otherwise a payment by phone would include all rooms.
+        // The room stays selected after a preview of its bill. Otherwise, a payment by phone would include all rooms.
         journey.pressKey("Alt+F");
         QVERIFY(journey.click(journey.uiText("preview")) && journey.waitForText("125%"));
         journey.pressKey("Escape");
@@ -215,7 +217,7 @@ private Q_SLOTS:
         journey.type("100\n\n");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("Server.Processing").isEmpty(); }));
         journey.takeScreenshot("unknown");
-        QTest::qWait(1100); // further keys are ignored for a moment after the first ones
+        QTest::qWait(1100); // the payment form ignores keys until the user could read it
         journey.sendHotelCommand("trouble?call=saveAccount&kind=slow");
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
@@ -243,8 +245,8 @@ private Q_SLOTS:
         };
         QVERIFY(correctPaidAmount("50"));
         QVERIFY(journey.waitForText("9110") && journey.waitForText("70.00"));
-        // The first refund is lost, so the second one isn't sent either. After another change of the balance, the form
-        // still contains its amount.
+        // The refund of 20 gets lost, so the refund of 60 isn't sent either. After another change of the balance, the
+        // form still contains the 60.
         journey.sendHotelCommand("trouble?call=saveAccount&kind=lost");
         for (const auto *amount : {"20", "60"}) {
             QVERIFY(journey.focusField(journey.uiText("money_colon")));
@@ -276,7 +278,8 @@ private Q_SLOTS:
         QVERIFY(openPayment(journey, "Alt+M"));
         journey.type("100\n\n");
         QVERIFY(confirmEarlyDeparture(journey) && journey.waitForText("-2986.00"));
-        // A payment for all rooms doesn't check out the selected ones that have no balance.
+        // The refund of 100 was posted to room 201. The user deselects this room, and the other rooms have no balance.
+        // They are checked out only when the user confirms it, and not by the earlier refund.
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '1000', '1', 1000 "
                   "from master_base where rmno in ('705', '803') and sta = 'I'");
         QVERIFY(journey.click("201 张秋月"));
@@ -372,7 +375,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone("B8;") && journey.click("150.00"));
         journey.pressKey("Alt+K");
         QVERIFY(journey.waitForText(journey.uiText("settle_return")));
-        QTest::qWait(1100); // further keys are ignored for a moment after the first ones
+        QTest::qWait(1100); // the payment form ignores keys until the user could read it
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("card_back_now")));
         journey.pressKey("Return");
@@ -428,7 +431,8 @@ private Q_SLOTS:
         QVERIFY(!isRefundShown());
     }
 
-    // The user learns that the deposit has arrived when they post a charge. It must not be sent again.
+    // The reply to a deposit is lost. When the user then posts a charge, the program reports that the deposit has
+    // arrived. The form must not contain it any more, so that it isn't sent again.
     void arrivedDepositIsRemovedFromForm()
     {
         Journey journey("deposit-lost");
@@ -574,7 +578,7 @@ private Q_SLOTS:
         // A partial payment is made although its reply is lost, and the rest is paid later.
         QTest::qWait(1100);
         for (const auto *trouble : {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail",
-                                    "listAccountByAccnt&kind="}) // the query before the request succeeds
+                                    "listAccountByAccnt&kind="}) // takes effect first: the first query succeeds
             journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         journey.type("20\n\n");
         QVERIFY(journey.click(journey.uiText("close_label")));
@@ -633,7 +637,8 @@ private Q_SLOTS:
         QTest::newRow("linked") << false;
         QTest::newRow("co-guest") << true;
     }
-    // The folio of room 705 also shows a minibar charge of room 201. While the charge is paid there, the server stops.
+    // The folio of room 705 also shows a minibar charge of room 201. The user pays the charge in this folio, and the
+    // server stops before its reply arrives.
     void transferredChargeIsPaidOnce()
     {
         QFETCH(bool, isCoGuest);

@@ -27,7 +27,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("303"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("detail")));
-        journey.pressKey("Alt+1"); // the folio also has a button with this name
+        journey.pressKey("Alt+1"); // not click(), because the folio has a button with the same name
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("mem_channel")));

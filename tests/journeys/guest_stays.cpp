@@ -204,7 +204,7 @@ private Q_SLOTS:
             journey.pressKey("Alt+1");
             QVERIFY(journey.focusField(uiText("inlive_days_colon")));
             journey.pressKey("Ctrl+A");
-            journey.type(isRateCodePrice ? "6" : "4\t1400"); // the second stay also ends later in the day
+            journey.type(isRateCodePrice ? "6" : "4\t1400"); // the first extension also ends later in the day
             journey.pressKey("Alt+S");
             QVERIFY(journey.waitForText(uiText("stay_longer_until")));
             if (!isRateCodePrice) { // the form says that nothing is saved yet
@@ -236,11 +236,12 @@ private Q_SLOTS:
         journey.type("\t1900");
         journey.pressKey("Alt+S");
         QTRY_VERIFY(!journey.visibleTexts().filter(uiText("rooms_sold_out").right(5)).isEmpty());
-        journey.pressKey("Return"); // the room isn't sold, and a message says so
+        journey.pressKey("Return"); // the default answer is No, so the new departure isn't saved
         QVERIFY(journey.waitForText(uiText("typed_not_saved")));
     }
 
-    // Additional nights also have the price of the reserved room type.
+    // The guest gets a better room at the price of the reserved room type. If the stay is extended, the additional
+    // nights have this price, too.
     void freeUpgradeKeepsPriceOfReservedRoom()
     {
         Journey journey("upgrade");
@@ -381,7 +382,7 @@ private Q_SLOTS:
         journey.type("DAY\t");
         QVERIFY(journey.waitForText("136.00"));
         journey.takeScreenshot("day-use");
-        // A different price needs a reason, and is limited.
+        // The user can change the price only within a limit, and has to enter a reason.
         QVERIFY(journey.focusField(journey.uiText("house_price_colon")));
         journey.type("10\t");
         QVERIFY(journey.focusField(journey.uiText("reason")));
@@ -571,7 +572,7 @@ private Q_SLOTS:
         QTRY_COMPARE(countExtendedStays(), 2);
         QVERIFY(journey.click(uiText("okLabel")));
 
-        // A different rate needs a reason, and is limited.
+        // The user can change the rate only within a limit, and has to enter a reason.
         QVERIFY(journey.waitForTextGone(uiText("okLabel")));
         journey.pressKey("Alt+5");
         QVERIFY(journey.click(uiText("linked_change")));
@@ -717,7 +718,7 @@ private Q_SLOTS:
             journey.pressKey(key);
             QVERIFY(journey.waitForText(uiText("cancelLabel")));
             journey.takeScreenshot(key);
-            if (QLatin1String(key) == "Alt+D") { // this form opens with other dates
+            if (QLatin1String(key) == "Alt+D") { // this form changes the dates at once, so it has unsaved input
                 journey.pressKey("Alt+S");
                 QVERIFY(journey.waitForText(uiText("form_not_saved")));
                 journey.pressKey("Escape"); // closes the message; the next Escape closes the form

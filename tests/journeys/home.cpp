@@ -140,7 +140,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click(journey.uiText("wechat_link")));
         journey.takeScreenshot("choice");
-        journey.pressKey("Return"); // the first option has the same name as the button that opens the menu
+        journey.pressKey("Return"); // not click(), because the button of the menu has the same name
         journey.type("mivo\n");
         QVERIFY(journey.waitForText(journey.uiText("scan_by_wechart")));
         journey.takeScreenshot("link");

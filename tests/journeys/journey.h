@@ -164,7 +164,8 @@ public:
         type(user + "\tmivo\n");
         return click(uiText("today_no_arrive")) && waitForText("R10108"); // the home screen remembers its last list
     }
-    // Logs in as a cashier and opens the folio of a guest who arrived today. The guest in 807 has paid 1000.00.
+    // Logs in as a cashier and opens the folio, the list of charges and payments, of a guest who arrived today. The
+    // guest in 807 has paid 1000.00.
     bool logInAndOpenFolio(const QString &room = "807")
     {
         if (!logIn("zhou") || !click(uiText("today_arriving")) || !click(room))
@@ -271,13 +272,12 @@ public:
         reportFailure("no field " + caption + " among " + passedCaptions.join(", "));
         return {};
     }
-    // Returns the keys that complete the check-in form after the guest's document number, with the nationality GB, up
-    // to the Tab that checks the guest in. To count the Tabs, it fills a form and leaves it open.
+    // Returns the keys that complete the check-in form, from the field of the guest's sex to the Tab that checks the
+    // guest in. The nationality is GB. To count the Tabs, this function fills a form and leaves it open.
     QString findKeysToCompleteCheckIn()
     {
         pressKey("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
-        // The returned keys start at the field of the guest's sex.
         if (!waitUntil([this] { return execute("field").toString() == uiText("sex_colon"); }))
             reportFailure("the keys don't lead to the field of the guest's sex");
         const auto tabsToCountry = focusFieldAndReturnTabs(uiText("nationality_colon"));

@@ -9,8 +9,8 @@ class ServerDiesJourney : public QObject
 
     const QString unreachableServerText = "The hotel's server can't be reached. Check the network and try again.";
 
-    // Restarts the hotel's server, which loses all sessions. The request that `nextKey` sends makes the program ask for
-    // the password.
+    // Restarts the hotel's server, which loses all sessions. Then presses `nextKey`, which sends a request. The server
+    // refuses it, so the program asks for the password.
     bool restartHotelAndLogIn(Journey &journey, const QString &nextKey, const QString &failure = {})
     {
         journey.startHotel();

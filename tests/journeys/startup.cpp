@@ -2,7 +2,8 @@
 
 #include <QStringEncoder>
 
-// Returns the registration code that a hotel gets from the vendor, with its code, name and server addresses.
+// Returns the registration code that the vendor gives to a hotel. It contains the code, the name and the server
+// addresses of the hotel.
 static QString registrationCode(const QString &addresses)
 {
     QStringEncoder chinese("GB18030");
@@ -79,7 +80,8 @@ private Q_SLOTS:
         Journey journey("lock");
         logInAndLoseTheSession(journey);
         journey.takeScreenshot("locked");
-        // The password that is typed next must not close the program.
+        // The user wants to exit the program, and then cancels. Enter after the next password must unlock the screen,
+        // not press "Exit program" again.
         QVERIFY(journey.click("Exit program") && journey.waitForText("Yes"));
         journey.pressKey("Esc");
         journey.type("wrong\n");

@@ -147,7 +147,8 @@ bool clickFirstUncoveredPosition(const QPointer<QWidget> &widget, const QList<QP
     if (clickPosition == positions.end() || !widget->isEnabled())
         return false;
     auto *window = widget->window()->windowHandle();
-    // A click behind pending keys would be delivered later, but the test would already click again.
+    // If earlier keys are still pending, the click would have to wait for them. The test would take it for lost and
+    // click again.
     if (window->type() != Qt::Tool && !acceptsKeys(window))
         return false;
     const auto at = widget->mapTo(widget->window(), *clickPosition);
@@ -163,7 +164,7 @@ QString focusedFieldCaption()
     const auto *field = QApplication::focusWidget();
     if (!field)
         return {};
-    // In a table of fields, the captions are above the fields.
+    // In a table, the captions are above the fields. Such a field has its caption as its accessible name.
     for (const QWidget *named : {field, static_cast<const QWidget *>(field->parentWidget())})
         if (named && !named->accessibleName().isEmpty())
             return named->accessibleName();
@@ -201,7 +202,7 @@ bool drawSignature()
     return false;
 }
 
-// Waits until a panel that has just opened accepts keys. A user who has looked at the screen needs this time, too.
+// Waits until a panel that has just opened accepts keys. A user needs about this time to notice the panel.
 void waitUntilPanelAcceptsKeys(QWindow *window)
 {
     for (int i = 0; i < 12 && isInFocusedPanel(QApplication::focusWidget()) && !acceptsKeys(window); ++i)
@@ -214,8 +215,12 @@ bool hasPendingReplies()
     return std::any_of(replies.begin(), replies.end(), [](const auto *reply) { return reply->isRunning(); });
 }
 
-// Commands: "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "waits", "field", "texts", "picture" FILE,
-// "guestPicture" FILE, "sign"
+// Executes a command of the test and returns its result. `argument` is the text, the keys or the file.
+// - "click", "type" and "key" act like a user, and "sign" draws a signature.
+// - "shows" returns whether a text is visible, "texts" all visible texts, and "field" the caption of the focused field.
+// - "ready" returns whether the program accepts keys.
+// - "waits" returns whether replies are pending. It returns false if the test hasn't checked the screen since it typed.
+// - "picture" saves a screenshot of the program, and "guestPicture" one of the guest's screen.
 QJsonValue executeUiCommand(const QString &command, const QString &argument)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // gives new widgets their position and size
@@ -224,7 +229,8 @@ QJsonValue executeUiCommand(const QString &command, const QString &argument)
         return hasLooked && hasPendingReplies();
     hasLooked |= command != "type" && command != "key" && command != "ready";
     auto *window = QGuiApplication::focusWindow();
-    // On a real desktop, the guest's screen never has the keyboard focus.
+    // If the program's window has lost the keyboard focus, for example to the guest's screen, it gets the focus back.
+    // On a real desktop, the guest's screen never has the focus.
     if (!window || window->type() == Qt::Tool)
         for (auto *widget : QApplication::topLevelWidgets())
             if (widget->isVisible() && widget->windowType() == Qt::Window) {

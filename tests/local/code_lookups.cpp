@@ -36,7 +36,8 @@ class CodeLookupsTest : public QObject
         insertCodeRow<CodeTransaction>(fields);
     }
     static QString formatCodeOrDash(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
-    // Formats payment methods as "C(9001:9001/9002/-)": the entry, its codes for three stages, its children.
+    // Formats payment methods for a comparison, such as "C(9001:9001/9002/-)". C is a category, and 9001 is a method in
+    // it. The codes after the colon are for payments before the arrival, during the stay and at the check-out.
     static QString formatPayWays(const QList<PayWay> &ways)
     {
         QStringList entries;
@@ -178,8 +179,9 @@ private Q_SLOTS:
         QCOMPARE(formatPayWays(getChargeTree("9")), "");
     }
 
-    // Cash has different codes before the arrival, during the stay and at the check-out. The last one may be for
-    // refunds only, so payments must not get it.
+    // Cash can have different codes before the arrival, during the stay and at the check-out. If a stage has no code,
+    // it gets that of another stage. But it never gets the code for the check-out, because that may be for refunds
+    // only.
     void cashCodeDependsOnStageOfStay()
     {
         insertCodeRow<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
@@ -194,7 +196,7 @@ private Q_SLOTS:
         for (const auto *flag : {"A", "C", "J"})
             insertCodeRow<CodeBase>(
                 {{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
-        addPaymentCode("9001", "2000", {{"catBal", "F"}}); // cash that is only accepted in house
+        addPaymentCode("9001", "2000", {{"catBal", "F"}}); // cash during the stay
         addPaymentCode("9010", "0400", {{"catBal", "F"}});
         addPaymentCode("9050", "0050", {{"extraCategroy1", "9010"}, {"catDept", "T"}});
         addPaymentCode("9051", "0050", {{"extraCategroy1", "9001"}});
@@ -202,7 +204,8 @@ private Q_SLOTS:
         addPaymentCode("9070", "0000", {{"catPosting", "TA"}});
         addPaymentCode("9080", "", {{"catPosting", "RCV"}, {"catBal", "T"}});
 
-        // Every stage has a code. A pre-authorisation is completed with the code of its bank card.
+        // Cash has a single code (9001), which is used at every stage of the stay. A pre-authorisation (9050) reserves
+        // an amount on a bank card. During the stay, it is completed with the code of this card (9010).
         const QString cash = "A:9001/9001/9001 ", card = "9010:9010/9010/9010", auth = " 9050:9050/9010/-";
         QCOMPARE(formatPayWays(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
         QCOMPARE(formatPayWays(getPayWay2({.includesOrdinaryPayments = false})), "C(" + auth.trimmed() + ')');
@@ -232,8 +235,8 @@ private Q_SLOTS:
         addOption("interface", "use_fypos", "T");
         QVERIFY(formatPayWays(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
 
-        // Codes can be reserved for certain users. User codes must match as a whole, and typing the payment code
-        // doesn't bypass this.
+        // The hotel can reserve a payment code for certain users. A code for JOANNE isn't offered to ANN, not even if
+        // she types it.
         addOption("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB_ANN},{9050},9001:BOB,{9001:BOB:ANN}");
         QVERIFY(!formatPayWays(getPayWay2()).contains("9010:"));
         QVERIFY(!formatPayWays(getPayWay3("9010")).contains("9010:"));
@@ -241,7 +244,7 @@ private Q_SLOTS:
         QVERIFY(formatPayWays(getPayWay2()).contains("9051:"));
         QVERIFY(formatPayWays(getPayWay2()).contains("(9001:"));
 
-        // Cash is found by its category letter, although a code contains the same letter.
+        // The letter "a" finds the category of cash, and also a payment code that contains this letter.
         addPaymentCode("90A1", "");
         QCOMPARE(formatPayWays(suggestPayWays("a")), cash + "90A1:90A1/90A1/90A1");
         QCOMPARE(formatPayWays(suggestPayWays({})), formatPayWays(getPayWay2()));

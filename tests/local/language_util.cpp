@@ -37,7 +37,7 @@ private Q_SLOTS:
         QCOMPARE(Language::text("remark"), "Note");
         QCOMPARE(Language::text("save"), save);
         QCOMPARE(Language::text("okLabel"), "OK");                // a downloaded file can't change dialog buttons
-        QCOMPARE(Language::itemsOfListText("sta_ary").size(), 5); // and can't replace a list by a text
+        QCOMPARE(Language::itemsOfListText("sta_ary").size(), 5); // a downloaded text can't replace a list
         QVERIFY(!LanguageUtil::saveLocale("ja_JP", "remark", "x"));
 
         // A damaged file is ignored.

@@ -13,7 +13,7 @@ class ResourceUtilTest : public QObject
 
     QTemporaryDir temporaryFolder;
     FakeHttpServer server;
-    QHash<QByteArray, QByteArray> fileContentsByPath; // by request path
+    QHash<QByteArray, QByteArray> fileContentsByPath;
 
     static QByteArray createFileEntry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
                                       const QByteArray &folder = {})

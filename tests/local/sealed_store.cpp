@@ -104,7 +104,7 @@ private Q_SLOTS:
         QVERIFY(SealedStore::isValueLockedByAnyInstance("ann", "1") && !SealedStore::tryAcquireValueLock("ann", "1"));
         other.terminate();
         QVERIFY(SealedStore::tryAcquireValueLock("ann", "1"));
-        Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // reused process id
+        Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // another program now has this process id
         QVERIFY(!SealedStore::isValueLockedByAnyInstance("ann", "1"));
     }
 

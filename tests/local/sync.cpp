@@ -20,8 +20,8 @@ class CodeTableSyncTest : public QObject
 
     QTemporaryDir temporaryFolder;
     FakeHttpServer server;
-    QVariantMap serverReply;    // the server's reply
-    QVariantList lastArguments; // the arguments of the last call
+    QVariantMap serverReply;
+    QVariantList lastArguments;
 
     static QVariant code(double id, const QString &code, double hotel = 1)
     {
@@ -108,7 +108,8 @@ private Q_SLOTS:
         QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
     }
 
-    // The training hotel has its own code tables, so timestamps can't tell whether they are up to date.
+    // The training hotel has its own code tables. Their timestamps say nothing about the tables of the real hotel, so
+    // all tables are fetched after each switch.
     void switchingToTrainingHotelFetchesEverything()
     {
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
@@ -148,8 +149,8 @@ private Q_SLOTS:
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
     }
 
-    // The synchronisation starts when the shift has been opened, which is a change of data. If it fails, the message
-    // must not ask the user to check that change.
+    // The login opens a shift on the server, and then starts the synchronisation. If only the synchronisation fails,
+    // the message must not ask the user to check whether the shift was opened.
     void failedSyncAfterLoginOffersRetry()
     {
         static constexpr Remote<void()> openShift{"codeCacheFacadeService", "openShift"};

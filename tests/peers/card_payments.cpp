@@ -89,7 +89,7 @@ class CardPaymentsTest : public QObject
     {
         return hotel->database.queryValue("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
-    // Simulates that a colleague has changed a held amount since it was listed.
+    // Simulates that a colleague has changed an amount that is reserved on a card, after the program has listed it.
     void simulateHeldAmountChange(const QString &condition)
     {
         hotel->database.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
@@ -200,7 +200,8 @@ private Q_SLOTS:
         QCOMPARE(cardChargeCount(), 1);
         QCOMPARE(findPendingPaymentError(guest).text, QString());
     }
-    // While the guest is typing the PIN, the terminal doesn't know the payment yet, so its reply isn't final.
+    // While the guest is typing the PIN, the terminal replies that it doesn't know the payment. The guest may still
+    // complete it, so it stays pending.
     void unconfirmedPinKeepsPaymentPending()
     {
         practiceDevices->setSimulatedState("301", "pin");
@@ -268,10 +269,11 @@ private Q_SLOTS:
         QCOMPARE(cardChargeCount(), 2);
     }
 
-    // The reply to a cash payment of the same amount is late. The card isn't charged until its result is known.
+    // The program doesn't know yet whether a cash payment of the same amount was posted. Until then, the card isn't
+    // charged.
     void pendingCashPaymentBlocksCardPayment()
     {
-        hotel->lateFailureDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
+        hotel->lateFailureDelay = std::chrono::seconds(15); // long enough for the next attempt on a busy machine
         failNextCall(*hotel, "saveAccount", "late");
         auto cashPayment = createPaymentLine(90);
         cashPayment.taCode = "9000";
@@ -359,7 +361,8 @@ private Q_SLOTS:
         QCOMPARE(cardChargeCount(), 1);
         CardPayments::instance()->markPaymentAsSeen(resolved[0][0].value<CardPayment>());
         QVERIFY(!hasDuplicatePaymentWarning(70));
-        // A later settlement that contains this line finds the payment.
+        // The guest has paid for line 7 of the folio. When the user settles this line later, the program finds the
+        // payment.
         QCOMPARE(Deposits::findLinesOfLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
@@ -530,7 +533,7 @@ private Q_SLOTS:
         const auto capturedHold = folio().value(2);
         QCOMPARE(capturedHold.taCode, "9110");
         QVERIFY(CardPayment::isTerminalPayment(capturedHold));
-        auto salePayment = capturedHold; // the payment of a sale has the number of the terminal, too
+        auto salePayment = capturedHold; // a charge for sold articles can have the terminal's data, too
         salePayment.arrangeCode = "20";
         QVERIFY(!CardPayment::isTerminalPayment(salePayment));
         for (const auto &[selectedLine, requestedAmount, expectedRefund] :
@@ -671,7 +674,8 @@ private Q_SLOTS:
         QCOMPARE(queryValue("select sum(pay) from account"), "40");
     }
 
-    // A payment that was made at the terminal without the program is posted once, by its reference number.
+    // The user has charged a card at the terminal, without the program. When the user enters the reference number of
+    // the payment, it is posted once.
     void paymentIsFoundByTerminalNumber()
     {
         QVERIFY(payByCard(40));

@@ -110,7 +110,7 @@ private Q_SLOTS:
         sale.discardUnchargedPayments(fault);
         QCOMPARE(sale.amountDue(), Money(40));
         sale.discardUnchargedPayments({});
-        QCOMPARE(sale.amountDue(), Money(40)); // the card stays charged
+        QCOMPARE(sale.amountDue(), Money(40)); // the card was charged, so its payment is kept
     }
 
     void aSaleIsPostedOnce()
@@ -148,8 +148,9 @@ private Q_SLOTS:
                  1);
     }
 
-    // If a member pays with points, the quantity is their number. If a member pays with money on the card, the payment
-    // contains the card's internal number. The user has to enter the number of a bank card.
+    // If a member pays with points, `quantity` is the number of points. If a member pays with the balance of the
+    // member's card, the payment contains the internal number of this card. If the guest pays with a bank card, the
+    // user has to enter its number.
     void paymentIncludesCardData_data()
     {
         QTest::addColumn<QString>("catPosting");
@@ -229,7 +230,8 @@ private Q_SLOTS:
         QVERIFY(fetchLogRows().isEmpty());
     }
 
-    // An invoice is saved, and then a part of the charges is reversed. Then nothing is left to invoice.
+    // The guest gets an invoice for 60 of 130. Then a charge of 100 is reversed. The invoice is now higher than the
+    // remaining charges, so no other invoice is possible.
     void invoicesNeverExceedCharges()
     {
         FMasterDto stay;

@@ -96,7 +96,7 @@ private Q_SLOTS:
         const auto written = practiceDevices->receivedCommands.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
-        QCOMPARE(written[0].section('|', 8, 8), "2"); // the first card gets the next lot number
+        QCOMPARE(written[0].section('|', 8, 8), "2"); // the room's next lot number
         QCOMPARE(written[1].section('|', 4, 4) + written[1].section('|', 8, 8), "21");
     }
 
@@ -194,7 +194,8 @@ private Q_SLOTS:
         QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
-    // With a direct encoder, the error also ends the writing of the other cards.
+    // The hotel fails to record the first of two cards, and the user gives up recording it. The second card is still
+    // written, unless the encoder is connected directly, without the device gateway.
     void failedCardRecordCanBeDiscarded_data() { cardsAreReadAndCancelled_data(); }
     void failedCardRecordCanBeDiscarded()
     {
@@ -232,7 +233,7 @@ private Q_SLOTS:
             lotNumbers << written.section('|', 8, 8).toInt();
         QCOMPARE(lotNumbers, QList({121, 122, 121, 123}));
 
-        // A direct encoder gets the stored serial number unchanged.
+        // An encoder that is connected directly, without the device gateway, gets the stored serial number unchanged.
         hotel->database.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
         practiceDevices->setSimulatedState("206", "card");
         manager->cardSettings.usesEncoderWithoutGateway = true;
@@ -363,7 +364,8 @@ private Q_SLOTS:
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList());
 
-        // A direct encoder can recognize a valid card of another room, and doesn't overwrite it.
+        // The card on the encoder is still valid for another room. An encoder that is connected directly, without the
+        // device gateway, recognizes this and doesn't overwrite the card.
         shownTitles.clear();
         manager->makeCards({makeCardRequest(findNthOccupiedRoom(1))}, {});
         QTRY_VERIFY(!manager->isBusy());

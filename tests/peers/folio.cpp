@@ -328,7 +328,8 @@ private Q_SLOTS:
                        : "refused";
         };
         QCOMPARE(issueInvoice("FO", settlementId.toString()), mainGuest.toString() + " 60");
-        // Two restaurant bills were charged to a room and to a company; the third was paid at once.
+        // Two restaurant bills were charged to a room and to a company, so they can't have invoices of their own. The
+        // third bill was paid at once.
         QCOMPARE(issueInvoice("POS", "B0001") + issueInvoice("POS", "R0003") + issueInvoice("POS", "R0002"),
                  "refusedrefused0 92");
         moveSharerTo(sharer);
@@ -392,7 +393,7 @@ private Q_SLOTS:
         nightlyCharge.taCode = "2000";
         nightlyCharge.createDatetime = createUniqueTimestamp();
         const auto addNightlyCharge = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            nightlyCharge.amount += 30; // the form is the same, but the charge is different
+            nightlyCharge.amount += 30; // the user changes the amount in the same form
             FolioChanges::addFixedCharge(nightlyCharge, done, failed);
         };
         const auto lendUmbrella = [&](const Callback<> &done, const Callback<Fault> &failed) {
@@ -625,8 +626,8 @@ private Q_SLOTS:
         QVERIFY2(!repeatedRequest, repeatedRequest ? qPrintable(repeatedRequest->faultString) : "");
     }
 
-    // The first of two linked rooms is free, so the server posts no charge for it. The lost reply must still count as a
-    // success.
+    // The first of two linked rooms is free, so the server posts a charge only for the second one. The reply is lost.
+    // The program has to find this single charge, and must not report an error.
     void linkedRoomsAreChargedOnce()
     {
         const auto firstRoom = guests[0].toString(), bothRooms = FolioOperationParameters::joinIds(guests.mid(0, 2));
@@ -920,7 +921,8 @@ private Q_SLOTS:
         QCOMPARE(queryValue("select count(*) from account where accnt = ? and charge > 0", guests[0]), "0");
     }
 
-    // A half-day charge, or a minibar charge transferred from a friend's room, was lost just before the check-out.
+    // Just before the check-out, a request was lost. It posts a half-day charge, or transfers a minibar charge from a
+    // friend's room.
     void pendingChargeBlocksCheckOut()
     {
         const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
@@ -1096,7 +1098,8 @@ private Q_SLOTS:
                 callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend,
                             FolioOperationParameters{{guest}}.toAccountDto());
             QVERIFY(!stayState().startsWith("I"));
-            // The room is reserved for another guest from the night after the next one.
+            // The room is reserved for another guest from the day after tomorrow. The stay that is restored would end a
+            // day later.
             hotel->database.run(
                 "insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
                 {room, noonIn(2), noonIn(4)});

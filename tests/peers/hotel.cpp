@@ -277,7 +277,7 @@ private Q_SLOTS:
         row("", "10101", "10101");
         row("", "r10101", "10101");
         row("", "R10108", "10108 10003");            // the group comes before its rooms
-        row("", "zhangqiuyue", "10001 10102 10006"); // then the guest for whom she booked, and one who has left
+        row("", "zhangqiuyue", "10001 10102 10006"); // the booker, her guest, and one who has left
         row("", "201", "10001");                     // the previous guest of the room isn't found
         row("", "305", "10015");
         row("", "501", "10021 10013"); // the main guest comes first
@@ -377,7 +377,7 @@ private Q_SLOTS:
             QVERIFY2(fault.kind == Fault::Business, call);
         }
         const auto cleanRoom = hotel->database.queryValue("select code from room_no where room_sta = 'R'");
-        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {cleanRoom, "D"}); // the room had no temporary state
+        callMethod("fRoomFacadeService.updateRoomStaTMPForCancel", {cleanRoom, "D"}); // there is no temporary state
         QCOMPARE(hotel->database.queryValue("select room_sta from room_no where code = ?", {cleanRoom}), "R");
 
         const auto printer = hotel->database.upsert("bill_printer", {{"billCode", "205"}});
@@ -398,7 +398,7 @@ private Q_SLOTS:
         callMethod("rentalFacadeService.returnRentals", {true, query});
         QCOMPARE(callMethod("rentalFacadeService.countRental", {true, query}).toInt(), 0);
 
-        // A payment gets the voucher number that was announced before.
+        // The server returns the next voucher number, and the next payment gets this number.
         const auto nextVoucher =
             value(callMethod("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
         const auto line =
@@ -432,7 +432,7 @@ private Q_SLOTS:
         hotel->database.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->database.queryValue("select id from guest_base where id_no = 'P7'"),
                  value(guest, "profile_id"));
-        // A corrected name also changes the profile, unless that has a different name.
+        // A corrected name also changes the guest's profile, unless the profile already has a different name.
         const auto renameGuest = [&](const char *name) {
             hotel->database.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
             return hotel->database.queryValue("select name from guest_base where id = ?", {value(guest, "profile_id")});
@@ -564,7 +564,7 @@ private Q_SLOTS:
                   {this, [&](const Http::Response &answer) { downloadedFile = answer.body; }});
         QTRY_COMPARE(downloadedFile, picture);
 
-        // The digit in a company's flags is its number of files, up to nine.
+        // The first character of a company's flags is the number of its files, or "*" if there are more than nine.
         for (const auto &[files, flag] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
             callMethod("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
             QCOMPARE(hotel->database.queryValue("select substr(extra_flag, 1, 1) from company_type where id = 1"),

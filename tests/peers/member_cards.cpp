@@ -64,7 +64,8 @@ private Q_SLOTS:
         payment.genDate = QDateTime::currentDateTime();
         const auto line = callAndWait(AccountFacadeService::saveAccount, payment);
         QTEST(initialBalance - currentBalance(), "deduction");
-        // The server rejects a reversal of the card's entry alone, because the bill would stay paid.
+        // The bill was paid with the card. The server refuses to reverse only the card's entry, because the bill would
+        // stay paid.
         const auto cardEntries =
             hotel->database.queryRows("select id, accnt from card_account where charge = 30 and struck = 0");
         for (const auto &entry : cardEntries)
@@ -141,8 +142,9 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select count(*) from member where name = 'Eva Sund'"), 1);
     }
 
-    // In some hotels, the list of cards can't be searched. Members are then only found by their ID number; for others,
-    // the user decides.
+    // The reply is lost, and the hotel is one of those in which the list of cards can't be searched. The program then
+    // finds the new member only by the ID number. If there is none, the user has to decide whether to send the request
+    // again.
     void lostRegistrationIsRepeatableIfCheckFails()
     {
         failNextCall(*hotel, "listBySyslistMeta", "fail&times=4");
@@ -171,7 +173,8 @@ private Q_SLOTS:
                  "Cy Holm,Di Holm");
     }
 
-    // The amount stays frozen until the stay pays with it or releases it.
+    // An amount on a member's card is reserved for a stay. It stays frozen until the guest pays with it, or it is
+    // released.
     void heldAmountIsFrozen()
     {
         const auto frozen = cardBalance("freeze"), available = cardBalance("pay - charge") - frozen;
@@ -250,8 +253,9 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select count(*) from card_point where apply = 20"), 1);
     }
 
-    // The reply is lost and the query for the result fails. The next attempt reports the first entry, even an hour
-    // later. Only another attempt creates a second entry.
+    // The reply is lost, and the query for the result fails, too. If the user tries again, even an hour later, the
+    // program only reports that the entry exists. If the user then sends the request once more, it creates a second
+    // entry.
     void repeatedEntryReportsFirstOne()
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;

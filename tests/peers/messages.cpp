@@ -87,7 +87,8 @@ private Q_SLOTS:
                  "the alarm must name the guest, because another guest may have the room now");
     }
 
-    // A colleague has moved the alarm to a later time. Dismissing the earlier one must not cancel it.
+    // A colleague has moved the wake-up call to a later time. This user still sees the earlier time, and dismisses the
+    // call. It must ring again at the later time.
     void snoozedWakeUpCallRingsAgain()
     {
         auto &centre = MessageCentre::getInstance();

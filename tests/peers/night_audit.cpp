@@ -236,7 +236,8 @@ private Q_SLOTS:
             "0) where bs_code = 'REV' and date(biz_date) = date(?)",
             {day});
         QVariantList entries;
-        // The search begins later in the day than it ends. The search ignores the time of day.
+        // The searched period is a single day, but its start has a later time than its end. The search ignores these
+        // times.
         Vouchers::fetchVoucherEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
                                       {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);

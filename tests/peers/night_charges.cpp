@@ -94,7 +94,8 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
-        // The tests close several nights, beginning with one at the low price.
+        // The tests close several nights, so they begin in the past. Some weekdays have a higher price. Three whole
+        // weeks keep the weekday, so the first night has the low price.
         hotel->database.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
     }
 
@@ -348,8 +349,8 @@ private Q_SLOTS:
                 "update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
                 "'localtime')) where rsv_src_id = ?",
                 id);
-            // An extra bed is charged for each night. A transferred charge for another guest's night doesn't count for
-            // this stay.
+            // An extra bed is charged for each night. The room charge of another guest was transferred to this stay. It
+            // doesn't replace a charge for this stay's own nights.
             hotel->database.run(
                 "insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
                 "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "

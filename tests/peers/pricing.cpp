@@ -89,7 +89,8 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, findPrice("RACKB", "SU", DateUtils::serverTime()));
     }
 
-    // The default rate code also sets its packages, although the user hasn't selected it.
+    // A rate code can include packages, such as a breakfast. The default rate code also sets its packages, although the
+    // user hasn't selected it.
     void defaultRateCodeSetsPackages()
     {
         base.ratecode = "RACKB";
@@ -124,11 +125,11 @@ private Q_SLOTS:
         };
         QVERIFY(isCompanyFound("0 days"));
         QVERIFY(!isCompanyFound("-1 day"));
-        QVERIFY(isCompanyFound("-1 day", false)); // an expired company still gets its earlier commissions
+        QVERIFY(isCompanyFound("-1 day", false)); // still found for the payment of earlier commissions
     }
 
-    // A guest who arrives after midnight and leaves on the same day pays for the ending night, until the night audit
-    // has closed it.
+    // A guest who arrives after midnight and leaves on the same day pays for the night that began on the previous day.
+    // This is possible until the night audit has closed that day.
     void priceFollowsSoldNight()
     {
         const auto today = DateUtils::bizDate.value();
@@ -377,7 +378,8 @@ private Q_SLOTS:
         QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, findPrice("RACK", "SU", DateUtils::serverTime()));
 
-        // Switching to another block while the price is loading doesn't make this block free.
+        // The price of a block can't be loaded, and the user switches to another block and back. The price is then
+        // loaded again, and doesn't become 0.
         RsvSrc block;
         block.rsvArrDate = DateUtils::serverTime();
         block.rsvDepDate = block.rsvArrDate.addDays(1);
@@ -452,7 +454,8 @@ private Q_SLOTS:
         }
     }
 
-    // Members get their rate for nights. Long stays and day use keep their own rates.
+    // A member gets the member rate for an ordinary stay of some nights. A long stay, or a room that is only used
+    // during the day, keeps its own rate.
     void memberCardSetsGuestType()
     {
         VipGuestInfoDto member;
@@ -749,8 +752,9 @@ private Q_SLOTS:
         QVERIFY(base.realRate > Money(0));
     }
 
-    // A guest in house stays on by the hour or for a month. Passing the other options with the arrow keys changes
-    // nothing.
+    // The user changes the stay of a guest in the house to day use, then to a long stay, and back. Each change selects
+    // the rate for the new class. The last one restores the original stay, because the user may only have passed the
+    // other classes with the arrow keys.
     void changedStayClassChangesRate()
     {
         base.id = 1;
@@ -794,8 +798,8 @@ private Q_SLOTS:
         QVERIFY(base.dep >= now && StayPeriod({base.arr, base.dep}).hoursRoundedUp() >= 4);
     }
 
-    // On the single-page form, each block has its own price, and the first block determines the codes of the
-    // reservation.
+    // A block is a group of rooms with the same type and dates. On the single-page form, each block has its own price,
+    // and the codes of the reservation come from the first block.
     void blocksOnOnePageArePricedSeparately()
     {
         stay = {};
@@ -877,7 +881,8 @@ private Q_SLOTS:
             QCOMPARE(block.ratecode + block.packages + block.rsvDepDate.toString(" H"), "MEMBBBF2,PKG 16");
     }
 
-    // The card stays available for the member rate until another rate is selected.
+    // When the user selects another type of guest, the stay keeps the member's card. The card is removed when the user
+    // selects another rate code.
     void cardStaysUntilRateCodeChanges()
     {
         stay = {};
@@ -927,8 +932,8 @@ private Q_SLOTS:
             prices.insert(block.realRate.cents());
         }
         QCOMPARE(prices.size(), 2); // the prices differ, because some nights cost more
-        // If the user switches blocks before the price arrives, the price of the last selection is still applied, also
-        // in a form from the tray.
+        // The user changes the room type of a block, and switches to another block and back before the price arrives.
+        // The block still gets its price. This also works in a form that was restored from the tray of unsaved stays.
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
             pricing->priceRelevantFieldReferences().rmtype = rmtype;

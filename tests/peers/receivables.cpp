@@ -199,7 +199,7 @@ private Q_SLOTS:
             hotel->database.queryValue("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(),
             1);
         QCOMPARE(callAndWait(findArByArid, id, "0").value(0).name, account.name);
-        QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the account accepts all charges
+        QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the program has allowed all charges
 
         callAndWait(addParty, id, "803");
         QCOMPARE(callAndWait(findArByArid, "0", "803").size(), 3);

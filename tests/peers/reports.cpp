@@ -63,7 +63,8 @@ private Q_SLOTS:
         const auto shift = fetchReport("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
         QCOMPARE(totalLine(shift).value(1).toDouble(), payments);
 
-        // Includes reservations whose rooms all have numbers, and accounts without a room.
+        // The report also has to list reservations whose rooms all have numbers, and accounts without a room. So these
+        // get payments.
         hotel->database.run(
             "insert into account(accnt, biz_date, ta_code, arrange_code, pay) select m.id, b.biz_date, "
             "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "

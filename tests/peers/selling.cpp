@@ -22,7 +22,8 @@ class SellingTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
 
     FMasterDto stay; // the last reservation
-    // Reserves a standard king from the tenth day on. Returns the hotel's error message, or an empty text.
+    // Reserves a room of type SK, starting ten days after the business date. Returns the hotel's error message, or an
+    // empty text.
     QString reserveOnChannel(const QString &channel, const QString &activity = "", int nights = 2)
     {
         stay = {};
@@ -76,7 +77,7 @@ class SellingTest : public QObject
         callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changedStay, QString("F"));
         return lastServerError;
     }
-    // Closes or opens all online products of the standard king, from a day on.
+    // Closes or opens the online sale of all products with room type SK, starting `from` days after the business date.
     void setOnlineSaleClosed(const QString &isClosed, const QString &rooms = {}, int from = 0)
     {
         QList<RoomDailyDto> rules;
@@ -117,7 +118,7 @@ private Q_SLOTS:
         QVERIFY(moveDeparture(3).contains("SK"));
         setOnlineSaleClosed("T");
         setOnlineSaleClosed("F", {}, 12);
-        QCOMPARE(moveDeparture(3), ""); // the other nights were sold before
+        QCOMPARE(moveDeparture(3), ""); // only the additional night has to be open for sale
         const auto id = stay.masterBase.id;
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
@@ -224,7 +225,8 @@ private Q_SLOTS:
         hotel->database.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
-    // The arrival and the name of a reservation are changed. Its rooms that already have a number or a guest follow.
+    // The arrival and the name of a reservation are changed. The changes also apply to its rooms that already have a
+    // number or a guest.
     void reservationChangesApplyToItsRooms()
     {
         QCOMPARE(reserveRooms("ST", 3, 5, 2), "");
@@ -290,7 +292,8 @@ private Q_SLOTS:
         assignRoom(value(freeRooms[1], "code").toString(), "Bob", roomWithGuest);
         assignRoom({}, "Bob", roomWithGuest);
         QCOMPARE(blockAndRoomState(), "2D");
-        // A colleague whose list still contains the first room can assign a number to it.
+        // A colleague's list is outdated and still contains the first room. The colleague can assign a number to it
+        // nevertheless.
         assignRoom(value(freeRooms[1], "code").toString(), {}, roomWithNumber);
         QCOMPARE(lastServerError, "");
         QCOMPARE(blockAndRoomState(), "1D");
@@ -412,7 +415,7 @@ private Q_SLOTS:
         QCOMPARE(closedRoomCount(6), closedRoomCount(8) + 1);
     }
 
-    // Some rooms of a group arrive, the others are no-shows.
+    // Some guests of a group arrive. The others are no-shows: they don't come.
     void groupContinuesWithoutNoShows()
     {
         QCOMPARE(reserveRooms("SK", 3, 0, 2), "");

@@ -225,8 +225,8 @@ private Q_SLOTS:
         hotel->database.run("delete from master_base where id = 99003");
     }
 
-    // The second guest arrives after the first has left, and gets the room as reserved. An undone check-out returns the
-    // first guest to it.
+    // The first guest checks out before the second one arrives. The second guest then becomes the main guest of the
+    // room. The check-out can be undone until the second guest has checked in.
     void sharersMayStayOneAfterAnother()
     {
         reserveSharedRoom(0, 3, 1, 4);
@@ -304,7 +304,8 @@ private Q_SLOTS:
         hotel->database.run("delete from room_out");
     }
 
-    // While one guest is a no-show, the room has only the dates of the other one.
+    // One of the two guests doesn't arrive. The room is then only reserved for the dates of the other one, until the
+    // stay of the missing guest is restored.
     void noShowIsReinstated()
     {
         reserveSharedRoom(0, 2, 2, 4);
@@ -366,7 +367,8 @@ private Q_SLOTS:
         QCOMPARE(roomNumbers(), row.rmno);
     }
 
-    // A reservation has a single room. A guest name that is edited in one of them also changes in the other.
+    // The reservation has a single room, so both have the same guest. If the user edits the guest's name in the
+    // reservation, it also changes in the room, and vice versa.
     void singleRoomSharesGuestNameWithReservation()
     {
         reserveSharedRoom(0, 2, 0, 2);

@@ -192,8 +192,8 @@ private Q_SLOTS:
         hotel->database.run("delete from master_base where id = 99001");
     }
 
-    // The first attempt to report the match fails. Refreshing the list repeats it, even if the user refreshes again
-    // before the reply.
+    // The guest's face was scanned before the check-in. The first attempt to link the scan to the stay fails.
+    // Refreshing the list of scans repeats it, even if the user refreshes again before the reply.
     void faceScanIsLinkedToStayAtCheckIn()
     {
         const auto scans = waitForReply<QList<TaobaoFacescan>>(
@@ -265,7 +265,7 @@ private Q_SLOTS:
         const auto defaultTimeout = LoadConfig::requestTimeout;
         const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = defaultTimeout; });
         LoadConfig::requestTimeout = 2;
-        hotel->lateFailureDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
+        hotel->lateFailureDelay = std::chrono::seconds(15); // long enough for the next attempt on a busy machine
         const auto stay = createStayRecord(findFreeRoom(), "Held up");
         auto stayInOtherRoom = stay;
         stayInOtherRoom.masterBase.rmno = findFreeRoom("D");
@@ -540,7 +540,7 @@ private Q_SLOTS:
                  "0.00,0,1000.50,1,0.00,0.00");
         QCOMPARE(hotel->database.queryValue("select date(expiry_date) from accredit where accnt = ?",
                                             {stay.masterBase.id.toDouble()}),
-                 payment.entryStartedAt.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
+                 payment.entryStartedAt.toString("yyyy-MM-dd")); // the form doesn't ask for the card's expiry date
     }
 
     void warningNamesDirtyRoom()

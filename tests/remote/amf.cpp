@@ -251,8 +251,8 @@ private Q_SLOTS:
         QVERIFY(!decoded.value.isValid());
     }
 
-    // Each reference to an object that contains itself decodes the object again. The number of references varies, so
-    // that the memory limit is reached at different places.
+    // An object contains itself, and many references to it follow. Each reference decodes the object again, until the
+    // memory limit is reached. The number of references varies, so that the limit is reached at different places.
     void memoryLimitStopsDecoding()
     {
         const auto hex = [](const char *text) { return QByteArray::fromHex(text); };

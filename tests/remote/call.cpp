@@ -435,7 +435,8 @@ private Q_SLOTS:
         disconnect(errorConnection);
     }
 
-    // An action changes data. Its next calls fail, and they have no callback for failures.
+    // After an action has changed data, it sends two more calls without a callback for failures. Both fail. The action
+    // is told that the second change failed. The failure of the query is only shown to the user.
     void unhandledFailureReachesItsAction()
     {
         QStringList reported;
@@ -474,7 +475,7 @@ private Q_SLOTS:
         QCOMPARE(Service::num(), 0);
         QTRY_VERIFY(fault);
         QCOMPARE(fault->kind, Fault::NoSession);
-        QTRY_COMPARE(server.requestCount, 1); // sent nevertheless, as it could be a save
+        QTRY_COMPARE(server.requestCount, 1); // the request is sent nevertheless, because it may save data
         QTest::qWait(50);
         QVERIFY(!answered);
     }

@@ -62,7 +62,7 @@ private Q_SLOTS:
     {
         QFETCH(QByteArray, answer);
         server.createReply = [&](const QByteArray &, const QByteArray &) { return answer; };
-        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: ")); // the warning in the log
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: "));
         const auto result = waitForResponse([&](auto done) {
             Http::postForm(server.url("x?pw=1"), {{"amount", "9"}}, done, {.timeout = 300ms});
         });

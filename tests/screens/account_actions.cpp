@@ -100,7 +100,8 @@ private Q_SLOTS:
         QVERIFY(hidesActions(departed, "settle_linked settle_rooms"));
         departed.stay.masterLinkList << createShownFolio("I").stay;
         QVERIFY(offersActions(departed, "settle_linked settle_rooms"));
-        // One room and all linked rooms are settled in separate views. The refusal names the right view.
+        // A single room and all linked rooms are settled in different views. In the wrong view, the message names the
+        // right one.
         auto linked = createShownFolio("I");
         linked.stay.masterLinkList = {createShownFolio("I").stay};
         for (const bool thisRoom : {true, false}) {

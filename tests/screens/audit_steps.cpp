@@ -38,7 +38,7 @@ private Q_SLOTS:
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        for (const int day : {1, -1}) { // the result doesn't depend on the time of day
+        for (const int day : {1, -1}) { // a whole day, so that the current time doesn't matter
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
             const auto *button = openPageAndFindNoShowButton();
             QVERIFY(button);

@@ -84,7 +84,7 @@ private Q_SLOTS:
 
     void twoHundredCardsAreRead()
     {
-        QMap<QString, int> remainingMeals; // remaining meals by room
+        QMap<QString, int> remainingMeals; // by room
         for (const auto &meal : hotel->database.queryRows("select rmno, quantity from meal_today"))
             remainingMeals[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
         const auto occupiedRooms =

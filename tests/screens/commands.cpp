@@ -48,7 +48,7 @@ private Q_SLOTS:
         for (const auto &screen : allScreenDefinitions())
             if (screen.make) {
                 QWidget window;
-                window.winId(); // the style is set on the window, and its child widgets inherit it
+                window.winId(); // creates the native window, which gets the program's style
                 const std::unique_ptr<QWidget> client(screen.make());
                 client->setParent(&window);
                 const int width = client->minimumSizeHint().width();

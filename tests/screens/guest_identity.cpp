@@ -335,8 +335,8 @@ private Q_SLOTS:
         scanDocument(sistersDocument);
         QCOMPARE(shownGuest().name + guests->at(1).masterGuest.name, "李先生李娜");
 
-        // The first document belongs to neither booked guest, and replaces the first one. When the first guest's own
-        // document is scanned, the user can undo that. The second guest is still expected.
+        // Two guests are booked, but a stranger's document is scanned first, and replaces the first guest. When the
+        // first guest's own document is scanned, the user can undo this. The second guest is still expected.
         record.masterGuest.name = "Kim Yuna";
         record.masterLiveList[0].masterGuest.name = "Lee Jun";
         openForm(record);
@@ -408,7 +408,8 @@ private Q_SLOTS:
                 names << guests->at(i).masterGuest.name;
             QCOMPARE(names.join(", "), expectedNames);
         }
-        // A document that is scanned without a request also needs a decision.
+        // The scanner may read a document although the user hasn't clicked its button. The user has to decide about
+        // this document, too.
         NoticeBar bar(&window);
         openFormWithGuest();
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
@@ -435,7 +436,7 @@ private Q_SLOTS:
             QCOMPARE(guests->count(), expectedGuestCount);
         }
         // A reservation without edits needs no save before its check-in. But if the user hasn't decided about a scanned
-        // document, the check-in has to wait for the save, which asks.
+        // document, the reservation is saved first, because the save asks about the document.
         openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
         QSignalSpy saveRequests(stay.get(), &ShownStay::saveRequested);
         bool isAllowed = false;

@@ -25,7 +25,7 @@ class RoomGuestsEditorTest : public QObject
     QWidget window;
     std::unique_ptr<ShownStay> stay;
     RoomGuestsEditor *guestTiles = nullptr;
-    QLineEdit *nextFormField = nullptr; // the next field of the form
+    QLineEdit *nextFormField = nullptr;
 
     const MasterGuest &enteredGuest(int index)
     {
@@ -487,8 +487,8 @@ private Q_SLOTS:
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->hasUnsavedEdits());
-        // The user replaces the loaded preferences. The next save must not report a conflict with them, so they are
-        // removed from the loaded version.
+        // The user replaces the loaded preferences. They come from the guest's profile, not from the stay, so they are
+        // removed from the loaded version of the stay. Otherwise, the next save would report a conflict.
         (*stay)->masterGuest.interest = "high floor";
         guestTiles->runSaveChecks({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loadedRecord().masterGuest.interest, "high floor/");

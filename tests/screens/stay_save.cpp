@@ -160,7 +160,7 @@ private Q_SLOTS:
         ResrvListDto room;
         room.id = value(reserved, "id").toDouble();
         room.rmno = value(reserved, "rmno").toString();
-        // Otherwise, the program would ask whether a dirty room may be used.
+        // Marks the room as clean. Otherwise, the program would ask whether a dirty room may be used.
         hotel->database.run("update room_no set room_sta = 'R' where code = ?", {room.rmno});
         hotel->database.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
                             {room.id.toDouble()});
@@ -207,8 +207,9 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where id_no = 'N7700001'"), 1);
     }
 
-    // The reply to a first change was lost. Before the program asks the server about the outcome, the user adds a
-    // sharer, whose save reports the sharer to the police.
+    // The reply to a first change was lost, so the program hasn't reported it to the police yet. Meanwhile, the user
+    // adds a sharer, and this save reports the sharer. The late report of the first change must not include the sharer
+    // again.
     void sharerAddedAfterLostReplyIsReportedOnce()
     {
         const Num id =
@@ -312,8 +313,8 @@ private Q_SLOTS:
         unansweredRequest.deleteFromStore();
     }
 
-    // The user has opened a reservation instead of checking in a walk-in, whose companion isn't registered yet. The
-    // notice about the companion disappears when a sharer with the same name is checked in.
+    // The user has typed two guests without a reservation, and then found the reservation of the first one. A notice
+    // says that the second guest isn't registered yet. It disappears when a sharer with the same name is checked in.
     void noticeStaysUntilSharerIsRegistered()
     {
         NoticeBar bar;
@@ -481,9 +482,9 @@ private Q_SLOTS:
         QCOMPARE(countPoliceReports("Olga Lind"), 1);
     }
 
-    // The user and a colleague have changed the same phone number. The colleague has also added an attachment, whose
-    // flag must reach the form together with the user's save. What the colleague changes while the question is open is
-    // kept, too.
+    // The user and a colleague have changed the same phone number, so the program asks which one to keep. The colleague
+    // has also added an attachment, which the form must show after the save. While the question is open, the colleague
+    // changes another field. This change is kept, too.
     void conflictingChangeNeedsConfirmation()
     {
         QWidget desk;
@@ -569,8 +570,8 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select mobile from master_base where id = 10108"), "13900000003");
     }
 
-    // A room change saves a stay whose form may contain unsaved edits. Their copy in the tray is kept. It is only
-    // removed when the form itself is saved.
+    // The tray contains a copy of the unsaved edits in a form. If the user moves the guest to another room, the stay is
+    // saved without these edits, so their copy is kept. It is only removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()
     {
         const Num id = hotel->database.queryValue("select max(id) from master_base where sta = 'I'").toDouble();

@@ -409,7 +409,8 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QCOMPARE(stay->masterBase.dep, QDateTime(departureDate, QTime(14, 30)));
 
-        // The user enters more hours than the minimum of the hourly price, which must not reduce them.
+        // The hourly price is for a minimum number of hours. The user enters more hours, and the price must not reduce
+        // them.
         record.masterBase.rsvClass = StayClass::DAY_USE;
         stay.replaceRecord(record);
         roomStep->opened();
@@ -470,7 +471,7 @@ private Q_SLOTS:
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
         QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
-        // Typing the number of nights that is already shown counts as choosing it.
+        // The user types the number of nights that is already shown. This number is then kept when the arrival changes.
         const auto typeDeparture = [&](const QDate &day) {
             dateFields[1]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day.toString("yyyyMMdd"));
@@ -504,7 +505,7 @@ private Q_SLOTS:
         typeArrival(previousNight.toString("yyyyMMdd"));
         QCOMPARE(prices.priceRelevantFieldReferences().arr.date(), previousNight);
         QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
-        // Typing the departure that is already shown counts as choosing it.
+        // The user types the departure that is already shown. It is then kept when the arrival changes.
         stay.replaceRecord(record);
         prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
@@ -570,8 +571,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // The user sets one price from a start date on, typed without the year. The first date covers the last two nights,
-    // the second one is after the last night and changes none.
+    // The user sets a price for all nights from a start date on, and types the date without the year. The first date
+    // changes the last two nights. The second date is after the last night, and changes none.
     void priceRangeChangesOnlyItsNights()
     {
         QList<RsvRate> nights(5);

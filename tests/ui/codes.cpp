@@ -24,7 +24,8 @@ QVariantMap createCodeRow(const char *code, const char *descript, const char *en
     return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
 }
 
-// "AB" comes after "ABC", and "Rack" is the beginning of a description, not of a code.
+// Contains two traps for the search: "ABC" comes before "AB", and "Rack" is the beginning of a description, not of a
+// code.
 const QVariantList rateCodeRows{createCodeRow("ABC", "早餐", "Advance"), createCodeRow("AB", "门市", "Rack rate"),
                                 createCodeRow("RA2", "代理", "Agent"), createCodeRow("XX", "单语", "")};
 
@@ -809,7 +810,7 @@ private Q_SLOTS:
 
     void inputMethodsWorkForNames()
     {
-        // independent of the columns' names
+        // The second column contains names, although its caption isn't "name".
         static constexpr CodeListDefinition accountList{.key = "id",
                                                         .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
         SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie), account(accountList);

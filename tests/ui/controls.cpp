@@ -189,7 +189,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&nameTile));
         nameTile.openApp();
         QCOMPARE(nameTile.visibleButtonInitials(), "CO");
-        QTest::qWait(0); // the form is cleared for the first name
+        QTest::qWait(0); // the list is empty, so the form for a new entry opens and is cleared
         nameTile.name->setText("Kim");
         nameTile.okBtn->click();
         QCOMPARE(nameTile.Mode(), int(TileWithList::LIST_MODE));

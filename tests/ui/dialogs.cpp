@@ -288,7 +288,8 @@ private Q_SLOTS:
         QTest::mouseClick(otherButton, Qt::LeftButton);
         QVERIFY(!panel->isOpen() && closedCount == 0);
 
-        // The callback may open the panel again. Opening it at another anchor drops the callback of the first opening.
+        // The callback runs when the panel closes, and may open it again. If the open panel is then opened at another
+        // button, only the latest callback runs.
         panel->CalloutPanel::open(openButton, false,
                                   {this, [&] {
                                        panel->CalloutPanel::open(otherButton, false, {this, [&] { closedCount = 10; }});

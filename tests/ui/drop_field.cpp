@@ -106,7 +106,7 @@ private Q_SLOTS:
         code.setEditable(true);
         QTest::keyClick(code.edit, Qt::Key_F1);
         QVERIFY(!code.isDropDownOpen() && searchCount == 2);
-        delete search; // a dialog has no such shortcut
+        delete search; // as in a dialog, which has no search shortcut
         QTest::keyClick(code.edit, Qt::Key_F1);
         QVERIFY(code.isDropDownOpen());
         after.setFocus();

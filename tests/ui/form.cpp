@@ -333,7 +333,7 @@ private Q_SLOTS:
         QTest::keyClick(price, Qt::Key_Tab);
         QCOMPARE(edited.value(0).value(0).toByteArray(), "masterBase.realRate");
         QCOMPARE(priceEditCount, 1);
-        // Setting a dependent field triggers no further rules, but is saved, too.
+        // The program sets another field. This triggers no rules, but the value is saved like a typed one.
         fields->set("masterBase.remark", "by hand");
         fields->writeEditsTo(stay);
         QCOMPARE(stay.masterBase.realRate, Money(88));
@@ -582,7 +582,8 @@ private Q_SLOTS:
         fields.set("rate", {});
         QVERIFY(!acceptsValues(fields));
 
-        // The record contains a choice that isn't offered any more. It is kept. An empty one has to be filled in.
+        // The record contains a choice that isn't offered any more. It is kept. If the record contains no choice, the
+        // user has to select one.
         fields.show(QVariantMap{{"gives", "breakfast"}});
         QCOMPARE(std::pair(kind->currentText(), collectEditedFields()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
@@ -685,8 +686,8 @@ private Q_SLOTS:
         store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saveCount; }});
         QCOMPARE(std::pair(saveCount, sendCount), std::pair(5, 3));
 
-        // The server refuses a record that a colleague has just saved, or of which a part was saved. Then the edits are
-        // merged again. An error without such a change is reported.
+        // The server refuses to save the record. If a colleague has just saved it, or a part of it, the edits are
+        // merged with these changes and sent again. Otherwise, the error is reported.
         int failureCount = 0;
         const ActionCallScope action(Callback<Fault>(&window, [&](const Fault &) { ++failureCount; }));
         name->setText("Lea");
@@ -955,7 +956,7 @@ private Q_SLOTS:
         fields->writeEditsTo(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
         QCOMPARE(edited.size(), 1);
-        // The typed value also wins if it equals the value before the reply.
+        // The user types the same value that the field had before the reply. It is kept nevertheless.
         market->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "COR");
         stay["market"] = "OTA";

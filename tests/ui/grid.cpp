@@ -271,7 +271,7 @@ private Q_SLOTS:
         QFETCH(QVariantList, values);
         GridColumn computed{{}, "v"};
         computed.text = [](const QVariant &row) { return value(row, "v"); };
-        GridColumn brief{"v", "v"}; // without the year
+        GridColumn brief{"v", "v"}; // shows dates without the year
         brief.text = [](const QVariant &row) {
             const auto dayWithoutYear = DateUtils::format(value(row, "v"), DateUtils::MM_DD);
             return dayWithoutYear.isEmpty() ? valueToText(value(row, "v")) : dayWithoutYear;
@@ -517,7 +517,8 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
 
-        // The user leaves the cell before the list of rooms has arrived. Then the room number is validated and saved.
+        // The user leaves the cell before the list of rooms has arrived. When the list arrives, the room number is
+        // validated and saved.
         QPushButton save(&grid);
         save.setDefault(true);
         save.move(0, grid.height() - save.height());
@@ -629,7 +630,8 @@ private Q_SLOTS:
         }
     }
 
-    // Enter fills the columns one after the other, Tab the rows. The third room has a number already.
+    // With Enter, the user fills a column from top to bottom; with Tab, a row from left to right. The third room
+    // already has a number, so its cell is skipped.
     void typingContinuesInNextEmptyCell()
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
@@ -663,7 +665,7 @@ private Q_SLOTS:
                     QTest::keyClick(QApplication::focusWidget(), *letters);
                 QTest::keyClick(QApplication::focusWidget(), *letters == '<' ? Qt::Key_Backtab : key);
             }
-            // A correction doesn't go on to another row.
+            // The user corrects the name in the second row, and types on. The next letter must not change another row.
             grid.setCurrentIndex(grid.model()->index(1, 2));
             grid.markCurrentRowAsSelectedByUser(true);
             for (const char letter : {'y', 'z'}) {
@@ -675,7 +677,7 @@ private Q_SLOTS:
                 allCellTexts += guest.vip + guest.name + u' ';
             return allCellTexts;
         };
-        // The sixth letter must not replace another one.
+        // Only five cells are empty. The sixth character must not overwrite any of them.
         QCOMPARE(typeInNewGrid(Qt::Key_Return, "12abc3"), "1a 2y xc ");
         QCOMPARE(typeInNewGrid(Qt::Key_Tab, "1a2bc3"), "1a 2y xc ");
         // Shift+Tab goes back to a wrong number, and Tab skips the name of an unknown guest.

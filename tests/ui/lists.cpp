@@ -182,7 +182,8 @@ private Q_SLOTS:
         QCOMPARE(requestedDetails.size(), 2);
     }
 
-    // An outdated query may never get a reply.
+    // The user presses keys while a search is running, and then searches again. The keys only wait for the reply to the
+    // last search, because an earlier one may never get a reply.
     void keysAreQueuedUntilRowsLoad()
     {
         QList<Callback<Container>> pendingAnswers;

@@ -408,7 +408,8 @@ private Q_SLOTS:
             pressKeys("706");
             QCOMPARE(amount.text(), "706");
         }
-        // Ctrl+A shows that the user has seen a rejected amount, but not a rejected shortcut.
+        // If an amount was rejected, the rest of the typed digits is ignored. Ctrl+A ends this, because it shows that
+        // the user has seen the error. After a rejected shortcut, Ctrl+A doesn't show this.
         for (const bool isAmount : {true, false}) {
             amount.setText("706");
             amount.selectAll();
@@ -493,11 +494,14 @@ private Q_SLOTS:
         QCOMPARE(pressCount, 2);
     }
 
-    // Small letters and digits are typed. Capitals are clicks on Name, Id, Box, Save, Cancel, sTep, Vacant or a Row.
-    // "O" is a double click on a row, and "D" one during which the program becomes idle. "&" presses the mouse on Id
-    // and releases it on the step.
-    // "-" changes the step, the number of vacant rooms and the rows. "^" opens a list over the form automatically, and
-    // "~" at the user's request. The program is busy from the start, or from "|" on.
+    // Each character of `inputs` stands for one action:
+    // - Small letters and digits are typed.
+    // - N, I, B, S, C, T, V and R are clicks on Name, Id, Box, Save, Cancel, sTep, Vacant or a Row.
+    // - "O" is a double click on a row. "D" is one, too, but the program becomes idle during the double click.
+    // - "&" presses the mouse on Id and releases it on the step.
+    // - "-" simulates a reply that changes the step, the number of vacant rooms and the rows.
+    // - "^" is a list that opens over the form by itself, and "~" one that the user has opened.
+    // - "|" makes the program busy. Without it, the program is busy from the start.
     void clicksAndKeysRunInOrder_data()
     {
         QTest::addColumn<QString>("inputs");
@@ -737,7 +741,7 @@ private Q_SLOTS:
         QCOMPARE(paymentCount, 2);
     }
 
-    // The reply to an earlier key press tries to move the focus. The field keeps it, and must not emit
+    // The reply to an earlier key press tries to move the focus. The current field keeps the focus, and must not emit
     // editingFinished().
     void lateReplyDoesNotStealFocus()
     {
@@ -867,7 +871,8 @@ private Q_SLOTS:
         QTRY_COMPARE(name.text(), "séL");
     }
 
-    // For example, a document is scanned during a save. No key was typed before the question, so Enter answers it.
+    // A task waits for the end of a save, for example because a document was scanned. But the save opens a question, so
+    // the task's fallback runs instead. The user hasn't typed before the question, so Enter answers it.
     void discardedTaskRunsItsFallback()
     {
         QWidget window;

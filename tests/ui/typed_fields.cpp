@@ -487,7 +487,8 @@ private Q_SLOTS:
         clickAfterMonth();
         clickAfterMonth(); // to correct a single digit
         QVERIFY(text->cursorPosition() > 4);
-        // A click behind a missing digit must not start the date again.
+        // The user has typed a date except for its last digit, and clicks behind it. Typing the last digit completes
+        // the date, and typing a whole date replaces it.
         for (const auto *nextKeys : {"7", "20240517"}) {
             field.setSelectedDate({});
             QTest::keyClick(text, Qt::Key_Home);
@@ -752,7 +753,8 @@ private Q_SLOTS:
         QVERIFY(!focusFirstInvalidField(&window));
     }
 
-    // Saving returns to the invalid date once, and restores the former value of the same record.
+    // An invalid date empties its field. The first save returns to the field, and shows the former date of the record
+    // again. The next save accepts this date.
     void invalidDateIsKeptForCorrection()
     {
         QWidget window;

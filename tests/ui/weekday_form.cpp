@@ -55,7 +55,8 @@ private Q_SLOTS:
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
         QCOMPARE(submitAndFormatRoomLimits(rows), "12F     12F ");
 
-        // Another day in the period doesn't change the others. A start after the end is ignored.
+        // A period whose start is after its end is ignored. When a day is added to the period, the other days keep
+        // their values.
         rows.setAvailableDays(QDate(2024, 6, 1), QDate(2024, 5, 5));
         rows.setAvailableDays(QDate(2024, 5, 2), QDate(2024, 5, 5));
         QCOMPARE(submitAndFormatRoomLimits(rows), "12F    0T 12F ");

@@ -24,7 +24,8 @@ struct BillRequest
     QString printedRecordId, lineListId, lineFilterSql;
     QVariantMap parameters;
 
-    // Returns the first row of an account, or the data that the client sent.
+    // Returns the stay that is printed, with its guest, company and room type. Returns an empty map if the bill isn't
+    // for a stay.
     QVariantMap stay() const
     {
         const auto rows = call.database.queryRowsWithFieldNames(
@@ -43,7 +44,8 @@ struct BillRequest
         const auto table = lineListId == "checkOutBillEdit" ? "edited_account"
                            : lineListId == "arCheckoutBill" ? "receivable_bill"
                                                             : "account";
-        // Without a condition, the bill contains the folio, including those of a group's rooms, without reversed lines.
+        // Without a filter, the bill contains all lines of the account that weren't reversed. For a reservation or
+        // group, it also contains the lines of its rooms.
         const auto folioCondition =
             QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
                            "coalesce(a.close_flag, '') <> 'C'");
@@ -120,7 +122,8 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                      {"房数 Rooms", request.text("RMNUM")},
                      {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
-    // Rooms with a number or a guest name are listed with their own dates.
+    // Rooms of a block share a row if they have the same dates and price. A room that already has a number or a guest
+    // may have dates of its own.
     for (const auto &row : request.call.database.queryRowsWithFieldNames(
              "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
              "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
@@ -202,7 +205,7 @@ void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool is
     addTotals(paper, charge, due, 6);
 }
 
-// Lays out the receipt for articles that were paid at once.
+// Lays out the receipt for a sale of articles that was paid immediately.
 void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
 {
     paper.addTitle("商品销售单", "Sales Receipt", request.printedRecordId);
@@ -401,7 +404,7 @@ Methods billCallHandlers()
              }
              return editionId;
          }},
-        // The same signature is used for each bill that the stay is marked for.
+        // Stores the signature with the flag 0. It is then printed on each document that `extra_flag` marks as signed.
         {"guestInfoFacadeService.updateGuestSignAndPic",
          [](StayActionFunction &call, const QString &, const QString &stay, const QString &, const QString &file) {
              call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)",

@@ -60,7 +60,8 @@ void doorcardCancel(StayActionFunction &call, const DoorcardMakeDto &card, const
         cancelIssuedDoorCard(call, issuedCard, card.remark);
 }
 
-// Finds an issued card by the known fields of the example.
+// Finds an issued card by its unique flag or its physical number. If neither is given, finds the latest card of the
+// guest.
 QVariant findDoorCardByCriteria(StayActionFunction &call, const QVariant &searchCriteria)
 {
     const auto mark = value(searchCriteria, "uniqueFlag").toString(),

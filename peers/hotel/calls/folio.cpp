@@ -33,8 +33,9 @@ void moveFolioLines(StayActionFunction &call, double from, double to)
 
 namespace {
 
-// Handles a call that returns a summary of one or several accounts in one text: the deposits and their number, the
-// pre-authorisations and their number, the open balance and the consumption.
+// Handles a call that returns a summary in one text, such as "300.00,1,0.00,0,88.00,388.00": the sum and the number of
+// the payments, the sum and the number of the pre-authorisations, the open balance and all charges. `accounts` is the
+// SQL that selects the accounts.
 auto createAccountSummaryHandler(const QString &accounts)
 {
     return cell(qPrintable(
@@ -49,10 +50,11 @@ auto createAccountSummaryHandler(const QString &accounts)
 
 double saveAccount(StayActionFunction &call, QVariantMap line)
 {
-    // A price correction has a reason. Its quantity is 0, because no article or night is sold.
+    // A line with a reason, but without `actFlag`, corrects a price. Its quantity is 0, because no article or night is
+    // sold.
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
-    // After a departure or cancellation, lines can be posted only while others are still open.
+    // After a departure or cancellation, the account accepts new lines only as long as it has open ones.
     const auto acceptsPostings =
         call.database.queryValue("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
                                  "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
@@ -227,13 +229,14 @@ Methods folioCallHandlers()
          [](StayActionFunction &call, double stay, bool thisRoom, bool openLines) {
              return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
          }},
-        // Archived lines are stored in the same tables.
+        // The practice hotel stores archived lines in the same tables as current ones.
         {"fAccountFacade.listAccountHistoryByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listResrvAllAccount", listResrvAllAccount},
         {"fAccountFacade.listResrvAllAccountHistory", listResrvAllAccount},
         {"fAccountFacade.listResrvRmnoAccount", listResrvRmnoAccount},
         {"fAccountFacade.listResrvRmnoAccountHistory", listResrvRmnoAccount},
-        // Returns the accounts of the linked rooms twice: the first list is displayed, the second one charged.
+        // Returns the accounts of the linked rooms twice. The client displays the first list, and charges the accounts
+        // in the second one.
         {"fAccountFacade.listGroupAccnts", cell("select group_concat(id) || '|' || group_concat(id) from "
                                                 "party where accnt = ?1")},
         {"fAccountFacade.listFixedCharge", rows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
@@ -294,7 +297,8 @@ Methods folioCallHandlers()
         {"masterFacadeService.listAccreditTagR",
          rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
 
-        // The payments that the user has received today: the sums by card, in cash and in other ways.
+        // Returns the payments that the user has received today, as a text with three sums: by card, in cash and in
+        // other ways.
         {"fAccountFacade.findCashInfo",
          [](StayActionFunction &call) {
              return call.database.queryValue(

@@ -103,7 +103,8 @@ Methods guestServiceCallHandlers()
         {"fMasterFacadeService.exchangeNightsPoint",
          [](StayActionFunction &call, const QVariant &, const QVariant &, double stay) {
              setNightPrices(call, stay);
-             // Points pay for each remaining night once; past nights are excluded.
+             // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A
+             // night that was already paid with points has the price 0.
              const QString remainingNights =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
                  "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";

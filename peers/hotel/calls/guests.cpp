@@ -63,7 +63,7 @@ Methods guestCallHandlers()
         {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](StayActionFunction &call, const GuestSearchDto &search) {
-             // Each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
+             // Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
              return call.database.queryRows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
                  "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) from "

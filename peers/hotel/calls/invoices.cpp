@@ -7,16 +7,16 @@
 
 namespace {
 
-// The accounts that are invoiced together: those of linked rooms and those that were settled together, with all guests
-// in these rooms.
+// The accounts that share an invoice with account ?1: those of all guests in the linked rooms, and in the rooms that
+// were settled together with it.
 const auto linkedAccountsSql = QStringLiteral(
     "(select m.id from master_base m join master_base l using (master_id) where l.id in (select id from party where "
     "accnt = ?1 union select o.accnt from invoiceable_line b join invoiceable_line o using (close_id) where b.accnt = "
     "?1 and b.close_flag "
     "= 'B' and o.close_flag = 'B'))");
 
-// Returns the amount that can be invoiced to the guest: all charges that weren't reversed, except those of a company,
-// which gets its own invoice.
+// Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
+// a company pays are excluded, because the company gets its own invoice.
 double invoiceableAmount(StayActionFunction &call, const QVariant &, const QVariant &, double stay)
 {
     return call.database
@@ -69,8 +69,8 @@ void saveReceipt(StayActionFunction &call, const Receipt &receipt, const QVarian
     saveInvoiceWithLines(call, receipt, lines);
 }
 
-// Issues an invoice through the tax office's interface, with one number for all settlements. Reversed lines reduce its
-// amount.
+// Issues an invoice through the tax office's interface. If it covers several settlements, all of them get the same
+// invoice number. A settlement with a negative amount, such as a refund, reduces the total.
 void issueInvoice(StayActionFunction &call, const QVariant &, const QVariant &, const InvoceDto &request)
 {
     Money sum = 0;
@@ -147,7 +147,7 @@ void updateFaceScan(StayActionFunction &call, const TaobaoFacescan &scan)
                       {scan.status, scan.accnt, scan.id.toDouble()});
 }
 
-// The practice hotel always confirms the extension of a guarantee.
+// Extends the marketplace's guarantee that a stay will be paid. The practice hotel always confirms the extension.
 OfflineCreditExtend extendMarketplaceGuarantee(StayActionFunction &call, OfflineCreditExtend request)
 {
     requireMarketplaceGuarantee(call, request.masterId.toDouble());

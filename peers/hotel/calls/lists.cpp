@@ -48,7 +48,8 @@ QString createListSql(StayActionFunction &call, const QString &code, const QStri
         .replace("#HOTEL_ID#", QString::number(hotelId));
 }
 
-// Returns a page of the list. If its rows are whole records, the columns are converted to field names.
+// Returns a page of the list. If the list selects whole records ("select a.*"), converts their column names to field
+// names.
 QVariantList queryListRows(StayActionFunction &call, const QString &sql, int first = 0, int size = 0)
 {
     const auto rows = call.database.runClientQuery(
@@ -103,7 +104,8 @@ Methods listQueryCallHandlers()
         {"superFCommonFacadeService.findBizObjBySyslistMetaCode", findBizObjBySyslistMetaCode},
         {"lostAndFoundFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
         {"rentalFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
-        // The client replaces 1=1 by its own condition.
+        // Returns the definition of a list. Its SQL statement contains the condition 1=1, which the client replaces by
+        // its own.
         {"superCodeFacadeService.getSysListMetaByCode",
          [](StayActionFunction &call, const QString &code) {
              SysListMeta list;

@@ -79,7 +79,8 @@ bool unlockAPP(StayActionFunction &call, const QString &password)
     return true;
 }
 
-// The client recognizes success only by its own text for "login_success".
+// Opens a shift. Returns the client's own text for "login_success", because the client recognizes success only by this
+// text.
 QString openAccount(StayActionFunction &call, const QVariantMap &shift)
 {
     const int number = shift["cashier"].toInt();

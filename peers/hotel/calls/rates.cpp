@@ -123,7 +123,7 @@ QVariantList listPriceChart(StayActionFunction &call, const QVariant &, const QV
 Methods rateCallHandlers()
 {
     return {
-        // One row for each rate code and room type, even without a price for that day.
+        // Returns a row for each rate code and room type, even if it has no price for that day.
         {"fRoomFacadeService.listRatecodeDetailByFixedDay",
          rows("select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
               "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
@@ -141,7 +141,7 @@ Methods rateCallHandlers()
               "c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') order by c.date_end, c.code, "
               "t.id")},
 
-        // Hotel 0 returns the rate codes of the hotel group.
+        // If the hotel id ?3 is 0, only finds the rate codes of the hotel group.
         {"superRatecodeFacadeService.findCodeRatecode",
          row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
         {"superRatecodeFacadeService.listCodeRatecodeByHotelId",

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Updates the number of rooms of a reservation: the rooms that are only counted in its blocks, and the rooms with a
-// stay.
+// Updates the number of rooms of a reservation. A room with a number or a guest has its own stay. The other rooms are
+// only counted: each block contains a number of rooms of the same type.
 void updateReservedRoomCount(StayActionFunction &call, const QVariant &reservation)
 {
     call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
@@ -21,8 +21,9 @@ void updateRoomCountOfParentReservation(StayActionFunction &call, double room)
     updateReservedRoomCount(call, call.database.queryValue("select rsv_id from master_base where id = ?", {room}));
 }
 
-// After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
-// only those are changed whose guest had the same name. If the guest has arrived, only the name is corrected.
+// Copies a change of the reservation's guest data to the guest of a room. If the reservation has several rooms, this
+// only applies to expected guests with the name that the reservation had before. A guest who has arrived is only
+// changed if the reservation has no other room and the same document number.
 void updateGuestFromReservation(StayActionFunction &call, const MasterBase &room, const FMasterDto &savedReservation,
                                 const FMasterDto &changedReservation)
 {
@@ -30,7 +31,8 @@ void updateGuestFromReservation(StayActionFunction &call, const MasterBase &room
     const auto &previousGuest = savedReservation.masterGuest;
     const bool isOnlyRoom = room.id == room.masterId && changedReservation.masterBase.rmnum == 1 &&
                             changedReservation.masterBase.rsvClass != StayClass::GROUP;
-    // A guest with a different document or profile isn't replaced because of a changed name.
+    // A guest with a document or profile of their own isn't the person in the reservation, even if both had the same
+    // name. If the name in the reservation changes, this guest keeps the old one.
     const bool isIdentified = (!guest.idNo.isEmpty() && guest.idNo != previousGuest.idNo) ||
                               (guest.profileId.orZero() > 0 && guest.profileId != previousGuest.profileId);
     const bool hasReservationName = guest.name == previousGuest.name &&
@@ -42,7 +44,8 @@ void updateGuestFromReservation(StayActionFunction &call, const MasterBase &room
     for (const auto &field : RecordType::of<MasterGuest>().ownFields()) {
         const auto roomValue = field.value(&guest), previousValue = field.value(&previousGuest),
                    newValue = field.value(&changedReservation.masterGuest);
-        // If the room's guest has neither document nor profile, those of the reservation may belong to another person.
+        // If the room's guest has no document number or profile yet, doesn't copy those of the reservation. They may
+        // belong to another person.
         const bool isCopied = roomValue == previousValue && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
                               !(field.name == "profileId" && guest.profileId.orZero() == 0);
         if (isOnlyRoom ? previousValue != newValue : isCopied)
@@ -74,7 +77,9 @@ void copyReservationChangesToRooms(StayActionFunction &call, const FMasterDto &s
                 copyIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
         for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})
             copyTimeIfUnchanged(room.*hour, savedReservation.masterBase.*hour, changedReservation.masterBase.*hour);
-        // The cutoff time is on the day of arrival or the next day.
+        // The hotel keeps the room until `cutoffDate`, which is on the day of arrival or the next day. The guest of
+        // this room may arrive on another day than the others, so the days are counted from the room's own arrival
+        // date.
         if (const auto &deadline = changedReservation.masterBase.cutoffDate;
             deadline != savedReservation.masterBase.cutoffDate && deadline.time() == room.cutoffDate.time())
             room.cutoffDate =
@@ -151,11 +156,12 @@ CallRejected createNotReservedError(const StayActionFunction &call)
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
 
-// Creates a stay for one of the rooms that are only counted in a block, and reduces this number. If the row already has
-// a stay, returns its id.
+// Creates a stay for a room that was only counted in a block. The block then counts one room less. If `row` already has
+// a stay, only returns its id.
 double createStayForBlockRoom(StayActionFunction &call, const ResrvListDto &row)
 {
-    // Another user may have returned the room to its block.
+    // If another user has returned the room to its block meanwhile, the stay was deleted ("D"), and the room needs a
+    // new one.
     if (row.id.orZero() > 0 &&
         !call.database.queryValue("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
         return row.id.toDouble();
@@ -211,8 +217,8 @@ double createStayForBlockRoom(StayActionFunction &call, const ResrvListDto &row)
     return id;
 }
 
-// Whether the user has entered a guest for the room: its guest data differs from that of the reservation. Empty fields
-// are ignored, because the reservation may have been completed later.
+// Whether the user has entered a guest for the room. Its guest data then differs from that of the reservation. Fields
+// that are empty in the room are ignored, because the reservation may have been completed later.
 bool isRoomGuestEntered(HotelDatabase &store, double id)
 {
     const auto guestOf = [&](const char *idColumn) {
@@ -279,8 +285,8 @@ std::optional<FMasterDto> arrangeAndCheckIn(StayActionFunction &call, const QVar
     double id = 0;
     for (const auto &room : rooms) {
         auto row = toRecord<ResrvListDto>(room);
-        // A room may have a guest but no number yet. Selects the room of this guest, or that of another guest if the
-        // block has no other rooms.
+        // If the row has no id, its guest may already have a stay without a room number. Uses this stay. If there is
+        // none and all rooms of the block have stays, uses the stay of another guest.
         if (!(row.id > 0))
             row.id =
                 call.database
@@ -512,7 +518,8 @@ Methods reservationCallHandlers()
          }},
         {"fMasterFacadeService.recoverResrv",
          [restoreStay](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
-             // A reservation that was a no-show is restored with those of its rooms that were marked separately.
+             // Restores the reservation with the rooms that were cancelled together with it. If the reservation was a
+             // no-show, also restores rooms that were marked as no-shows one by one.
              for (const auto &row : call.database.queryRows(
                       "select ?1 as id union select id from cancelled_room where rsv_id = ?1 union select g.id from "
                       "master_base r join master_base m on m.rsv_id = r.id join cancelled_room g on g.rsv_id = m.id "

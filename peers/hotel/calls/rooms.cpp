@@ -34,12 +34,13 @@ void markRoomsVacated(StayActionFunction &call, const QString &rooms)
 
 namespace {
 
-// SQL query that counts the rooms of each type: the rooms in state ?3 of the charts or, if ?3 is negative, all rooms.
+// SQL query that counts the rooms of each type. ?3 selects the rooms by their state in the charts, for example 4 for
+// vacant and clean rooms (see the view room_now). If ?3 is negative, all rooms are counted.
 constexpr auto countRoomsByTypeSql =
     "select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now "
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
 
-// Returns the room statistics of a day. The last column groups the rows.
+// Returns the room statistics of a day. Rows that belong together have the same `rsvGroup`.
 QVariantList findHouseStatus(StayActionFunction &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
@@ -94,8 +95,8 @@ QVariantList rateQuery(StayActionFunction &call, const QVariant &, const QVarian
         {arrival, departure});
 }
 
-// Returns the availability of each room type for the next days. If the query asks for the minimum, overbooking isn't
-// included.
+// Returns the number of free rooms of each type for the next 14 days. It includes the rooms that the hotel may
+// overbook, unless `isMinSal` is "T".
 QVariantList findRoomTypeAvailability(StayActionFunction &call, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
@@ -130,8 +131,8 @@ constexpr auto selectedDaysSql =
     "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
     "?3)) ";
 
-// Returns the rate codes that are valid on the day of arrival. Those of companies are included only for the company in
-// the query, if it has any.
+// Returns the rate codes that are valid on the day of arrival. If the query contains a company with its own rate code,
+// the rate codes of other companies are omitted.
 QVariantList listByRateQueryDto(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
@@ -143,8 +144,8 @@ QVariantList listByRateQueryDto(StayActionFunction &call, const QVariant &, cons
         {value(query, "arr"), value(query, "corCode")});
 }
 
-// Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. Rooms that are reserved after a day use come
-// last.
+// Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. For a day use, a stay of some hours, a room is
+// also free if another guest arrives later on the same day. These rooms come last.
 QVariantList listByRoomQueryDto(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
@@ -242,8 +243,8 @@ void endRepair(StayActionFunction &call, const QString &room)
     call.database.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
 }
 
-// Takes a room out of use. Rejected while a guest is in the room. A repair that begins by today replaces the current
-// one.
+// Takes a room out of use, now or on a later day. Rejected if the current guest is still in the room then. If the room
+// is already being repaired, a repair that begins now replaces the current one.
 void saveRoomStaOS(StayActionFunction &call, const QString &room, const QDateTime &begin, const QDateTime &end,
                    const QString &kind, const QString &reason, const QString &remark)
 {
@@ -264,7 +265,8 @@ void saveRoomStaOS(StayActionFunction &call, const QString &room, const QDateTim
         {room, begin, end, kind, reason, remark});
 }
 
-// Returns housekeeping's requests: the open ones and those of today, or all of another day.
+// Returns the room checks that were requested on `day`. Without `day`, returns the open ones or, if `record` is "s",
+// all of them.
 QList<RoomCheckReportInfoDto> findRoomCheckRequests(StayActionFunction &call, const QVariant &,
                                                     const TextOrNull &record, const TextOrNull &day)
 {

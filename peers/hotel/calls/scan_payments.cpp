@@ -61,7 +61,8 @@ Methods phonePaymentCallHandlers()
              return QString("SUCCESS");
          }},
         {"fAccountFacade.getLastScan", postUnpostedPhonePayments},
-        // The log of the refund contains the id of the payment's line.
+        // Finds the folio line of a payment by the number of its refund. The log entry of the refund contains the id of
+        // this line.
         {"fAccountFacade.findAccountByHotelOutId",
          [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &number) {
              return call.database.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",

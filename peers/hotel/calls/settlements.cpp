@@ -57,7 +57,7 @@ void postLineCopy(StayActionFunction &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
-    line.rmpostMode.clear(); // the copy doesn't pay for a night
+    line.rmpostMode.clear(); // only the original line pays for the night
     postFolioLine(call, toMap(QVariant::fromValue(line)));
 }
 
@@ -168,7 +168,8 @@ double checkOut(StayActionFunction &call, const Account &, const QString &accoun
     const auto accounts = accountsOfSharers(call, request.accounts);
     if (!call.database.queryValue("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')')
              .toBool()) {
-        // The account has a late charge, or the deposit of a cancelled reservation.
+        // All guests have left, or never arrived. Settles the lines that are still open, such as a late charge or the
+        // deposit of a cancelled reservation.
         if (call.database.queryValue("select 1 from account where " + requestedLinesSql(call, request)).toBool())
             return settleLines(call, requestedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
@@ -322,8 +323,8 @@ void splitAccount(StayActionFunction &call, const AccountDto &account)
     if (splitAmount == Money(0) || (splitAmount < Money(0)) != (amount < Money(0)) ||
         std::abs(splitAmount.cents()) >= std::abs(amount.cents()))
         throw CallRejected{call.localized("拆分金额应小于原金额", "The part must be smaller than the entry")};
-    // The new line keeps the date, the shift and the user of the original one. If a company pays later, its receivable
-    // account already contains the amount, so nothing is added there.
+    // The new line keeps the date, the shift and the user of the original one. It isn't posted with postFolioLine(). If
+    // a company pays it, that function would add the amount to the company's account a second time.
     auto newLine = line;
     (line.isPayment() ? newLine.pay : newLine.charge) = splitAmount;
     newLine.id = {};
@@ -355,8 +356,9 @@ Methods settlementCallHandlers()
         {"fAccountFacade.balanceAccountReason", reverseLines},
         {"fAccountFacade.transferAccount", transferLines},
         {"fAccountFacade.listAccountClose",
-         // Includes all accounts that were settled together, and the number of guests who checked out. Guests without a
-         // balance left an empty folio.
+         // Returns the settlements of an account. The sums include all accounts that were settled together, and
+         // `guests` is the number of guests who checked out. If nothing was on their accounts, the settlement has no
+         // lines.
          rows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
               "round(total(a.pay), 2) as pay, (select count(*) from departure where close_id = s.close_id and sta = "
               "'I') as guests "

@@ -27,7 +27,6 @@ void requireSellableNights(StayActionFunction &call, double id, const MasterBase
                           isAlreadySold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
 }
 
-// Also rejects the stay if the room already has another main guest.
 void requireFreeRoom(StayActionFunction &call, double id)
 {
     const auto stay = loadMainStay(call, id);
@@ -133,7 +132,7 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
 double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
-    // Only the folio changes these sums.
+    // These sums result from the lines of the folio, so the client can't change them.
     const auto saved = call.database.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = saved ? saved->charge : 0;
     base.pay = saved ? saved->pay : 0;
@@ -144,7 +143,7 @@ double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
         base.bizDate = call.hotel.businessDate();
     if (!main.hasValue() && base.masterId > 0)
         main = base.masterId;
-    // A guest who shares a room belongs to its party.
+    // If the room is linked with other rooms, all guests who share it are linked, too.
     base.linkId = call.database.queryValue("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
     call.database.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
@@ -163,7 +162,8 @@ double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
 void undoCheckOut(StayActionFunction &call, double id)
 {
     reselectMainGuest(call, id);
-    // The room may have been taken out of use since.
+    // The room may have been taken out of use since the check-out. It becomes a dirty room again, because the guest
+    // returns.
     call.database.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
                       "room_sta in ('O', 'S')",
                       {id});
@@ -202,7 +202,7 @@ void copyGuestToReservation(StayActionFunction &call, double room)
 
 void checkInReservedStay(StayActionFunction &call, double id)
 {
-    // A reservation without a room may already have messages for the guest.
+    // The reservation may already have messages for the guest. Moves them to the guest's stay.
     call.database.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
                       {id, findSingleRoomReservation(call, id)});
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {id}); };
@@ -214,7 +214,7 @@ void checkInReservedStay(StayActionFunction &call, double id)
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly =
         call.database.queryValue("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
-    // The others in the room who are due by then arrive with the main guest.
+    // Guests who share the room arrive together with the main guest, unless they are expected on a later day.
     runStatement(
         "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
         "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
@@ -255,8 +255,10 @@ void setNightPrices(StayActionFunction &call, double stayOrBlock, const QList<Rs
         ">= (select biz_date from business_day)) or not exists (select 1 from priced_unit where id = ?1 and "
         "date(rsv_date) "
         ">= arr and date(rsv_date) < dep))");
-    // An added night costs the price of the rate code if the last night did; otherwise it costs the same as the last
-    // night. Without earlier nights, the reserved price decides.
+    // Adds the prices of new nights, for example after the guest has extended the stay. If the last night cost the
+    // price of the rate code, the new night costs the rate code's price for its date. Otherwise, the guest has a
+    // special price, which also applies to the new night. If there are no earlier nights, uses the price of the stay
+    // instead of that of the last night.
     runStatement(
         "with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
         "and type = 'RMFEE' order by rsv_date desc limit 1), wanted as (select p.*, coalesce(l.usual, f.rate1) as "
@@ -293,7 +295,8 @@ void updateDisplayedPrices(HotelDatabase &store)
     // Guests who share a room display the price of the main guest, unless they stay free of charge.
     store.run("update master_base as m set " + price +
               "m.master_id and (m.id = m.master_id or (m.sta in ('I', 'R') and m.real_rate <> 0))");
-    // A reservation displays its first block that still has guests to come.
+    // A reservation displays the room type and the price of its first block. A block whose rooms were all cancelled is
+    // skipped if there is another one.
     store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
               "accnt, min(iif(rmnum > 0 or id in (select master_rsv_src_id from master_base where sta not in ('X', "
               "'N', 'D')), 0, 1e9) + id), rmtype, ratecode, real_rate from rsv_src group by accnt) b where b.accnt = "
@@ -306,14 +309,16 @@ void updateReservationDates(StayActionFunction &call, double id)
     const auto runStatement = [&](const char *statement) {
         call.database.run(QString::fromLatin1(statement), {reservation});
     };
-    // Once each room of a block has its own stay, the block takes over their dates.
+    // Once all rooms of a block have their own stays, the block gets the first arrival and the last departure of these
+    // stays.
     runStatement(
         "update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
         "dep_date = date(l.dep) || ' 00:00:00' from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as "
         "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
         "l.block "
         "= rsv_src.id and rmnum = 0");
-    // Otherwise a guest who returns a room to the block would pay for an additional night.
+    // Adjusts the prices of these blocks to their new dates. If a room is returned to its block later, the guest would
+    // otherwise pay for an additional night.
     for (const auto &block :
          call.database.queryRows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
@@ -358,7 +363,8 @@ constexpr int unsettledListIndex = 9, groupListIndex = 10, checkedInListIndex = 
 constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
-    // Rooms without a guest name display "-".
+    // The list displays "-" for rooms without a guest name. plain() removes this character, so the whole text is
+    // compared, too.
     {"gname", "exists (select 1 from (select ? as typed) where instr(plain(username, name2, rsv_man), plain(typed)) or "
               "username = typed)"},
     {"rmno", "plain(rmno) = plain(?)"},
@@ -392,7 +398,7 @@ Container listReserve1(StayActionFunction &call, const QVariant &, const QVarian
         conditions << QString::fromLatin1(condition);
         values << fieldValue;
     }
-    // An SQL condition of the client. In it, `b` is the stay and `c` the guest.
+    // The client can also send an SQL condition, in which `b` is the stay and `c` the guest.
     if (const auto filter = value(query, "filterSql1").toString(); !filter.isEmpty()) {
         QStringList ids{"0"};
         for (const auto &stay : call.database.runClientQuery(
@@ -401,7 +407,8 @@ Container listReserve1(StayActionFunction &call, const QVariant &, const QVarian
         conditions << "accnt in (" + ids.join(u',') + ')';
     }
     const auto fromClause = "from front_desk, today where " + conditions.join(" and ");
-    // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". This is the database column for it.
+    // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". Converts the name of this field to
+    // that of the database column.
     static const QRegularExpression sortPattern("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
     const auto sort = sortPattern.match(order.trimmed());
     auto column = fieldToColumnName(sort.captured(1).toLatin1());
@@ -688,7 +695,7 @@ Methods stayCallHandlers()
         {"fMasterFacadeService.reCheckin", reCheckin},
         {"fMasterFacadeService.deleteMaster", deleteMaster},
         {"fMasterFacadeService.updatePoliceSendFlag", change("update master_base set is_send = ?2 where id = ?1")},
-        // The user has seen the reminder to collect a deposit.
+        // Removes the mark that asks for a deposit, because the user has seen the reminder.
         {"fMasterFacadeService.updateAbstractMasterBase",
          [](StayActionFunction &call, const QVariant &, const QVariant &, const MasterBase &base) {
              call.database.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",

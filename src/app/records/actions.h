@@ -65,7 +65,8 @@ struct Action
     bool isEnabledInHistory = false;       // also enabled for archived records (context.isArchived is true)
     Text permission{};                     // comma-separated rights, all of which are required
     bool allowsSupervisorOverride = false; // a supervisor can allow it once
-    std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{}; // recorded with the override
+    // The records that the server logs if a supervisor allows the action.
+    std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{};
     Text refusalReason{}; // if not empty, it is shown instead of running the action
     std::function<void(const Context &, const CompletionHandler &done)> prepare{}; // runs before the question is shown
     Text question{}; // if it is a constant, the names of the records are added

@@ -228,8 +228,8 @@ private:
     T record;
     bool isInEditMode = false;
     QString rowKeyToSelect; // of the record to select after the list is reloaded
-    // Set if a new record was saved, but the server hasn't returned its id. The new row is the one that isn't among
-    // these.
+    // The keys of the list's rows before it shows a new record. Set if the server has saved the record without
+    // returning its id. After the list is reloaded, the new record is the row whose key isn't in this set.
     std::optional<QSet<QString>> rowKeysBeforeSave;
     QPointer<ListView> list;
     Callback<> afterSave;                      // runs after saving, for example to leave the screen
@@ -245,9 +245,9 @@ private:
 //     struct SalesPeople : ListWithFormScreen<SalesMan>
 //     {
 //         SalesPeople()
-//             : ListWithFormScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name",
-//             170}}},
-//                            {.fields = {...}, .createRecord = ..., .recordStore = ...})
+//             : ListWithFormScreen({.source = "list_salesman_f",
+//                                   .columns = {{"code", "code", 90}, {"name", "name", 170}}},
+//                                  {.fields = {...}, .createRecord = ..., .recordStore = ...})
 //         {}
 //     };
 template <class T>

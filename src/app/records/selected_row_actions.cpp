@@ -23,5 +23,5 @@ void ActionList::bindToSelection(ListView *list, const char *defaultAction)
     });
 }
 
-// GCC 12 calls this constructor for actions without a rule, but doesn't instantiate it.
+// GCC 12 calls this constructor for actions without `isShown` or `isEnabled`, but doesn't instantiate it.
 template std::function<bool(const QVariant &)>::function();

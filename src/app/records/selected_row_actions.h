@@ -16,8 +16,8 @@
 //                                      {.caption = "modify_label",
 //                                       .icon = "edit",
 //                                       .isEnabled = &QVariant::isValid,
-//                                       .execute = [this](const QVariant &row, const CompletionHandler &done) {
-//                                       edit(row, done); }},
+//                                       .execute = [this](const QVariant &row,
+//                                                         const CompletionHandler &done) { edit(row, done); }},
 //                                      createReturnToHomeScreenAction()},
 //                                     "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
@@ -46,7 +46,6 @@ public:
     }
 };
 
-// Returns to the home screen.
 template <class Context = QVariant>
 Action<Context> createReturnToHomeScreenAction(const char *caption = "quit")
 {

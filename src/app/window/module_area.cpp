@@ -64,8 +64,8 @@ void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirm
 void HistroyClient::requestLeave(const Callback<> &go)
 {
     const auto error = !checksInvalidInputOnLeave() || UnsavedChanges::find(this)
-                           ? QString()
-                           : findInputError(this); // UnsavedChanges already asks about invalid fields
+                           ? QString() // UnsavedChanges asks about invalid fields itself
+                           : findInputError(this);
     if (error.isEmpty())
         return confirmLeave(go);
     TheAlert::show(error + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
@@ -135,8 +135,8 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
         const auto *closedScreen = currentScreen;
         closeCurrentScreen();
         const bool isFinished = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
-        // Unless the previous record is still unsaved, "Back" shouldn't return to it: the new one takes its place in
-        // the history.
+        // If the user starts a new record in the same screen, it replaces the previous one in the history, so that
+        // "Back" doesn't return to a finished record. If the previous record is still unsaved, it stays in the history.
         history.resize(isFinished ? historyPosition : historyPosition + 1);
         if (history.size() == maxHistoryLength)
             history.removeFirst();

@@ -43,7 +43,7 @@ NoticeBar::NoticeBar(QWidget *parent)
         if (isAncestorOf(QApplication::focusWidget()))
             return returnFocus();
         previousFocus = QApplication::focusWidget();
-        buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its selection
+        buttons[0]->setFocus(Qt::PopupFocusReason); // with this reason, the previous text field keeps its selection
     });
     delayedUpdateTimer.setSingleShot(true);
     delayedUpdateTimer.setInterval(100);

@@ -36,5 +36,5 @@ private:
     QWidget *quickSearchBox;
     QLabel *clockLabel, *cashier;
     QToolButton *mailButton, *tray, *dayUse, *user, *about;
-    QString notifiedDayUseRooms; // the rooms that the notice about due day-use stays lists
+    QString notifiedDayUseRooms; // the rooms in the notice of updateDayUseNotice()
 };

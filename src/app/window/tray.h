@@ -57,7 +57,7 @@ Q_SIGNALS:
 
 private:
     void loadChangesOfOtherInstances();
-    // Stores an item on this workstation, unless it is saved on the server. In that case, removes the stored copy.
+    // Stores an item on this workstation. If the item is saved on the server, removes the stored copy instead.
     void updateCopyOnDisk(const TrayData &item);
     std::optional<TrayData> removeItemWithoutSignal(Num id);
 

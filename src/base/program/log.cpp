@@ -17,8 +17,8 @@ void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const 
     static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // indexed by QtMsgType
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("M/D/YYYY JJ:NN:SS.QQQ"));
     LogUtil::write({}, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
-    // Info messages aren't printed, because they would scroll the user name and password that ./run prints out of
-    // sight.
+    // At startup, ./run prints a user name and a password. Info messages aren't printed, because these lines would
+    // scroll out of sight.
     if (previousMessageHandler && type != QtInfoMsg)
         previousMessageHandler(type, context, message);
 }

@@ -28,7 +28,7 @@ struct LocaleText : Record
 // delivers or the language editor saves. Their texts take precedence.
 namespace LocaleFiles {
 
-// Sets the function that returns the path of the workstation's own version of a locale file, even if there is none.
+// Sets the function that returns the path of the workstation's own version of a locale file. The file needn't exist.
 void setWorkstationPathResolver(std::function<QString(const QString &name)> resolver);
 // Sets the same function for the current hotel's versions. Their texts take precedence over all others, and save()
 // writes to them.

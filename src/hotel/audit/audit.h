@@ -12,8 +12,8 @@ struct AuditProcess : OperationInfo
     FIELD(int, execOrder)
     FIELDS(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
     FIELD(QDateTime, startTime)
-    // In seconds. `durationPre` is the expected duration. When the server replies that the process is done, it is the
-    // actual duration instead.
+    // Durations in seconds. `durationPre` is the expected one. In the server's reply after the process has run,
+    // `durationPre` is the actual one.
     FIELDS(int, , duration, durationPre)
     FIELD(QString, moduCode, "")
     FIELDS(QString, "F", isDone, isRebuild, isHalt)

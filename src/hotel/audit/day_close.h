@@ -9,8 +9,8 @@
 
 struct PendingRequest;
 
-// Returns the first check before `index` that still has records to settle, and so blocks the step at `index`. Pass the
-// number of checks to find out what blocks the closing of the day.
+// Returns the first check before `index` whose records still have to be settled. Until then, the user can't continue
+// with the check at `index`. Pass the number of checks to find out what prevents the closing of the day.
 std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int index);
 
 // Closes the business day: runs the server's processes one after another, then changes the date. This object exists

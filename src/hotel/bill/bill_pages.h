@@ -9,7 +9,8 @@
 // request.
 void fetchBillPages(const BillView &bill, const LoadedReportPages::PageRange &pages, const Callback<QString> &answer);
 
-// Fetches the kinds of bills that can be printed in a part of the program. `condition` selects it: see BillSceneLink.
+// Fetches the kinds of bills that can be printed in a part of the program. `condition` is an SQL condition that selects
+// this part, such as "a.scene_code = 'RECEPT'" for the check-in.
 void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links);
 
 // Converts the bill to a print job for the device gateway.

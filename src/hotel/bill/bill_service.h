@@ -9,9 +9,9 @@ struct MasterBill;
 namespace BillFacadeService {
 inline constexpr auto destination = "billFacadeService";
 
-// The type of the requests that begin with the same arguments. `dataId` is the id of the record that the bill is about,
-// for example a stay. `list` and `condition` select the rows of the bill; both may be null. `parameters` are further
-// values by name.
+// The type of all requests for the pages of a bill. `dataId` is the id of the record that the bill is about, for
+// example a stay. `list` and `condition` select the rows of the bill; both may be null. `parameters` are further values
+// by name. `Rest` are the arguments that differ between the requests.
 template <class Answer, class... Rest>
 using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull list, TextOrNull condition,
                                QVariantMap parameters, Rest...)>;

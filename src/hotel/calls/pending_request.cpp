@@ -295,7 +295,8 @@ QString PendingRequest::creatorOfServerRecord(const QVariant &row)
 bool PendingRequest::mayUserHaveCreatedRow(const QVariant &row) const
 {
     const auto creator = creatorOfServerRecord(row);
-    // The creator of a phone payment is the user whose query has booked it, which may be a colleague.
+    // The server books a phone payment when a user queries its status. This user becomes the creator of the payment,
+    // and may be a colleague.
     return onPhone || creator.isEmpty() ||
            QStringList{user, UserManager::getUserCode()}.contains(creator, Qt::CaseInsensitive);
 }
@@ -377,8 +378,8 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
     return result;
 }
 
-// The ten minutes begin when this request was found on the server, not when it was sent. The server may have been
-// unreachable for long.
+// `next` only counts as a duplicate for ten minutes. They begin when this request was found on the server, not when it
+// was sent, because the server may have been unreachable for long.
 Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) const
 {
     const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();

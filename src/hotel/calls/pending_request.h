@@ -111,9 +111,9 @@ struct PendingRequest : Record
     // Returns the rows that were added since the request was sent, except for those that colleagues have created. The
     // record that this request has created is among them.
     QVariantList filterRowsCreatedSinceSending(const QVariantList &rows) const;
-    // Phone payments only: the server books them when the program queries their status. Returns a fault handler for
-    // this query. If the payment wasn't sent yet, nothing can be booked, so the handler ignores the fault and calls
-    // `proceed`.
+    // Returns a fault handler for the query of a phone payment's status. The server books the payment when it answers
+    // this query, so the payment may be booked even if the query fails. If the payment wasn't sent yet, nothing can be
+    // booked: the handler then ignores the fault and calls `proceed`.
     Callback<Fault> createStatusQueryFaultHandler(const Callback<> &proceed, const Callback<Fault> &failed) const;
     // Whether the sender of the request or the current user has created the record. Also true if it names no creator.
     bool mayUserHaveCreatedRow(const QVariant &row) const;
@@ -146,13 +146,13 @@ struct PendingRequest : Record
     // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
     // as a duplicate if the same user has entered the same content again within ten minutes.
     Fault createAlreadyProcessedFault(const PendingRequest &next) const;
-    // Returns a fault for the next payment, which tells the user that this earlier one has now been sent again. The
-    // next payment isn't sent, because the balance has changed.
+    // Returns a fault for a new payment that isn't sent, because this earlier one was sent again and has changed the
+    // balance. The fault tells the user that the earlier payment has arrived.
     Fault createRequestResentFault() const;
     // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the message only offers to
-    // send that one again. The new payment isn't sent right after it, because its amount has to change.
+    // send the earlier one again. It doesn't offer to send both, because the earlier payment reduces the balance.
     static Callback<Fault> createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault);
-    // Returns a fault handler for this request. If the fault is about an earlier request, it adds to the message that
+    // Returns a fault handler for this request. If the fault is about an earlier request, the message also says that
     // this one hasn't been sent yet.
     Callback<Fault> createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
@@ -163,8 +163,8 @@ struct PendingRequest : Record
         return isAlreadyProcessedFault(fault) && isDuplicateOfEarlierRequest(fault);
     }
     // Returns a fault that says that the outcome of this request is unknown, because the search for its result has
-    // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier`: the user
-    // was sending another request when this one had to be checked.
+    // failed with `fault`. No other request for the subject is sent until the outcome is known. `isEarlier` is true if
+    // the user was sending another request, for which this one had to be checked first.
     Fault createOutcomeUnknownFault(const Fault &fault, bool isEarlier = false) const;
     // Whether the request hasn't reached the server, and can't reach it any more. Only then may it be sent again.
     static bool isSafeToResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }

@@ -29,7 +29,7 @@ public:
     bool isOfCurrentHotel() const; // false after the user has logged in to another hotel
 
     // Reserves the task until it is done or released, so that no other process works on it. Returns false if another
-    // one already does.
+    // process has already reserved it.
     bool claim() const;
     void releaseClaim() const;
     // Runs `work` as soon as no other process holds the claim. Does nothing if the task is done.

@@ -9,11 +9,12 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
         return earlier->isDone && canUpdate ? SendDecision::RejectDueToEarlierRequest : SendDecision::FindResult;
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;
-    // The reply to the earlier request got lost, so the user may have entered the same content again by mistake.
+    // If the reply to the earlier request got lost, the user may have entered the same content again, without knowing
+    // that the server already has it.
     const bool mayBeDuplicate = earlier->wasFoundOnServer() && earlier->key == request.key;
     if (earlier->isProcessed() && !mayBeDuplicate && !canUpdate)
         return earlier->wasFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
-    // Without the claim, the earlier request is being sent or checked at this moment.
+    // If the caller couldn't reserve the subject, the earlier request is being sent or checked at this moment.
     if (!earlier->isDone && !hasClaim)
         return SendDecision::RejectDueToEarlierRequest;
     return canUpdate ? SendDecision::FindResult : SendDecision::CheckEarlierRequestOutcome;

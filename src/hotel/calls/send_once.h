@@ -19,10 +19,10 @@ using FetchSimilarRecords =
 // first two values send the new request immediately.
 enum class SendDecision {
     Send,                       // the earlier request doesn't matter any more, or there is none
-    ArchiveEarlierAndSend,      // the server has the earlier request, but its reply was lost; keeps a copy of it
-    RejectDueToEarlierRequest,  // doesn't send: the subject is in use at this moment, or this same request is complete
-    CheckEarlierRequestOutcome, // first clarifies the earlier request: it may be lost, or this one may be its duplicate
-    FindResult,                 // first searches the result: this may be another attempt of the earlier request
+    ArchiveEarlierAndSend,      // sends, but first saves a copy of the earlier request, because its reply got lost
+    RejectDueToEarlierRequest,  // doesn't send: another request is in progress, or this one is already complete
+    CheckEarlierRequestOutcome, // first finds out whether the server has the earlier request, to avoid a duplicate
+    FindResult,                 // first searches for the result, because the earlier request may be this same one
 };
 // `hasClaim`: the caller has reserved the subject, so no other request for it is being sent. `canUpdate`: if the
 // earlier request has created the record, this one can update it instead of creating another.
@@ -51,7 +51,8 @@ public:
     // Calls the server. May run again for another attempt.
     std::function<void(Callback<Answer> done, Callback<Fault> failed)> send;
     // Searches the server for the result of `sent`, which may be an earlier request than `request`. Must compare data
-    // that no other request has, such as the timestamp. Otherwise, a colleague's equal payment is taken for this one.
+    // that no other request has, such as the timestamp. Otherwise, a colleague's payment of the same amount could be
+    // mistaken for this one.
     std::function<void(const PendingRequest &sent, Callback<std::optional<Answer>> found, Callback<Fault> failed)>
         findResultOnServer = {};
     // Optional. Called if an earlier attempt has already created the record `existing`. Updates that record with the
@@ -72,8 +73,8 @@ public:
     void operator()(const Callback<Answer> &done, const Callback<Fault> &reportFault) const
     {
         const auto retry = [=, *this] {
-            // If a phone payment was discarded because the guest hasn't paid, a retry must not send it again. That
-            // needs a new code from the guest's phone.
+            // A phone payment is discarded if the guest hasn't paid. Then a retry must not send it again, because each
+            // payment needs a new code from the guest's phone.
             if (!request.onPhone || PendingRequest::find(request.subject))
                 (*this)(done, reportFault);
         };
@@ -81,8 +82,9 @@ public:
         const auto claim = request.claim();
         const Callback<Answer> finish{owner(), [=, *this](const Answer &answer) {
                                           Q_UNUSED(claim) // released together with this callback
-                                          // Comes first, because `done` stores the tasks that follow. If the program
-                                          // ends in between, the request is still pending and is checked again.
+                                          // Calls `done` before markDone(), because `done` stores the tasks that
+                                          // follow. If the program ends between the two calls, the request is still
+                                          // pending, and is checked again after the restart.
                                           done(answer);
                                           request.markDone();
                                       }};
@@ -103,15 +105,15 @@ public:
         }
     }
 
-    // Finds out whether the server has processed an earlier request for the same subject whose reply got lost. Passes a
-    // fault that tells the user the outcome to `reportFault`. If the server doesn't have the earlier request, this
-    // fault lets the user send or discard it. `next` runs once the earlier request is settled. `isResent`: the user has
-    // just sent the earlier request again.
+    // Finds out whether the server has processed the request `earlier`, whose reply got lost. `reportFault` receives a
+    // fault with a message about the outcome. If the server doesn't have the request, the message lets the user send or
+    // discard it. `next` runs as soon as the earlier request is settled. `isResent`: the user has just sent the earlier
+    // request again.
     void checkEarlierRequestOutcome(const PendingRequest &earlier, const Callback<> &next,
                                     const Callback<Fault> &reportFault, bool isResent = false) const
     {
-        // Even if the earlier request was found or sent meanwhile, the retry tells the user about it before anything
-        // else.
+        // The user doesn't know the outcome yet. So the retry checks the earlier request again, even if it was found or
+        // sent in the meantime.
         const auto retry = [=, *this] {
             const auto current = PendingRequest::find(earlier.subject);
             current && current->isAttemptOfSameRequest(earlier)
@@ -143,8 +145,8 @@ public:
                                  {owner(), reportUnverified});
     }
 
-    // Call before changing the same record without SendOnce. Calls `proceed` if no request for the subject is pending.
-    // Otherwise that request is resolved first, see checkEarlierRequestOutcome().
+    // Call before the record `subject`, such as "stay 123", is changed without SendOnce. Calls `proceed` if no request
+    // for this record is pending. Otherwise, that request is resolved first, see checkEarlierRequestOutcome().
     void ensureNoPendingRequest(const QString &subject, const Callback<> &proceed,
                                 const Callback<Fault> &reportFault) const
     {
@@ -218,8 +220,8 @@ private:
                             {owner(), [failed](const Fault &fault) { failed(PendingRequest::toNotSentFault(fault)); }});
     }
 
-    // Searches the server for the result of an earlier attempt, and applies the user's later edits to it. If an earlier
-    // search had already found the result, but it is gone now, `sendAgain` runs.
+    // Searches the server for the result of an earlier attempt, and applies the user's later edits to it. If the result
+    // was found before, but has been deleted on the server since, `sendAgain` runs.
     void findEarlierAttemptResult(const PendingRequest &earlier, const Callback<Answer> &saved,
                                   const Callback<Fault> &failed, const Callback<> &sendAgain) const
     {
@@ -266,8 +268,8 @@ private:
     void storeAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         sent.saveBeforeSending();
-        // Both the reply and a search may bring the result. The first one takes the callback and leaves it empty, so
-        // that it is called only once.
+        // The result comes from the reply or from a search. Whichever is first takes the callback out of `waiting`, so
+        // that the callback is only called once.
         const auto waiting = std::make_shared<Callback<Answer>>(saved);
         const auto finish = [waiting](const Answer &answer) { std::exchange(*waiting, Callback<Answer>())(answer); };
         const auto searchOrFail = [=, *this](const Fault &fault) {
@@ -301,7 +303,7 @@ private:
     }
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
-    // If the reply gets lost, no user sees the request and could cancel it.
+    // Otherwise, a lost reply would never be noticed, because the user doesn't see the request.
     void pollWhileWaiting(const PendingRequest &sent, const std::shared_ptr<Callback<Answer>> &waiting) const
     {
         QTimer::singleShot(connectionCheckDelay, owner(), [=, *this] {
@@ -316,8 +318,8 @@ private:
         });
     }
 
-    // Searches the server for the result of `sent`. Calls `found` with it, or `failed` with `notFoundFault` if the
-    // server has no result, or `searchFailed` if the server can't be asked. `warnIfNoCreator`: warns the user if the
+    // Searches the server for the result of `sent`, and passes it to `found`. If there is no result, `failed` receives
+    // `notFoundFault`. If the search itself fails, `searchFailed` is called. `warnIfNoCreator`: warns the user if the
     // record that was found names no creator, because a colleague may have created it.
     void findResultOnServerOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
                                   const Callback<Fault> &failed, const Callback<Fault> &searchFailed,

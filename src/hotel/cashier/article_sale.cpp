@@ -105,7 +105,7 @@ QString ArticleSale::paymentsText() const
     QStringList texts;
     for (const auto &payment : payments) {
         const auto &line = *payment.line;
-        // The list of earlier sales may not contain the amount.
+        // The amount is missing if the server's list of earlier sales doesn't contain it.
         const auto amount = line.pay == Money(0) ? QString() : line.pay.toString();
         texts += (LanguageUtil::localizedName(line.taDescript, line.taDescriptEn) + u' ' + amount).trimmed();
     }

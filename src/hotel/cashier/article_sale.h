@@ -41,9 +41,9 @@ struct ArticleSale
     Money amountDue() const;
     QList<CardPayment> terminalPayments() const;
     QString paymentsText() const; // "Cash 20.00, Bank Card 8.00"
-    // Removes payments after the sale couldn't be posted, so that the user can try again. Payments by card terminal are
-    // kept, because the card has been charged. If the server has refused the sale, all other payments are removed.
-    // After any other failure, only the last one is.
+    // Removes payments after the sale couldn't be posted, so that the user can enter them again. Payments by card
+    // terminal are always kept, because the card has been charged. If the server has refused the sale, all other
+    // payments are removed. After any other failure, such as a lost connection, only the last payment is removed.
     void discardUnchargedPayments(const Fault &fault);
     // Returns an error text if the sale can't be paid yet, for example because it has no articles. Returns an empty
     // string if it can.

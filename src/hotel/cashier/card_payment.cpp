@@ -128,7 +128,7 @@ CardPayment CardPayment::makeHold(const Accredit &hold)
 
 bool CardPayment::isTerminalPayment(const Account &line)
 {
-    // Charges for sold articles can have this text, too. Therefore isPayment() is checked as well.
+    // The text of a terminal isn't enough, because charges for sold articles can have one, too.
     const bool hasTerminalText = !LineRemark::parse(line.taRemark).terminalText.isEmpty();
     return line.isPayment() && (hasTerminalText || PosUtil::posCodeTransaction(line.taCode));
 }
@@ -138,8 +138,8 @@ CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Ac
     const auto terminal = PosUtil::posType(line.taCode);
     QList<Account> refundablePayments; // payments by card, reduced by the amounts that were already refunded
     for (const auto &folioLine : folio) {
-        // An amount that was reserved without a terminal, but charged at one, keeps the payment code of the
-        // reservation, which has no terminal.
+        // Also accepts lines whose payment code has no terminal. If an amount was first reserved without a terminal,
+        // and later charged at one, the line still has the code from the first step.
         const auto type = PosUtil::posType(folioLine.taCode);
         if (LineRemark::parse(folioLine.taRemark).terminalText.isEmpty() ||
             (type != terminal && type != PosUtil::EMPTY))

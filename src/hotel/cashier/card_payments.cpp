@@ -72,8 +72,8 @@ Money amountUserMightChargeAgain(const CardPayment &payment)
     return payment.isSale && payment.line->closeId.orZero() > 0 ? Money(0) : payment.line->pay;
 }
 
-// Stores the ids of the signed slip and the pre-authorisation. sendSlipSettlementLinks() links them with the settlement
-// of the payment later.
+// Stores the ids of the payment's signed slip and pre-authorisation. As soon as the payment belongs to a settlement,
+// sendSlipSettlementLinks() sends the ids to the server together with the settlement's number.
 void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
 {
     if (payment.line)
@@ -102,7 +102,7 @@ std::pair<Callback<Answer...>, Callback<Fault>> wrapCallbacksWithTimeout(const C
                                                                          const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    // Reset by the first call, so that a late reply is ignored.
+    // Either the reply or the timeout comes first. It empties both callbacks, so that the other one has no effect.
     const auto callbacks = std::make_shared<std::pair<Callback<Answer...>, Callback<Fault>>>(done, failed);
     QTimer::singleShot(8 * connectionCheckDelay, login, [waiting = std::weak_ptr(callbacks)] {
         Fault timeoutFault;
@@ -204,13 +204,14 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
                 if (interprocessLocksOfSalePayments.remove(
-                        earlier.st->creditNo)) // the form was going to post this payment with the current sale
+                        earlier.st->creditNo)) // a payment for a sale isn't posted yet
                     postPaymentLine(earlier, false, {});
                 else
                     notifyResolved(earlier, true);
             }};
         const Callback<CardPaymentError> onFailure{this, [=, this](const CardPaymentError &why) {
-                                                       // The card was never charged, so the next payment may start.
+                                                       // If the payment isn't pending any more, the card wasn't
+                                                       // charged. Then the other payments are checked.
                                                        why.isPending
                                                            ? failed(why)
                                                            : ensureNoPendingPayments(accounts, proceed, failed);
@@ -233,7 +234,7 @@ bool CardPayments::setOutcomeReportedByUser(const QString &unknown, bool wasChar
     if (wasCharged) {
         payment.applyTerminalResult(PosSt(*payment.st));
         storePendingPayment(payment);
-        if (const auto claimed = tryLockPayment(payment)) // otherwise the payment continues when the terminal replies
+        if (const auto claimed = tryLockPayment(payment)) // a locked payment is posted when the terminal replies
             sendTerminalResultToServer(payment, true, {{}, {}, claimed});
     } else {
         finishPayment(payment, CardPaymentError{}, {});
@@ -411,8 +412,8 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
         reportedFailures.insert(reportKey);
         Q_EMIT postingRejected(payment, faultText(fault));
     }
-    // If it is unknown whether the payment was posted, the fault's text tells the user to try again. That isn't
-    // necessary here.
+    // If it is unknown whether the payment was posted, the fault's text asks the user to try again. This text is left
+    // out, because the program itself tries again.
     const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
     reportErrorAndRetryLater(
         {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.description(), why).trimmed(), {}, true},
@@ -459,8 +460,8 @@ void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, con
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
     if (!isRetry || payment.line->isReceivableLine())
         return sendRequest();
-    // An earlier attempt may have been posted, even before a restart. If the user has entered the data of a slip by
-    // hand, it may already have been used for another payment.
+    // An earlier attempt may have been posted, perhaps before a restart. Or the user has entered the data of a slip by
+    // hand, and the slip already belongs to another payment. So the account's lines are checked first.
     const auto sendUnlessPosted = [=, this](const QList<Account> &lines) {
         for (const auto &line : lines) {
             const bool isSameLine = isSamePayment(line, *payment.line);
@@ -485,7 +486,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
                          : !payment.line                    ? payment.undoneFrom
                          : payment.line->isReceivableLine() ? payment.line->id
                                                             : payment.line->closeId;
-    if (isBooked) // in receivable accounts, the payment itself counts as a settlement
+    if (isBooked) // in a receivable account, the payment itself is the settlement, so `closeId` is its id
         storeSlipAndHoldIds(payment, closeId);
     if (!caller.done && succeeded && amountUserMightChargeAgain(payment) != Money(0))
         SealedStore::save(unseenPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),

@@ -46,15 +46,15 @@ public:
     void executeAndPostPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                                const Callback<CardPaymentError> &failed, const CardPaymentEntryMethod &entry = {});
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
-    // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
-    // one of these payments was posted, or may still be.
+    // unfinished, so they are completed first. If one of these payments was posted, or may still be, the amount due
+    // changes, and `failed` is called. Otherwise calls `proceed`.
     void ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                  const Callback<CardPaymentError> &failed);
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
     bool setOutcomeReportedByUser(const QString &unknown, bool wasCharged);
-    // Starts a new ArticleSale. If one of its payments succeeds after the caller of executeAndPostPayment() has got an
-    // error, it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
+    // Starts a new ArticleSale. A payment for it may still succeed after executeAndPostPayment() has reported an error.
+    // Such a payment is passed to `late`, which can post it with the sale. Without `late`, it is posted separately.
     void prepareForNewArticleSale(const Callback<CardPayment> &late);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryNextPendingPayment();
@@ -69,13 +69,13 @@ public:
     void markPaymentAsSeen(const CardPayment &payment);
     bool isTerminalBusy() const { return activeTerminal != nullptr; }
 
-    // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number
-    // with the signed slips and the pre-authorisations of their card payments.
+    // To be called after a settlement of these accounts, or of only some of their lines. Links the signed slips and the
+    // pre-authorisations of their card payments with the settlement.
     void linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
     void linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId);
     // To be called if the user cancels a sale: deletes its stored payments and their refunds.
     void deleteStoredPayments(const QList<CardPayment> &payments);
-    // Links a slip with a card payment that was already posted, because the guest has signed it later.
+    // Links a signed slip with its card payment. Needed if the guest has signed the slip after the payment was posted.
     void attachSignedSlip(const Account &line, const QString &slip, const Callback<> &done,
                           const Callback<CardPaymentError> &failed);
 
@@ -115,9 +115,9 @@ private:
     void sendSlipSettlementLinks();
 
     std::unique_ptr<IPosMisService> activeTerminal; // set while an operation is in progress
-    // Payments that were passed to their callers, which post them together with a sale.
+    // Locks of the payments that their callers are going to post together with a sale, by payment number.
     QHash<QString, std::shared_ptr<SealedStore::ValueLock>> interprocessLocksOfSalePayments;
-    QSet<QString> currentSalePaymentNumbers; // their numbers
+    QSet<QString> currentSalePaymentNumbers; // all payments that were started for the current sale
     Callback<CardPayment> onLateSalePayment;
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is
     // notified once.

@@ -117,7 +117,7 @@ const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPayme
 const LostRequestHandler lostPaymentRequestHandler("payment ", LostRequestHandler::Guest, pendingPaymentChecker);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
-// have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
+// share a subject. Otherwise the guest could pay twice if the user first tries a deposit, and then a pre-authorisation.
 template <IsRecord T>
 SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amount, const QDateTime &startedAt,
                                  const std::function<void(Callback<Num>, Callback<Fault>)> &send, bool onPhone = false)
@@ -243,8 +243,8 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
         makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, !phoneCode.isEmpty());
     sendPaymentOnce.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
-        // When the user tries again, the selection may also contain payments that were posted for these lines
-        // meanwhile. They have higher ids, so the smallest id still identifies the request.
+        // The key only contains the smallest id of the selected lines. When the user tries again, the selection may
+        // also contain payments that were posted for these lines meanwhile, but these have higher ids.
         sendPaymentOnce.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
         sendPaymentOnce.request.settled = FolioOperationParameters::joinIds(settled);
     }

@@ -41,12 +41,13 @@ Accredit toHoldRecord(const FMasterDto &stay, const PaymentInput &payment);
 // ids of the account lines that the payment is for, if the guest only pays some of them.
 void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
                          const QString &phoneCode = {}, const QList<Num> &settled = {});
-// To be called before the user pays for the `chosen` account lines. `open` are all lines that aren't settled. Finds
-// earlier payments for the chosen lines that the server has posted although its reply got lost, and returns their ids.
-// Each payment is returned only once.
+// To be called before the user pays for the `chosen` account lines. Returns the ids of payments that the server has
+// already posted for these lines, but whose reply got lost. Each payment is returned only once. `open` are all lines
+// that aren't settled.
 QList<Num> findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open);
-// Stores a card payment for some account lines that has succeeded after the form had already shown an error. So the
-// payment is found before the user pays for these lines again. `settled` are the ids of the lines.
+// To be called if a card payment for some account lines succeeds after the form has already shown an error. Stores the
+// payment, so that findLinesOfLostPayments() finds it before the user pays for these lines again. `settled` are the ids
+// of the lines.
 void storeLateCardPaymentLocally(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.

@@ -19,10 +19,10 @@ QString statusText(const QVariant &row);
 QString transactionTypeText(const QVariant &row);
 QString accountTypeText(const QVariant &row);
 
-// Returns the permission that the user needs to repair the row; empty if it can't be repaired.
+// Returns the permission that the user needs to post the payment or refund in this row; empty if it can't be posted.
 QString permissionToPostMissingPhonePayment(const QVariant &row);
-// Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
-// call postingResultText().
+// Makes the server post the missing payment or refund. `answered` receives an error text. If the text is empty, fetch
+// the log again and call postingResultText().
 void postMissingPhonePayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
 // Returns a message about the result of postMissingPhonePayment(). `listed` is the log after the repair: if it still
 // contains the row, the payment wasn't posted.

@@ -32,8 +32,8 @@ struct CodeCmsDetail : OperationInfo
     FIELDS(QString, "", cmscode, rmtype)
     FIELD(QString, inhseMode, "0")  // such as CommissionRule::CountNights
     FIELD(QString, rmrateMode, "1") // such as CommissionRule::PercentageOfRoomPrice
-    // Whether a stay without a night earns a commission. The first letter is for a whole day, the second for half a
-    // day.
+    // Two letters, "T" or "F". They say whether a stay without a night earns a commission: the first one for a whole
+    // day, the second one for half a day.
     FIELD(QString, dayuseMode, "FF")
     FIELDS(QString, "F", isIncSrv, isIncPkg)
     FIELD(Num, rate)

@@ -35,9 +35,9 @@ struct CommissionStateCommand
 };
 
 namespace CommissionRule {
-// How a rule counts a stay: CountNights counts its nights, and CountStays counts it once. Their rates can increase with
-// the number of nights or stays that the company has had in the period of the code. CountNightsWithRateByPrice also
-// counts nights, but its rates depend on the room price.
+// How a rule counts a stay. CountNights counts each night, and CountStays counts the stay once. With both, the rate can
+// increase with the number of nights or stays that the company has had in the period of the code.
+// CountNightsWithRateByPrice also counts each night, but the rate depends on the room price.
 inline constexpr QLatin1String CountNights{"0"}, CountStays{"1"}, CountNightsWithRateByPrice{"2"};
 // How the commission for a night or a stay is calculated: as a percentage of the room price, as a fixed amount, or as
 // the difference between the room price and a base price.
@@ -45,11 +45,11 @@ inline constexpr QLatin1String PercentageOfRoomPrice{"0"}, FixedAmount{"1"}, Abo
 
 std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rules, const QString &rmtype);
 
-// Returns the first and the last day of the month, quarter or year that contains `day`, depending on the code. Returns
-// the whole validity of the code if it has no such period.
+// Returns the first and the last day of the period that contains `day`. Depending on the commission code, this is a
+// month, a quarter, a year, or the whole time for which the code is valid.
 std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
-// Finds the company's other commissions in the same period if the rate of the rule depends on their number. Otherwise
-// passes an empty list.
+// If the rate of the rule depends on the number of the company's commissions in the same period, passes the other ones.
+// Otherwise passes an empty list.
 void fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, const CmsList &record,
                                     const Callback<QList<CmsList>> &found);
 
@@ -70,9 +70,9 @@ void copyStayToCommission(CmsList &record, const FMasterDto &stay);
 bool fillCommissionWithHotelDefaults(CmsList &record);
 
 // Saves a record. Fails if a colleague has changed it since it was loaded. If the reply for a new record gets lost and
-// the user saves it again, it isn't created twice; `startedAt` is the time at which the user started the entry. If the
-// user raises the amount or changes the company, the user becomes the record's author, and can't audit it (see
-// selfAuditError).
+// the user saves it again, it isn't created twice. `startedAt` is the time at which the user started the entry. A user
+// who raises the amount or changes the company becomes the author of the record, and can't audit it: see
+// selfAuditError().
 void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &startedAt, const Callback<> &saved,
                     const Callback<Fault> &failed);
 // Returns an error text if `user` has entered one of these records, because they have to be audited by another user.

@@ -21,7 +21,7 @@ inline constexpr Remote<void(CodeCms)> deleteCodeCms{destination, "deleteCodeCms
 inline constexpr Remote<void(CodeCmsDetail)> saveOrUpdateCodeCmsDetail{destination, "saveOrUpdateCodeCmsDetail"},
     deleteCodeCmsDetail{destination, "deleteCodeCmsDetail"};
 
-// Calls for commission records and their payments. In the lists, `first` is the index of the first row to return.
+// Requests for commission records and their payments. In the lists, `first` is the index of the first row to return.
 inline constexpr Remote<Container(CmsList searchCriteria, QDateTime begin, QDateTime end, int first, int size)>
     listCmsList{destination, "listCmsList", NoBusyMask};
 // The same request as listCmsList, but the window shows that it is busy. For users who wait for the result.

@@ -12,8 +12,8 @@ namespace {
 
 struct CompanyCategory
 {
-    // `rateCodeFlag` and `market` are the flags of the rate codes and market codes that are meant for this category of
-    // companies. `column` is the column of a stay that contains the company's id.
+    // `rateCodeFlag` is the flag of the rate codes that are meant for this category of companies, and `market` that of
+    // the market codes. `column` is the column of a stay that contains the company's id.
     QString category, rateCodeFlag, market, column;
 };
 

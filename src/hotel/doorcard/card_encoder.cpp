@@ -16,7 +16,8 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
         return;
     }
     setBusy(true);
-    // The handler may own objects that exist until the reply arrives, so it has to be deleted after the first call.
+    // The handler is deleted after its first call, because it may own objects that have to be released then, such as
+    // the lock of the current operation.
     const auto waiting = std::make_shared<ReplyHandler>(std::move(answered));
     const auto deliver = [=, this](const EncoderReply &reply) {
         if (*waiting) {

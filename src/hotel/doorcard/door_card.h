@@ -42,7 +42,7 @@ struct DoorcardMap : BaseEntity
 {
     Q_GADGET
     FIELDS(QString, , rmno, building, floor, lockNo)
-    FIELD(QString, lotNo) // number of the room's latest new card and its copies
+    FIELD(QString, lotNo) // number that the room's latest new card and its copies have in common
     FIELD(QString, createUser)
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)

@@ -12,7 +12,6 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
-// Returns search criteria for the server's list of cards.
 DoorcardBusiness doorCardSearchCriteria()
 {
     DoorcardBusiness card;
@@ -37,8 +36,8 @@ DoorcardBusiness doorCardSearchCriteriaByNumber(const QString &cardNo)
 
 } // namespace
 
-// The place where rooms with a lost card are stored. They are remembered after a logout, because their next card has to
-// be a new one.
+// The place where rooms with a lost card are stored. They are remembered after a logout, because the next card for such
+// a room must not be a copy. Otherwise, the lost card would still open the door.
 QString DoorCardManager::lostCardStorePath() { return hotelStorePath("lost cards"); }
 
 // Returns the record that tells the server which card was cancelled. It only contains the room, so the server has to
@@ -290,8 +289,8 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
 {
     if (!selected)
         return showMessage("door_card_select");
-    // With a direct encoder, the server can find cards that are missing in `num`, for example for the guest's previous
-    // room.
+    // If the encoder is connected directly, `num` isn't checked: the server can also find cards that `num` doesn't
+    // include, for example for the guest's previous room.
     if (!cardSettings.usesEncoderWithoutGateway && selected->num.orZero() <= 0)
         return showMessage("door_card_none_out");
     const auto token = beginOperation();

@@ -358,8 +358,8 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
         Q_EMIT cardWritten(job.card);
         if (job.card.cardType)
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
-        // If recording the card on the server fails and the user doesn't try again, no further cards are made with a
-        // direct encoder.
+        // If the server can't record the card, the user may give up. With a direct encoder, no further cards are made
+        // then.
         job.options.increasesGuestCardCount
             ? recordCard(job, next, job.cardSettings.usesEncoderWithoutGateway ? Continuation([] {}) : next)
             : next();

@@ -60,7 +60,7 @@ public:
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardOwner> &found);
     // Cancels the card that lies on the encoder. `selected` is the guest that is selected in the list. In some hotels,
-    // the card is subtracted from this guest's cards, even if it belongs to another guest.
+    // the number of this guest's cards is reduced, even if the card belongs to another guest.
     void cancelCard(const std::optional<DoorcardMakeDto> &selected);
     // Cancels a card that the guest has lost. The next card for the room has to be a new one, not a copy, so that the
     // lost card no longer opens the door.
@@ -121,7 +121,7 @@ private:
     void showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply);
 
     // Records the card on the server, then calls `next`. If the encoder reports that the card opens another room than
-    // intended, warns the user instead.
+    // intended, records the card for that room, and warns the user instead of calling `next`.
     void handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next);
     void recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp);
     void promptToRetryRecordingCancellation(const std::function<void()> &again);

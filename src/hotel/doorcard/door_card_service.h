@@ -63,8 +63,8 @@ inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness searchC
     destination, "getDoorcardBusinessByEntity"};
 inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness searchCriteria)> getDoorcardBusinessByCardNo{
     destination, "getDoorcardBusinessByCardNo"};
-// To be called before a card is written. Returns the guest if the card is still valid for one. Then it must not be
-// overwritten.
+// To be called before a card is written. If the card is still valid for a guest, returns this guest. Then the card must
+// not be overwritten.
 inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, TextOrNull physicalCardNo,
                                                              TextOrNull uniqueFlag)>
     preReadCardByMake{destination, "preReadCardByMake"};
@@ -107,7 +107,7 @@ inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "s
     updateDoorcardDevice{destination, "updateDoorcardDevice"},
     deleteDoorcardDevice{destination, "deleteDoorcardDevice"};
 
-// Calls for the log of door cards and for staff cards.
+// Requests for the log of door cards, and for staff cards.
 inline constexpr Remote<QList<DoorcardLog>(DoorcardLog searchCriteria)> doorcardLogRead{destination, "doorcardLogRead"};
 inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
 // `f` is always "F".

@@ -149,8 +149,8 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
         if (card.num.orZero() != 0)
             first.cardType = false;
     });
-    // Calculates how many guests in each room have no card yet. The number of guests is that of the room's rows or of
-    // its adults, whichever is higher.
+    // Calculates how many guests in each room have no card yet. The list doesn't always have a row for each guest, so
+    // the number of adults is used if it is higher.
     for (auto &room : rooms) {
         double guestCount = 0, existingCards = 0;
         for (const auto &card : cards)

@@ -31,8 +31,8 @@ struct DoorCardSettings
 };
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
-// the room, so only the first card of each room is a new one. If the room already has a card, all others are copies,
-// unless that card was lost (`lostCards` contains the room).
+// the room. So only the first card of a room can be a new one, and only if the room has no card yet, or if its card was
+// lost. `lostCards` contains the rooms with a lost card.
 void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
                             const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other

@@ -77,7 +77,7 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
     case EncoderLink::Gateway:
         return errorField.isEmpty() ? fields.value(2) : errorField;
     case EncoderLink::WithoutGateway:
-        // If the encoder is defective, the reply has no code, but only the reason.
+        // If the encoder is defective, the reply contains no code, only an error text.
         if (errorField.isEmpty() && operation == Reply::Unknown)
             return fields.value(2);
         return !errorField.isEmpty() ? errorField

@@ -24,7 +24,7 @@ struct EncoderReply
     QString physicalNo, stay, uniqueFlag; // identify the card
     QDateTime begin, end;
     QString remark;
-    QString staffCardKind; // the kind of a staff card
+    QString staffCardKind;
 
     // Data of the guest's card that was overwritten, if any.
     QString overwrittenCardId;

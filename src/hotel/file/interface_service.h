@@ -36,7 +36,8 @@ inline constexpr Remote<void(InterfaceMap)> saveOrUpdateInterfaceMap{destination
     deleteInterfaceMap{destination, "deleteInterfaceMap"};
 } // namespace InterfaceMapFacadeService
 
-// Restaurants and shops of the hotel, and their bills in the point-of-sale system.
+// Lists codes of the restaurants' point-of-sale system. If `linkType` is "ta_code", these are the codes of the hotel's
+// restaurants and shops.
 namespace PosInterfaceQuellanFacadeService {
 inline constexpr auto destination = "posInterfaceQuellanFacadeService";
 inline constexpr Remote<QList<PosInterfaceMap>(PosInterfaceMap searchCriteria)> infoOfPosInterfaceMap2{

@@ -38,8 +38,8 @@ void settleLines(const FolioOperationParameters &request, const Callback<Num> &s
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
 void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
                                        const Callback<std::optional<Num>> &found, const Callback<Fault> &failed);
-// Lists the account lines of these rooms, including those of all guests in them. If one of the accounts is a
-// reservation, the lines of its rooms aren't included.
+// Lists the account lines of all guests in these rooms. `rooms` contains the accounts of the rooms. If one of them is
+// the account of a reservation, only its own lines are listed, not those of the reservation's rooms.
 void fetchLinesOfRooms(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
                        const Callback<Fault> &failed);
 // Adds a charge that the server posts every night.

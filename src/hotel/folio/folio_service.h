@@ -52,8 +52,8 @@ inline constexpr Remote<void(Num line, QString remark)> updateTaremark{destinati
 inline constexpr Remote<QVariant(Num, Num, Account, QVariantList)> saveAccountForCardTreat{destination,
                                                                                            "saveAccountForCardTreat"};
 
-// Sums, as strings with several values: see FolioSummary. findCashInfo() returns the payments that the user has
-// received, as the sums for credit, cash and other payments.
+// Requests that return several sums in one string. FolioSummary parses those of an account. findCashInfo() returns the
+// payments that the user has received by card, in cash and in other ways, such as "300.00,25.00,0.00".
 inline constexpr Remote<QString(Num accnt)> findPreAccountInfo{destination, "findPreAccountInfo"},
     findPreAccountInfoLink{destination, "findPreAccountInfoLink"};
 inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoBusyMask};

@@ -19,7 +19,6 @@ bool ShownFolio::canSettleInProgram() const
     return !isPaidByMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
 }
 
-// Whether the guest is in the hotel, or has left with an open account.
 static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)
 {
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::LEFT_ACCOUNT_OPEN;

@@ -45,8 +45,8 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
                (hasTypo(guest) &&
                 (holder.name.size() > 4 || guest.requiresIdNoForCheckIn || isGuestReplaceableWithoutAsking(guest)));
     };
-    // Similar names for which the user has to decide. In a short name, one different character may mean another person.
-    // "Zhou Min" may be 周敏 if the document has no Latin name.
+    // Whether the names are so similar that the user has to decide. In a short name, a different character may be a
+    // typing error, or mean another person. If the document has no Latin name, "Zhou Min" may or may not be 周敏.
     const auto mayHaveSameName = [&](Guest guest) {
         const bool isOnlyNamedInLatin =
             hasLatinLetters(guest.dataInForm.name) && !hasLatinLetters(holder.name + holder.name2);
@@ -64,17 +64,18 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         {AnyGuest, [](Guest guest) { return guest.isIdNoSwappedWithOtherGuest; }, AssignToGuest},
         {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.dataInForm.idNo == holder.idNo; },
          AssignToGuest},
-        // The guest's first document, or a newer one that the user has scanned for this guest.
+        // This is the guest's first document, or a newer one that the user has scanned for this guest.
         {AnyGuest, [&](Guest guest) { return hasSameName(guest) && (!guest.isDocumentScanned || guest.isScanTarget); },
          AssignToGuest},
-        {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // such as a passport after the identity card
+        {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // a further document of the guest, such as a passport
         {AnyGuest, hasSameName,
          AskUserToReplaceOrAdd}, // a second document of the guest, or of another person with the same name
-        {ShownGuest, isUnnamed, AssignToGuest}, // before hasSimilarName, because a son has his father's family name
+        {ShownGuest, isUnnamed, AssignToGuest}, // before hasSimilarName: a son's name is similar to his father's
         {AnyGuest, hasSimilarName, AssignToGuest},
         {ShownGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUserToReplaceOrAdd},
-        // The guest who booked arrives after another guest's document was scanned.
+        // In the form, another guest's document has replaced the guest who booked. Now the guest who booked arrives,
+        // too.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},

@@ -12,7 +12,7 @@ struct DocumentOwnerCandidate
     bool isDocumentScanned = false;      // the guest's document was scanned in this form since the last save
     bool requiresIdNoForCheckIn = false; // the guest can't check in without an ID number; false for guests in house
     bool isRequiredIdNoMissing = false;  // the ID number is required, but empty
-    bool hasTypedMobile = false; // the user entered a mobile number, which a guest who replaces this one would inherit
+    bool hasTypedMobile = false; // the user has entered this guest's mobile number, which another guest must not get
     bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;
     bool hasOtherRooms = false;             // the guest has booked several rooms, but can only stay in one
@@ -22,9 +22,9 @@ struct DocumentOwnerCandidate
         false; // by mistake, this guest and another one were saved with each other's ID number
 };
 
-// Decides to which guest of a room a scanned document belongs. Its holder is at the desk and will stay in this room.
-// Some guests in the form are replaced by the holder without asking the user: those who are only known by name and
-// haven't checked in, and those whose document was scanned although they live in another room.
+// Decides which guest in the form a scanned document belongs to. The holder of the document is at the desk, and will
+// stay in this room. The holder replaces some guests without a question to the user: guests of whom only the name is
+// known before their check-in, and guests whose document was scanned although they live in another room.
 struct DocumentOwner
 {
     enum Action {

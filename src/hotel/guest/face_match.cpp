@@ -10,7 +10,8 @@
 
 namespace {
 
-// The path of face scans whose guests are being checked in. Their keys are the serialVersionUID of the new stays.
+// The place where face scans are stored until the guest has checked in. The key of each scan is the serialVersionUID of
+// the new stay.
 QString pendingFaceScansPath() { return hotelStorePath("face scans"); }
 
 void saveFaceScanLocally(const QString &key, const TaobaoFacescan &scan)
@@ -32,8 +33,8 @@ void linkFaceScanToStayOnServer(const QString &key, const TaobaoFacescan &scan, 
                                  {login, [done](const Fault &) { done(); }});
 }
 
-// Returns an SQL condition. `stayAlias` and `guestAlias` are the aliases of the tables, which the server joins in two
-// different ways.
+// Returns an SQL condition for reserved stays. The server uses it in two statements, in which the tables of the stays
+// and guests have different aliases.
 QString reservedStayTextSearchCondition(const QString &searchText, const QString &stayAlias, const QString &guestAlias)
 {
     const QString reserved = " AND " + stayAlias + ".sta = 'R'";

@@ -150,9 +150,10 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
         isNameFrom(FactSource::UserInput) && knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
     const bool isBrother = isNameCorrected && found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
 
-    // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
-    // been entered wrongly. The booked guest's ID number may be missing: the server removes it if the room is checked
-    // in for a guest whose name is written differently, and some profiles have none.
+    // Two people with the same name, but different birthdays and documents. Only checked if the name comes from the
+    // booking, because the birthday of a guest in house may have been entered wrongly. An empty ID number counts as
+    // different. Some profiles have none, and the server removes it if the room is checked in for a guest whose name is
+    // written differently.
     const bool isNamesake = isNameFromBooking() && !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) &&
                             knownGuest.birth.isValid() && found.birth.isValid() &&
                             knownGuest.birth.date() != found.birth.date();
@@ -164,7 +165,8 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
         return IdentityMatch::Same;
     if (isNameSimilar && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
         return IdentityMatch::Same;
-    // The card's holder only replaces a guest who is known by name alone, or whose name the user has overwritten.
+    // The card's holder replaces a guest of whom only the name is known, or whose name the user has overwritten. In all
+    // other cases, the user decides.
     if (next.source == FactSource::MemberCard)
         return matchesUserInput || !(isIdentified || hasFactFrom(FactSource::Stay)) ? IdentityMatch::Different
                                                                                     : IdentityMatch::Unsure;
@@ -178,8 +180,8 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
 
 void GuestIdentity::addFacts(const GuestFacts &next)
 {
-    // The user has entered the ID number first. Only now does the name show that the number belongs to another guest,
-    // so the former guest's contact data is removed.
+    // If the user enters the ID number before the name, only the name shows that the number belongs to another guest.
+    // The former guest's contact data is removed then.
     if (next.hasName() && knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
         std::erase_if(knownFacts, isContactFromStayOrDocument);
@@ -209,8 +211,8 @@ void GuestIdentity::addFacts(const GuestFacts &next)
         (lastComparisonResult == IdentityMatch::Same && next.values.contains(NameField)))
         for (const auto &[field, fact] : std::exchange(tentativeFacts, {}))
             knownFacts[field] = fact;
-    // Values that the user enters over the data of a known guest may belong to another one, unless the user has also
-    // entered the name.
+    // If the user overwrites the data of a known guest, the new values may belong to another guest. They are tentative
+    // until the user has also entered the name.
     const bool isIdNoReplaced = next.values.contains(IdNoField) && knownFacts.contains(IdNoField);
     const bool mayBelongToOther = next.source == FactSource::UserInput
                                       ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced
@@ -268,7 +270,7 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
         (field == "profileId" && next.values.value(IdNoField) == idNo)) // the profile was found by this number
         return true;
     if (!isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source && MasterUtil::isDocumentField(field) &&
-        (field != LatinNameField || !isEmpty(value(LatinNameField)))) // the document was scanned
+        (field != LatinNameField || !isEmpty(value(LatinNameField)))) // data from a scanned document is kept
         return true;
     if (field == "street" && !next.hasName() && !isEmpty(value(field))) // an ID number only contains the region
         return true;
@@ -360,8 +362,9 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
             const bool isLoaded = value == MasterUtil::guestFieldValue(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
-            // The loaded value had already been replaced by a later one. If the form has it again, the user must have
-            // entered it. Cards are different, because the loaded card is used if the guest has none.
+            // If the form still has the loaded value although the log has a later one, the user must have entered the
+            // loaded value again. This isn't true for member cards, because the form keeps the loaded card if the guest
+            // has none.
             if (!isLoaded || (field != MemberCardNoField && currentIdentity().value(field) != value))
                 edits.values[field] = value;
         }
@@ -413,10 +416,10 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
     return isRestored;
 }
 
-// Removes the ID number that the user has entered, and the data that was found by it. This data is kept if it belongs
-// to the guest whose name was entered, because that guest only has a new document. If no name was entered, the next
-// number may belong to another person. The guest then also loses the profile. Birthday and street are removed, too, if
-// the form is a short one that doesn't show them.
+// Removes the ID number that the user has entered before, and the data that was found by it. If the found data belongs
+// to the guest whose name was entered, it is kept, because this guest only has a new document. It is also kept if no
+// name was entered. But the next number may belong to another person then, so the profile is removed, and in short
+// forms also the birthday and the street, which these forms don't show.
 void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
     const auto identity = currentIdentity();
@@ -445,8 +448,8 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
     holder.idNo = idNo;
     const bool isNameOfHolder =
         !foundName.isEmpty() && MasterUtil::isPartialNameOf(name, foundName) && !areDifferentPeople(holder, newGuest);
-    // If the guest's name was entered, the first ID number is kept, in case the user enters another name after the next
-    // number.
+    // If the user has entered the guest's name, the first ID number is kept. If another name follows after the next
+    // number, both the name and the number differ, which shows that it is another guest.
     const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(NameField) == FactSource::UserInput &&
                                 !newGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(idNo, newGuest.idNo) &&
                                 std::ranges::count_if(entries, isEnteredIdNo) == 1;
@@ -488,14 +491,15 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
         entries.last().values["birth"] = birthday.startOfDay();
 }
 
-// Data that was found by an ID number is inserted right after this number.
+// Data that was found by an ID number is inserted right after this number, so that it doesn't replace values that the
+// user has entered later.
 void GuestFactLog::addFacts(const GuestFacts &facts)
 {
     if (facts.source == FactSource::ScannedOrSelected &&
         facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
         removeFactsOfTypedIdNo(MasterGuest());
-    // If this document belongs to an earlier guest, the current guest's document was scanned by mistake. Restores the
-    // earlier guest.
+    // If the document belongs to a guest who was in the form before, the current guest's document was scanned by
+    // mistake. The earlier guest is restored then.
     const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput &&
                MasterUtil::isPartialNameOf(toGuestWithOnlyNameSexAndBirth(entry.values),

@@ -111,8 +111,8 @@ namespace MasterUtil {
 // Whether two guests with the same name must be different people. Only the birthdays in their national ID numbers can
 // show that, because a birthday that was entered by hand may be wrong.
 bool areDifferentPeople(const MasterGuest &one, const MasterGuest &other);
-// Whether `guest` is another person than `former`. If the names aren't clear enough, both are the same person if they
-// still have a number, the birthday or contact data in common.
+// Whether `guest` is another person than `former`. If the names alone don't show that, both count as the same person if
+// they have a number, the birthday or contact data in common.
 bool isDifferentGuest(const FMasterDto &guest, const FMasterDto &former);
 // Returns the fields to replace if another guest comes. In a reservation, the contact data isn't among them, because it
 // belongs to the booker.

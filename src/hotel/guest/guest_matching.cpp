@@ -188,7 +188,8 @@ bool MasterUtil::isPartialNameOf(const QString &name, const QString &whole)
     static const QRegularExpression title("\\b(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
-    const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
+    // A part in Latin letters must match whole words: Mr Li isn't Linda.
+    const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin;
     return (!hasWords && isFamilyNameOf(part, whole)) || isSameName(part, whole) || containsNameWords(whole, part) ||
            containsNameWords(transcribeUmlauts(whole), transcribeUmlauts(part));
 }

@@ -46,7 +46,8 @@ QVariantMap scannedGuestToRow(const ScannedGuest &document);
 // `earlier`.
 QList<ScannedGuest> sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay, const QStringList &earlier);
 
-// Whether the guest's profile contains a reason for blacklisting, which the hotel can revoke, or the category "B".
+// Whether the guest is blacklisted. The profile then contains a reason, which the hotel can revoke, or has the category
+// "B".
 bool isBlackListed(const QVariant &profile);
 
 } // namespace MasterUtil

@@ -51,7 +51,7 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     report.birth = person.birth.toString("yyyyMMdd");
     report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
     report.idNo = person.idNo;
-    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // passport numbers contain none
+    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // passport numbers contain no region
     report.street = person.street;
     report.arr = formatTime(stay.arr);
     report.dep = formatTime(stay.dep);

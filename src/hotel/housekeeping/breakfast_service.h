@@ -20,8 +20,8 @@ inline constexpr Remote<std::optional<BreakFastNumDto>()> breakFastHeardGet{dest
 inline constexpr Remote<QList<BreakFastGuestInfoDto>(QString rmno)> bfGuestDetail{destination, "bfGuestDetail",
                                                                                   NoBusyMask | ReadOnly};
 inline constexpr Remote<void(PosBfCost)> breakFastUsed{destination, "breakFastUsed", NoBusyMask};
-// Returns the portions that were used today by a room or a stay; all of them if both are empty. `sta` is "X" to list
-// cancelled records instead.
+// Returns the portions that a room or a stay has used today. If `accnt` and `rmno` are both empty, returns those of all
+// guests. `sta` is "X" to list cancelled records instead.
 inline constexpr Remote<QList<PosBfCost>(QString accnt, QString rmno, QString sta)> breakFastCostList{
     destination, "breakFastCostList", NoBusyMask | ReadOnly};
 inline constexpr Remote<void(PosBfCost)> breakFastCancel{destination, "breakFastCancel"};

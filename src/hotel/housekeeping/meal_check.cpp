@@ -107,8 +107,8 @@ void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVa
     bfGuestDetail(value(sent.what, "rmno").toString(), {login, listLines}, failed);
 }
 
-// Sends a request again after a failure, because the user checks the same guest again. If the first request has
-// arrived, it isn't repeated.
+// Sends a request, even if an earlier one for the same guest has failed. If the server has the earlier one after all,
+// calls `done` without sending another. If the earlier one can't arrive any more, this one replaces it.
 void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &send,
                               const Callback<> &done, const Callback<Fault> &failed)
 {

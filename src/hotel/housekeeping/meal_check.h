@@ -43,8 +43,8 @@ struct MealCheck
 class CardChangeDetector
 {
 public:
-    // `card` is the complete reply of the card reader. Some hotels also call isNewRoom(), to ignore a second card for
-    // the same room.
+    // `card` is the complete reply of the card reader. With some hotel settings, isNewRoom() is called, too, to ignore
+    // a second card for the same room.
     bool isNew(const QString &card) { return std::exchange(lastCard, card) != card; }
     bool isNewRoom(const QString &rmno) { return std::exchange(lastRoom, rmno) != rmno; }
     void reset() { lastCard = lastRoom = QString(); }
@@ -63,7 +63,7 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
                       const Callback<Fault> &failed);
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
                        const Callback<Fault> &failed);
-// Counts the portions that an earlier request has used although its reply got lost. Each of them is only counted once,
-// to inform the user.
+// Counts the portions that earlier requests have used although their reply got lost, to inform the user about them.
+// Each portion is only counted in the first call.
 void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
                                 const Callback<Fault> &failed, int sum = 0);

@@ -6,7 +6,7 @@
 
 namespace RoomCheckQueue {
 
-// The values are also used in a hotel setting: the kind that is shown first.
+// A hotel setting contains one of these values: the kind that is shown first.
 enum Kind { Departure, Arrival, GuestWaitingForRoom };
 constexpr int checkKindCount = 3;
 enum GuestClass { Anybody, Individual, Group, Member };

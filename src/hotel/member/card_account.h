@@ -23,8 +23,8 @@ struct CardAccountMaster : OperationInfo
     Money availableAmount() const { return balance() + credit + chargeLimit - freeze; }
 
     static CardAccountMaster fromListRow(const QVariant &row);
-    // Returns the field with the limit up to which the account can be overdrawn, or null if it has no limit. The main
-    // card has a credit, and a secondary card may use a share of it.
+    // Returns the field with the amount by which the account can be overdrawn, or null if the account isn't for money.
+    // The main card has a credit. A secondary card has a limit of its own, up to which it may use this credit.
     Money CardAccountMaster::*overdraftLimitField(const CardBase &card) const;
 };
 
@@ -52,7 +52,8 @@ struct PointCalcDto : Record
     FIELD(QDateTime, bizDate)
 };
 
-// Operations with a card of the hotel's group. The value is the position in CardType::grpCardCtl.
+// Operations with a card of the hotel's group. The value is the position of a letter in CardType::grpCardCtl. This
+// letter is "F" if the group doesn't allow the operation.
 enum class CardOperation {
     AddPoints = 7,
     TransferPoints,

@@ -108,7 +108,7 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
     PendingRequest request;
     request.subject = cardRequestSubject(cardNumber, isPhonePayment);
     auto comparedValues = formValues;
-    for (const auto *textField : {"remark", "reason"}) // users enter other words if they repeat the change
+    for (const auto *textField : {"remark", "reason"}) // ignored: users enter other words when they repeat a change
         comparedValues.remove(textField);
     const QVariantMap identity{{"list", resultingEntryQuery.listCode},
                                {"rows", resultingEntryQuery.listCondition},

@@ -6,16 +6,16 @@
 
 struct FMasterDto;
 
-// Finds the entry that a change of a member card has created in one of the server's lists. `expectedValues` has the
-// expected values. `true` matches any number except 0, and the name "pay-charge" stands for the difference of two
-// fields.
+// Finds the entry that a change of a member card has created in one of the server's lists. `expectedValues` contains
+// the values of this entry by field name. The value `true` stands for any number except 0. A name such as "pay-charge"
+// stands for the difference of these two fields.
 struct CardEntryQuery
 {
     QString listCode, listCondition;
     QVariantMap expectedValues;
 
-    // `by` is the change of the balance. It is compared with "pay-charge", because hotels book deductions and reversals
-    // in either of these two fields.
+    // `by` is the amount by which the balance changes. Hotels book deductions and reversals either in `pay` or in
+    // `charge`, so the difference of both fields is compared.
     static CardEntryQuery forAccount(const CardAccountMaster &account, std::optional<Money> by = {});
     static CardEntryQuery forPointsChange(const CardBase &card, Money by);
     QVariantList entriesWithExpectedValues(const QVariantList &rows) const;
@@ -25,7 +25,7 @@ struct CardEntryQuery
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
 struct CardBalanceChangeRequest
 {
-    QString cardNumber;     // card with at most one pending change
+    QString cardNumber;     // number of the card, which can only have one pending change
     QString description;    // description of the change for the user
     QDateTime formOpenedAt; // time at which the form was opened
     QVariantMap formValues{};

@@ -3,7 +3,8 @@
 #include "hotel/member/card_account.h"
 #include "hotel/member/member_service.h"
 
-// Entries on member cards. `card` is the card's id, `innerCardNo` its inner number. Amounts are sent as texts.
+// Requests for member cards. `card` is the id of a card, and `innerCardNo` its internal number. Amounts are sent as
+// texts.
 namespace CardFacadeService {
 inline constexpr Remote<std::optional<CardInfoDto>(QString cardNo)> findCardInfoDtoByCardNo{
     destination, "findCardInfoDtoByCardNo", NoBusyMask};
@@ -64,7 +65,7 @@ inline constexpr Remote<Num(HotelIdTexts, QString taRemark)> getRemainFee{destin
 inline constexpr Remote<void(HotelIdTexts, QString entry, QString amount)> saveReturnScanPay{
     destination, "saveReturnScanPay", Writes};
 
-// Points. These functions take the inner numbers of cards. `kind` is "INPUT" or "ADJUST".
+// Points. These functions take the internal numbers of cards. `kind` is "INPUT" or "ADJUST".
 inline constexpr Remote<void(QString card, QString points, QString kind, QString reason, QDateTime bizDate)>
     adjustPoint{destination, "adjustPoint", Writes};
 inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>

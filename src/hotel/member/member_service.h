@@ -12,7 +12,8 @@ inline constexpr auto destination = "memberFacadeService";
 // The two QVariants are always empty.
 inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoBusyMask};
-// Also creates a card, which the reply has in "CardBase". Call it through NewMember, which avoids duplicates.
+// Registers a member and creates a card. The reply contains the card as "CardBase". Call this through NewMember, which
+// avoids duplicates.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
                                     QString salesman)>
     registerMember{destination, "registerMember", Writes};
@@ -60,8 +61,8 @@ inline constexpr Remote<std::optional<CouponInfoDto>(QVariant id)> findCouponInf
 inline constexpr Remote<std::optional<CouponPacks>(QVariant id)> findCouponPacksById{destination,
                                                                                      "findCouponPacksById"};
 inline constexpr Remote<void(CouponSalesDto, bool, bool)> saveCouponSales{destination, "saveCouponSales", Writes};
-// `card` may be null; `isMember` tells whether it is set. The unnamed text after it is always "F", and `scene`
-// "CP_SALE".
+// `card` may be null; `isMember` tells whether it is set. `scene` is always "CP_SALE", and the unnamed text before it
+// is always "F".
 inline constexpr Remote<void(HotelIds, QVariant card, QString pack, QString mobile, QString email, QVariant, QVariant,
                              QVariant basicValue, bool isMember, QString, QString scene, QString name, QString,
                              QString)>

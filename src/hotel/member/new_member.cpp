@@ -15,7 +15,7 @@ static void fetchMembersByIdNo(const QString &idNo, const Callback<QList<VipGues
     FMemberFacadeService::listByMemberQueryDto({}, {}, query, members, failed);
 }
 
-// Fetches the cards of members with the same ID number. If the person has none, compares the names.
+// Fetches the cards of members with the same ID number. If the person has no ID number, compares the names.
 static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback<QVariantList> &cards,
                                    const Callback<Fault> &failed)
 {
@@ -29,8 +29,8 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
     auto condition = bindSqlValues(u"m.name = ?", {person.name});
     if (!person.mobile.isEmpty())
         condition += " AND " + bindSqlValues(phoneConditionWithPlaceholder("m.mobile"), {person.mobile});
-    // In some hotels, the list doesn't have these columns, and the query fails. That must not prevent a registration,
-    // nor its repetition when a lost request can't arrive any more.
+    // In some hotels, the list doesn't have these columns, and the query fails. The member can be registered
+    // nevertheless, unless an earlier request may still arrive.
     const auto handleFault = [=](const Fault &fault) {
         const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
         fault.kind == Fault::UnexpectedServerError && !mayStillArrive ? cards({}) : failed(fault);
@@ -51,9 +51,9 @@ static const LostRequestHandler lostNewMemberRequestHandler(
     newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount,
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
-// Identifies the registration by the ID number, or else by name and mobile number. If only the name is known, the date
-// distinguishes people with the same name. The user may try again after midnight, so a registration of the previous day
-// is continued if its reply is still missing.
+// Returns the subject of the request. It contains the ID number, or else the name and the mobile number. If only the
+// name is known, the date is added, because other people may have the same name. If the user tries again after
+// midnight, the subject of the previous day is used as long as its reply is missing.
 static QString memberRegistrationRequestSubject(const MasterGuest &person, const QDateTime &begun)
 {
     if (!person.idNo.isEmpty())

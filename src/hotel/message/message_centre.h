@@ -16,8 +16,8 @@ public:
 
     const QVariantList &pendingMessages() const { return pendingRows; }
     const QVariantList &doneMessages() const { return doneRows; }
-    // Whether the last fetchMessages() has fetched all kinds of messages. If a request fails, the rows from the refresh
-    // before are kept.
+    // Whether the last fetchMessages() has fetched all kinds of messages. If the request for one kind fails, its rows
+    // from the previous refresh are kept.
     bool hasFetchedAllMessageKinds() const { return hasFetchedAllKinds; }
 
     void fetchMessages();

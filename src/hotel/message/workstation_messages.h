@@ -11,7 +11,7 @@ inline constexpr QChar SPLIT_CHAR{u'|'};
 // A setting that one workstation sends to others. The users there have to agree before it is stored.
 struct SharedSetting
 {
-    QString senderNetworkAddresses; // network addresses of the sender
+    QString senderNetworkAddresses;
     QString key, description, value;
 };
 // Sends a setting to other workstations. `receivers` are their codes, separated by ",". Returns false without sending

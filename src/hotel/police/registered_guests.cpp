@@ -63,7 +63,7 @@ void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
 
 void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
 {
-    const bool hasSameDocument = hasSameIdNo(stay, edited); // empty fields of the record then don't replace known data
+    const bool hasSameDocument = hasSameIdNo(stay, edited); // if so, empty fields don't replace known data
     const auto &person = stay.masterGuest;
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
@@ -150,8 +150,8 @@ const char *RegisteredGuests::checkInError(const std::optional<PoliceGuestLog> &
 FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
 {
     FMasterDto stay;
-    // The number follows from the record's id, so that the same guest isn't checked in twice. It is negative, because
-    // the numbers of other new stays are positive.
+    // The stay's serial number is derived from the id of the police record, so that the same guest isn't checked in
+    // twice. It is negative, because the numbers of other new stays are positive.
     if (!guest.isNew())
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);

@@ -8,8 +8,8 @@
 struct FMasterDto;
 struct MasterGuest;
 
-// Guests who were registered in the police system before their check-in. The server stores a record for each of them,
-// and is told which records a check-in has completed.
+// Guests who were registered in the police system before their check-in. The server stores a record for each of them. A
+// check-in also sends the ids of the records that it completes.
 namespace RegisteredGuests {
 
 using PoliceRecords = QList<PoliceGuestLog>;
@@ -18,7 +18,7 @@ using PoliceRecords = QList<PoliceGuestLog>;
 QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 
 // If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`
-// isn't empty, only returns those who are registered for this room.
+// is set, the latter are limited to the guests who are registered for this room.
 PoliceRecords filterByCheckInStatusAndRoom(const PoliceRecords &all, bool isCheckedIn, const QString &rmno);
 PoliceRecords guestsRegisteredForRoom(const PoliceRecords &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
@@ -39,8 +39,9 @@ const FMasterDto &addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog 
 ResrvListDto createRoomAssignmentForCheckIn(const QVariant &line, const PoliceGuestLog &guest,
                                             const FMasterDto &edited);
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
-// The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
-// if the registered guest is certainly the same person as `booked`, who has a new passport.
+// If the registered name is spelt differently from the booked one, the server removes the guest's profile from the
+// room. Restores the profile if name, nationality and birthday show that the registered guest is the same person as
+// `booked`, and only has a new passport.
 FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,

@@ -69,7 +69,7 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &
             const auto weekday = size_t(weekdayOf(date(day)));
             const auto price = editedPrices[cellIndex(day, rmtype)].toString();
             const auto &priceOfWeekday = period.prices[weekday];
-            // A request sets the same price for all days with this weekday.
+            // A request sets the same price for all days with this weekday. A different price needs a new request.
             if (priceOfWeekday.isEmpty() ? !price.isEmpty() && hasUnchangedDay[weekday] : priceOfWeekday != price)
                 finishPeriod();
             hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();

@@ -4,8 +4,8 @@
 
 struct FMasterDto;
 
-// The type of guest who takes a room. Single-page forms ask for it instead of the rate category: several categories may
-// be suitable, and the selected rate code determines which one is used.
+// The type of guest who takes a room. Single-page forms ask for this type instead of the rate category. Several
+// categories can match a type, so the selected rate code determines which one is used.
 struct GuestTypeDefinition
 {
     // The user can select any type but Group, which follows from the class of the reservation.

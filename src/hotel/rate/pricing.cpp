@@ -47,7 +47,8 @@ constexpr StayClassDefaults stayClassDefaults[] = {{'F', '1', "rate_code_categor
                                                    {'L', '7', "", "walkin", "default_ratecode_l", 30},
                                                    {'G', '2', "", "", "", 1}};
 
-// Fields and the sources that may fill them in automatically. `dep` and `cutoffDate` only get a time of day.
+// Fields, and the selections that may fill them in automatically, such as the company. In `dep` and `cutoffDate`, only
+// the time of day is filled in.
 const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, true},
                                             {"src", {"ratecode", "company"}, true},
                                             {"channel", {"category"}},
@@ -151,7 +152,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
     lastPriceQuery = currentQuery();
-    // All blocks of a reservation have the same company and card.
+    // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
     if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
     if (currentBlockIndex < 0 || card.number != stay().masterBase.memberNo)
@@ -174,7 +175,8 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     const auto currentFields = priceRelevantFieldReferences();
     overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
     termsOfSavedStayClass.reset();
-    // The form may have been restored with a price that still needs approval.
+    // The last accepted price comes from the server's record. The form may have been restored with another price, which
+    // still needs approval.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(currentBlockIndex);
     const auto negoRate = currentBlockIndex < 0 ? before.negoRate : source.negoRate;
@@ -275,7 +277,7 @@ void Pricing::handleEditedRateFields()
                 other.ratecodeCategory = base.ratecodeCategory;
     if (rateKindOfCurrentCategory().categoryFlag != lastAppliedCategoryFlag) {
         resetForNewRateKind();
-        // The guest has already shown a member card.
+        // If the guest has already shown a member card, it is applied to the new rate.
         if (rateKindOfCurrentCategory().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return applySelectedCard(base.memberNo, true);
     }
@@ -380,7 +382,8 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         std::find_if(std::begin(stayClassDefaults), std::end(stayClassDefaults),
                      [&](const StayClassDefaults &defaults) { return rsvClass == QLatin1Char(defaults.rsvClass); });
     auto &base = stay().masterBase;
-    // A group may turn out to be individual guests. The reserved rates stay.
+    // A saved reservation for a group can turn out to be for individual guests. Then only its class changes, and the
+    // reserved rates stay.
     if (currentBlockIndex >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
     if (classRates == std::end(stayClassDefaults) ||
@@ -402,8 +405,9 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     }
     const bool isReservation = currentBlockIndex >= 0;
     const auto currentFields = priceRelevantFieldReferences();
-    // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
-    // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
+    // If a stay changes from nights to hours, the hours begin now. If the guest has arrived on this business day, they
+    // begin at the arrival. A stay that changes from hours to nights lasts one night, even if the hours went beyond
+    // midnight.
     const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayPeriod().nights() < 1;
     if (stay().isNew() || (isSavedSinglePageStay() && needsNewDates)) {
         auto days = currentFields.stayPeriod();
@@ -445,7 +449,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         assignNonEmptyValue(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
     if (selectedGuestType && !isReservation && stay().isNew())
         MivoUtil::setStayClassDefaults(stay());
-    // The guest has already shown a member card.
+    // A guest who has already shown a member card gets the rate for members.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (members && formRateSelectionCriterion != SelectRatecode && !isReservation && stay().isNew() &&
         rsvClass == u"F" && !base.memberNo.isEmpty()) {
@@ -471,7 +475,7 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
     stay().masterBase.cmscode = "";
     resetForNewRateKind();
     currentFields.ratecode = currentRatecode;
-    // The guest has already shown a member card.
+    // If the guest has already shown a member card, it is applied to the new rate.
     if (const auto &cardNo = stay().masterBase.memberNo;
         type == GuestTypeDefinition::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
         return applySelectedCard(cardNo, true);
@@ -516,7 +520,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     Q_EMIT rateFieldsRecalculated();
 }
 
-// Selects the first hourly rate for the room type that `suits` accepts.
+// Selects the first hourly rate that is for the current room type, and that `suits` accepts.
 void Pricing::selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
     const BackgroundCallScope backgroundScope(createFailureHandler());

@@ -11,10 +11,10 @@
 struct RoomTypeHourDto;
 struct VipGuestInfoDto;
 
-// Determines the price of a stay, or of one block of a reservation, and the values that depend on each other: dates,
-// room type, rate category, rate code, company, member, promotion and price. It works on the record that a screen
-// shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
-// function, and shows the record again on rateFieldsRecalculated():
+// Determines the price of a stay, or of one block of a reservation (rooms of the same type and rate). Also updates the
+// values that depend on each other: dates, room type, rate category, rate code, company, member, promotion and price.
+// This class works on the record that a screen shows, and asks the server for missing data. The screen writes the
+// user's choice into the record, calls the matching function, and shows the record again on rateFieldsRecalculated():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
 //     pricing.resetForLoadedStay(received);
 //     stay->masterBase.rmtype = rmtype;
@@ -25,8 +25,8 @@ class Pricing : public QObject
     Q_OBJECT
 
 public:
-    // What the user selects in the form. In SelectGuestType and SelectRatecode, the rate category follows from that.
-    // FetchPriceOnly doesn't fetch anything but the price.
+    // What the user selects in the form. If this is the guest type or the rate code, the rate category follows from it.
+    // With FetchPriceOnly, nothing but the price is fetched.
     enum RateSelectionCriterion { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
     explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode = SelectRateCategory);
 
@@ -53,7 +53,8 @@ public:
     {
         return RateKind::forCategoryCode(priceRelevantFieldReferences().ratecodeCategory);
     }
-    // Returns the kind of rate that determines who pays, for example a company.
+    // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form asks for the
+    // guest type, the kind depends on this type instead of the rate category.
     const RateKind &payerRateKind() const;
     RateSelectionCriterion rateSelectionCriterion() const { return formRateSelectionCriterion; }
     // Null unless the form asks for the guest type.
@@ -97,11 +98,11 @@ public:
     // Sets the price that the user has entered. Replies that are still pending don't replace it.
     void setUserPrice(Money price);
     // Waits for pending replies, and then checks whether the user has the right to grant the price. If so, calls
-    // `allowed`; otherwise restores the last allowed price. Without `allowed`, the price isn't changed, but
-    // enteredPriceRejected() is emitted.
+    // `allowed`; otherwise restores the last allowed price. Without `allowed`, a price that isn't allowed stays in the
+    // record, and enteredPriceRejected() is emitted.
     void checkPricePermission(const Callback<> &allowed);
-    // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. The server
-    // itself doesn't reject default codes that it no longer offers.
+    // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. This check
+    // is necessary because the server accepts default codes even if it no longer offers them.
     void checkRatecodeIsOffered(const Callback<> &allowed);
     bool needsPriceQueryRetry() const { return hasPriceQueryFailed; }
     void retryPriceQuery();
@@ -173,9 +174,11 @@ private:
     bool hasAssignedRooms(const RsvSrc &block) const;
     // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
     bool isSavedSinglePageStay() const;
-    // New records get all benefits of a card. In single-page forms, saved reservations get them, too.
+    // Whether the record gets all benefits of a member card. This is the case for new records, and in single-page forms
+    // also for saved reservations.
     bool appliesAllBenefits() const;
-    // Single-page forms price all blocks at once. Only the first block then sets the codes of the reservation.
+    // Whether the current block determines the codes of the whole reservation. In single-page forms, which price all
+    // blocks at once, only the first block does.
     bool setsReservationCodes() const;
     QStringList offeredRateCategories() const;
     PriceQuery currentQuery() const;
@@ -185,7 +188,7 @@ private:
         return rateKindOfCurrentCategory().priceUnit != RateKind::Free &&
                priceRelevantFieldReferences().realRate != priceRelevantFieldReferences().negoRate;
     }
-    // If only the date has changed, a price that was agreed with the guest is kept.
+    // Whether a price that was agreed with the guest is kept, because only the date has changed.
     bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
     void resetForNewRateKind();
     void fetchAndApplyPrice();

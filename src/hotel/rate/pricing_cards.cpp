@@ -136,7 +136,8 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     // Multi-step forms price one block at a time, but the card is for all blocks.
     if (currentBlockIndex >= 0 && !selectedGuestType && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
-            // Blocks that weren't shown yet don't have the packages of their rate code.
+            // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
+            // have none, and get them here.
             if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
                 other.packages = priceRelevantFieldReferences().packages;
             if (other.rsvDepDate.time() == departureTime)

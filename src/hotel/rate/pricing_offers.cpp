@@ -273,7 +273,7 @@ void Pricing::setUserPrice(Money price)
 {
     const auto currentFields = priceRelevantFieldReferences();
     currentFields.realRate = price;
-    // The allowed price may belong to the previous selection.
+    // While replies are pending, the last allowed price may still belong to the previous selection.
     if (pendingReplyCount > 0)
         lastAcceptedPrice = Money();
     if (!requiresPriceReason())

@@ -7,8 +7,8 @@ struct CodeRatecodeDetailAdjust;
 struct CodeRatecodeDetailAdjustDto;
 struct CodeRatecodeDetailAdjustSub;
 
-// Rate codes and their prices. A rate code of hotel 0 belongs to the group. Several codes in one text are separated by
-// commas.
+// Rate codes and their prices. The rate codes of the hotel group have the hotel id 0. Parameters such as `codes` can
+// contain several codes, separated by commas.
 namespace RatecodeFacadeService {
 inline constexpr auto destination = "superRatecodeFacadeService";
 
@@ -20,7 +20,7 @@ inline constexpr Remote<std::optional<CodeRatecode>(QString code, HotelIds)> fin
 inline constexpr Remote<QVariant(CodeRatecode, QVariantList)> listCodeRatecode{destination, "listCodeRatecode"};
 inline constexpr Remote<void(CodeRatecode)> saveOrUpdateCodeRatecode{destination, "saveOrUpdateCodeRatecode"},
     deleteCodeRatecode{destination, "deleteCodeRatecode"};
-// Asks the group to take over a rate code. The int is always 1.
+// Asks the hotel group to manage this rate code from now on. The int is always 1.
 inline constexpr Remote<void(CodeRatecode, int)> updateControllerCodeRateCode{destination,
                                                                               "updateControllerCodeRateCode"};
 inline constexpr Remote<QVariant(CodeRatecode, QString)> saveCopyCodeRatecode{destination, "saveCopyCodeRatecode"};
@@ -42,7 +42,8 @@ inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, Hotel
     listCodeRatecodeDetailAdjustSub{destination, "listCodeRatecodeDetailAdjustSub"};
 inline constexpr Remote<void(CodeRatecodeDetailAdjust)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
     updateRatecodeAdjust{destination, "updateRatecodeAdjust"};
-// `periods` is a list of further periods, or null.
+// The adjustment itself contains one period. `periods` is a list of CodeRatecodeDetailAdjustSub with all others, or
+// null.
 inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRatecodeAdjustAndSub{
     destination, "saveRatecodeAdjustAndSub"},
     updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};

@@ -22,8 +22,8 @@ RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer 
     query.dateDayCount = countNights(stay);
     if (stay.masterBase.sta != StaySta::RESERVED) {
         const int nights = DateUtils::dayDifference(DateUtils::bizDate.value(), stay.masterBase.dep);
-        // Until the night audit, the previous day is still sold after midnight. So a rate code that ends on December 31
-        // is offered until this day is closed.
+        // After midnight, the hotel still sells the previous day until the night audit closes it. For example, a rate
+        // code that ends on December 31 is still offered in the first hours of January 1.
         const auto night =
             std::max(firstNight({stay.masterBase.arr, stay.masterBase.dep}), DateUtils::bizDate.value().date());
         query.arr = dateTimeAt(night, DateUtils::serverTime().time());

@@ -11,7 +11,7 @@ int countNights(const FMasterDto &stay);
 // Returns the room type that the guest pays for. After an upgrade, this is the previous one.
 QString paidRmtype(const FMasterDto &stay);
 
-// The member or company for whom rate codes are searched. `categoryFlag` decides which of the two is used.
+// The member or company for whom rate codes are searched. `rateCategoryFlag` decides which of the two is used.
 struct RateCustomer
 {
     QString rateCategoryFlag;
@@ -20,8 +20,8 @@ struct RateCustomer
     bool isGroupCompany = false; // whether the company was selected from those of the hotel group
 };
 
-// Returns the criteria to search rate codes for a stay. For a guest in house, they cover the nights from today on, and
-// for a reservation all nights.
+// Returns the criteria to search the rate codes that are available for a stay. For a reservation, all nights are
+// searched. If the guest is already in the house, only the nights from today on are searched.
 RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer &partner);
 RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 
@@ -29,12 +29,14 @@ RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 // there is none.
 QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
                                          const QList<CodeRatecodeDetail> &prices = {});
-// Users need a special right to grant a rate that is lower than the regular price. Returns the most expensive night to
-// check this right. Empty if no night costs more than `rate`, or if the guest doesn't pay more than `rate` now.
+// Users need a special right to grant a rate that is lower than the regular price. Returns the night for which this
+// right has to be checked: the most expensive one in `prices`. Returns nothing if the right isn't needed, because no
+// night costs more than `rate`, or because the guest doesn't pay more now (`paidNow`).
 std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money rate, Money paidNow,
                                                               const QList<CodeRatecodeDetail> &prices);
-// Returns the first night from today on that has no price. Its price is 0, or the rate code ends before this night.
-// Invalid if all nights have a price, or if the server has no nightly prices for the stay.
+// Returns the first night from today on for which the server has no price or the price 0. For example, the rate code
+// may have ended before this night. Returns an invalid date if all nights have a price, or if `nights` is empty.
 QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today);
-// Whether the row has the price of a night. Other rows belong to market activities, which change this price.
+// Whether the row contains the price of a night. Other rows belong to promotions ("market activities"), which change
+// this price.
 bool isNightPriceRow(const QVariant &night);

@@ -12,11 +12,12 @@ public:
     // The open entries, the oldest first.
     const QList<ArAccount> charges, payments;
 
-    // Selects whether a payment is used. If the remaining payments are no longer enough, the latest charges lose their
-    // payments first.
+    // Selects or deselects a payment. If the selected payments are no longer enough for the amounts that were assigned
+    // to charges, reduces these amounts, beginning with the latest charge.
     void setPaymentSelected(int payment, bool used);
     bool isUsed(int payment) const { return selectedPaymentFlags[payment]; }
-    // Assigns an amount to a charge. It is limited to the charge's open amount, and to the rest of the used payments.
+    // Assigns an amount to a charge. Assigns less if the open amount of the charge is lower, or if the rest of the
+    // selected payments isn't enough.
     void setCoveredAmount(int charge, Money amount);
     Money coveredAmount(int charge) const { return coveredAmounts[charge]; }
     void coverOldestCharges(); // assigns the used payments to the oldest charges

@@ -39,7 +39,8 @@ struct ArAccountDto : Record
     bool isClosed() const { return !isNew() && sta != u'I'; }
     bool hasLinkedAccounts() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money amountOwed() const { return balance.toDouble(); }
-    // Returns the difference if more is owed than the limit allows, otherwise 0. A limit of 0 means that there is none.
+    // Returns the difference if more is owed than the limit allows, otherwise 0. If `limit` is 0, the account has no
+    // limit.
     static Money amountOverLimit(Money owed, Money limit)
     {
         return limit > Money(0) ? std::max(Money(0), owed - limit) : Money(0);

@@ -8,7 +8,7 @@
 
 // Changes to receivable accounts, which are for customers who pay later. If the reply gets lost and the user tries
 // again, the change isn't made twice. `startedAt` is the time at which the user started the operation. Pass the same
-// time if it is repeated.
+// time again when the user repeats the operation.
 namespace ReceivableChanges {
 
 // Creates an account to which all kinds of charges can be posted, and passes its id.
@@ -24,7 +24,8 @@ Account toFolioLine(const ArAccount &entry);
 // server uses it to collect the payment.
 void postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
                const Callback<Fault> &failed);
-// The same as Deposits::ensureNoPendingPayment() for a receivable account.
+// To be called before the account is paid in another way. Calls `proceed` if no earlier entry for it is pending.
+// Otherwise calls `failed`, because an entry whose reply got lost may have changed the amount owed.
 void ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
 void postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,

@@ -20,21 +20,21 @@ struct ArAccount : OperationInfo
 
     // Whether a user has checked the entry. It can't be transferred or matched before that.
     bool isEntryAudited() const { return auditTag == u'1'; }
-    // Whether the entry is the bill of a guest who has checked out, or the bill of a restaurant or shop in the hotel. A
-    // restaurant's bill is audited as a whole, without its single lines.
+    // An entry can be a whole bill: either that of a guest who has checked out ("folio"), or that of a restaurant or
+    // shop in the hotel ("outlet"). The lines of an outlet's bill aren't audited separately.
     bool isEntryFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
     bool isEntryFromOutlet() const { return moduCode == u"04"; }
     Money entryChargeAmount() const;
     Money entryPaymentAmount() const;
-    // Returns the amount to which no payment is assigned yet. It is negative for payments, which can still be assigned
-    // to charges.
+    // For a charge, returns the amount to which no payment was assigned yet. For a payment, returns the amount that can
+    // still be assigned to charges, as a negative number.
     Money entryOpenAmount() const;
-    // Subtracts a part of entryOpenAmount(), because a payment was assigned to it. If `part` has the opposite sign,
-    // undoes that.
+    // After a payment was assigned to a charge, subtracts the assigned amount from entryOpenAmount(). `part` is
+    // negative for the payment. If the assignment is undone, `part` has the opposite sign.
     void subtractFromEntryOpenAmount(Money part);
 };
 
-// A line of the guest's bill that an entry consists of.
+// An entry can be the whole bill of a guest or of a restaurant. This is one line of that bill.
 struct ArDetail : OperationInfo
 {
     Q_GADGET
@@ -48,8 +48,8 @@ struct ArDetail : OperationInfo
     FIELDS(QString, , splitCashier, mode1, pkgNumber)
     FIELDS(QString, , arAccnt, arSubaccnt, arNumber, arInumber, arTag, arSubtotal, arPnumber, charge9, credit9)
 
-    // Converts a row of the server, which is an array of 60 values. They have the order of the fields, except that the
-    // users who created and changed the record come first.
+    // Converts a row of the server, which is an array of 60 values in the order of the fields above. Before `arAccnt`,
+    // it contains the users who have created and changed the record, with the times.
     static ArDetail fromColumns(const QVariantList &columns);
 };
 

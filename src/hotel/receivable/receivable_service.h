@@ -19,8 +19,7 @@ inline constexpr Remote<QString(ArMaster, ArMasterGuest, QString name)> addArAcc
 inline constexpr Remote<void(QString account, QString all)> addSubPosting{destination, "addSubPosting"};
 inline constexpr Remote<void(QString account, ArMaster, ArMasterGuest, QString name)> updateAraccount{
     destination, "updateAraccount"};
-// Returns the account with this id, or all accounts that are linked with each other. The argument that isn't needed
-// must be "0".
+// Returns the account with the id `account`, or all accounts with the link id `link`. The other argument must be "0".
 inline constexpr Remote<QList<ArAccountDto>(QString account, QString link)> findArByArid{destination, "findArByArid"};
 inline constexpr Remote<QList<ArAccountDto>(QString account, HotelIdTexts)> findArAccountInfo{destination,
                                                                                               "findArAccountInfo"};
@@ -57,7 +56,8 @@ inline constexpr Remote<Num(QString account, QString user, QString shift, ArAcco
                                                                                                  "addaccount"};
 inline constexpr Remote<void(QString entry, QString user, QString remark)> updateArAccountTa{destination,
                                                                                              "updateArAccountTa"};
-// Marks an entry as audited. `stay` and `closeId` are only set if it is the bill of a guest who has checked out.
+// Marks an entry as audited. If the entry is the bill of a guest who has checked out, `stay` is the id of the stay, and
+// `closeId` the number of the settlement. Otherwise, both are empty.
 inline constexpr Remote<void(QString entry, QString stay, QString closeId, QString user, QString shift, QString remark)>
     auditArAccount{destination, "auditArAccount"};
 inline constexpr Remote<void(QVariantList entries, QString account, QString remark)> updateArDetailById{
@@ -102,7 +102,7 @@ namespace ArFacadeService {
 inline constexpr auto destination = "arFacadeService";
 
 inline constexpr Remote<void(QString account)> updateClearAr{destination, "updateClearAr"}, // closes an account
-    updateRebuildAr{destination, "updateRebuildAr"}; // recalculates the written-off amounts of an account
+    updateRebuildAr{destination, "updateRebuildAr"}; // recalculates which amounts are covered by payments
 // Marks the bill of a restaurant or shop as audited.
 inline constexpr Remote<void(QString entry)> updateShenhePos{destination, "updateShenhePos"};
 inline constexpr Remote<void(QString account, Num closeId)> updateApplyBack{destination, "updateApplyBack"};

@@ -39,7 +39,7 @@ struct ReceivableEntryFilter : Record
     FIELD(QString, dateType, "bizDateT") // "creDateT" for the day of creation, "genDateT" for the day of posting
     FIELDS(QDateTime, , dateBegin, dateEnd)
     FIELDS(QString, , user, cashier, rmno, guestName, taNo)
-    FIELD(QString, mon) // the amount, whether it is a charge or a payment
+    FIELD(QString, mon) // amount of the charge or payment
 
     QList<ArAccount> filterEntries(const QList<ArAccount> &entries) const;
 };

@@ -49,7 +49,7 @@ namespace StringHelper {
 // Returns the index of the closing delimiter, or -1 if there is none. `start` is the index after the opening one.
 // Nested delimiters are skipped.
 int getEndDelimiterIndex(const QString &text, int start, QChar open, QChar close);
-// Returns the text between the first opening delimiter and its closing one. Returns an empty string if the text begins
-// with the opening delimiter, because in a report script a keyword has to precede it, as in "parameter(...)".
+// Returns the text between the first opening delimiter and its closing one. In a report script, a keyword precedes the
+// opening delimiter, as in "parameter(...)". So if the text begins with the delimiter, returns an empty string.
 QString between(const QString &text, QChar open, QChar close);
 } // namespace StringHelper

@@ -4,7 +4,7 @@
 
 #include <QVariant>
 
-// The reports that are printed at the end of a shift for the next one, with the number of copies.
+// The reports that the front desk prints at the end of each shift, and hands over to the colleagues of the next one.
 namespace ShiftReports {
 
 void fetchShiftReportList(const Callback<QVariantList> &reports);

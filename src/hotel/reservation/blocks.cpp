@@ -181,9 +181,10 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
         !loaded.isNew() && (hasSameTime(loaded.masterBase.arr) ||
                             std::ranges::any_of(loaded.rsvSrcList, hasSameTime, &RsvSrc::rsvArrDate));
     const bool isDefaultTime = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
-    // The error text proposes the day before the arrival. If the time has already passed, the user means the coming
-    // night, and the text proposes the day of the arrival. If the night audit has already closed the day before, no
-    // guest can be booked for it, so the time is accepted.
+    // For example, the user enters an arrival on May 2 at 2:00. If that is still in the future, the guest comes in the
+    // night after May 1, so the error text proposes May 1. If it has already passed, the user means the coming night,
+    // and the text proposes May 2. If the night audit has already closed May 1, no guest can be booked for this day,
+    // and the arrival is accepted.
     const bool isInFuture = arrival > DateUtils::serverTime();
     const bool isComingNight = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
     return arrival.time() < MivoUtil::previousNightCutoffTime() && !isDefaultTime && !isAlreadySaved &&

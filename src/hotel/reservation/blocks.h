@@ -9,8 +9,8 @@ inline constexpr int maxBlocks = 9;
 
 // Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows.
 bool doesStayStatusOccupyRoom(const QString &sta);
-// Counts the rooms of the block to which a guest or a room number was already assigned. The block's `rmnum` is only the
-// number of the other rooms.
+// Counts the rooms of the block that already have a guest or a room number. The block's `rmnum` only counts its other
+// rooms.
 int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block);
 // Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet.
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
@@ -25,11 +25,11 @@ void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source);
 StayPeriod periodOfAllBlocks(const FMasterDto &reservation);
 int reservationRoomCount(const FMasterDto &reservation);
 bool hasUncancelledRooms(const FMasterDto &reservation);
-// Whether the block's time of arrival differs from the reservation's. setReservationArrivalTime() then doesn't change
-// it.
+// Whether the block has another time of arrival than the reservation. setReservationArrivalTime() doesn't change the
+// time of such a block.
 bool hasBlockOwnArrivalTime(const RsvSrc &block, const FMasterDto &reservation);
 void setReservationArrivalTime(FMasterDto &reservation, QTime hour);
-// Sets the arrival, and moves `cutoffDate` with it: the time until which the hotel holds the room for the guest.
+// Sets the arrival. Also moves `cutoffDate`, which is the time until which the hotel holds the room for the guest.
 void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival);
 // Returns the time until which the hotel holds the room for the guest: `hour` on the day of the arrival. If `hour` is
 // in the night after the arrival, returns this time on the next day.

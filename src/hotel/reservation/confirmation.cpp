@@ -23,8 +23,8 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
         return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
     dates(reservationWithRoomData) = dates(room);
-    // Keeps the company of the reservation, which is more recent, unless the room has a company or another rate
-    // category.
+    // The user may have entered the reservation's company after the room's record was created. So it is only replaced
+    // if the room has a company itself, or another rate category.
     if (const auto &base = room.masterBase;
         base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0 ||
         base.ratecodeCategory != reservation.masterBase.ratecodeCategory)

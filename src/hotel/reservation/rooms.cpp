@@ -40,7 +40,8 @@ bool SelectedRooms::hasRoomWithoutNumber() const
 QList<ResrvListDto> SelectedRooms::copyRoomsAndAssignNumbers() const
 {
     auto reserved = roomsWithStayStatus(StaySta::RESERVED);
-    // The selected numbers are free for the type and dates of the first room.
+    // The user has selected the numbers from those that are free for the first room. So they can only be assigned to
+    // rooms of the same type and for the same dates.
     reserved.removeIf(
         [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
     if (reserved.size() > 1)
@@ -103,8 +104,9 @@ static bool isInSameBlock(const ResrvListDto &line, const ResrvListDto &room)
     return line.masterRsvSrcId == room.masterRsvSrcId;
 }
 
-// A room gets its record together with its number or guest. The line already shows this value, because the user has
-// typed it there. A cancelled room may have had the same number.
+// Whether `room`, from the server, belongs to `line`. A line without an id is for a room that had no record yet. The
+// server has created this record after the user typed a room number or a name into the line, so this value is compared.
+// Cancelled rooms are ignored, because one of them may have had the same number.
 static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
 {
     if (line.id.orZero() > 0)

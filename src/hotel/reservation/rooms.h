@@ -4,9 +4,9 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
-// Functions for the list of a reservation's rooms, which has a row for each room. As long as a room has neither a guest
-// nor a room number, the server has no record of it, but only its block with the number of such rooms. The row then has
-// no id.
+// Functions for the list of a reservation's rooms, which has a row for each room. The server only creates a record for
+// a room when the room gets a guest or a room number. Before that, its row has no id, and the server only stores in the
+// block how many such rooms there are.
 
 // The rooms of a reservation that the user has selected.
 struct SelectedRooms
@@ -24,9 +24,9 @@ struct SelectedRooms
     QList<ResrvListDto> roomsWithStayStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.
     bool hasRoomWithoutNumber() const;
-    // Returns the selected rooms with `numbersToAssign` assigned in this order. Rooms of another type or for other days
-    // than the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is
-    // selected.
+    // Assigns `numbersToAssign` to the selected rooms, in this order, and returns these rooms. The numbers are free for
+    // the first room, so rooms of another type or for other days are omitted. Rooms that already have a number are
+    // omitted, too, unless only one room is selected.
     QList<ResrvListDto> copyRoomsAndAssignNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
     QList<ResrvListDto> copyRoomsAndClearNumbers() const;
@@ -39,7 +39,8 @@ struct SelectedRooms
     QList<ResrvListDto> roomsReadyForCheckIn() const;
 };
 
-// Searches the rooms that are free for a reserved room: of the same type, on all nights.
+// Returns the criteria to search the numbers that can be assigned to a reserved room: those of rooms of the same type
+// that are free on all nights.
 RoomQueryDto freeRoomsQuery(const ResrvListDto &room);
 
 // Removes the negative ids with which lists identify rooms that have no record yet.
@@ -49,7 +50,7 @@ QList<ResrvListDto> removeTemporaryRoomIds(QList<ResrvListDto> rooms);
 struct RoomLine : ResrvListDto
 {
     Q_GADGET
-    FIELD(int, line)     // identifies the line, even if the room gets a record or loses it
+    FIELD(int, line)     // number of the line, which stays the same if the room's `id` changes
     FIELD(bool, isNamed) // whether the room has a guest of its own; otherwise, `name` is empty or the booker's name
 };
 // Updates the lines with the server's current `rooms`. Each room stays in its line, so that the user can type on

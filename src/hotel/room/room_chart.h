@@ -5,7 +5,7 @@
 // Data for the charts on the home screen.
 namespace RoomChart {
 
-// The states of rooms, in the order in which the server returns their numbers.
+// A state of rooms in the chart. chartedStates() has the same order as the numbers of rooms that the server returns.
 struct ChartedStateAppearance
 {
     const char *name; // text key

@@ -23,7 +23,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
         for (auto night = std::max(arr.date(), today); night < dep.date(); night = night.addDays(1))
             additionalRooms[{rmtype, night}] += rooms;
     };
-    // Uses the time for which the whole room is needed, because another guest in it may stay longer.
+    // Another guest in the same room may stay longer. So the dates of all guests in the room are used.
     const auto requestedPeriod = StayDesk::roomOccupancyPeriod(stay),
                savedPeriod = StayDesk::roomOccupancyPeriod(current);
     if (stay.rsvSrcList.isEmpty())

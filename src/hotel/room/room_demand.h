@@ -13,8 +13,9 @@ struct RoomDemand
     bool operator==(const RoomDemand &) const = default;
 };
 
-// Returns the rooms that are needed to save `stay`, in addition to those of its saved version, `current`. `roomPeriod`
-// is the time for which the room is already booked for all its guests together.
+// Returns the rooms that `stay` needs in addition to those that its saved version `current` already has. `roomPeriod`
+// is the time from the first arrival to the last departure of all guests in the room. For this time, the room is
+// already booked.
 QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current,
                                        const StayPeriod &roomPeriod = {});
 // Checks whether the rooms for a changed stay are available, before the stay is saved. Passes a text with a line for

@@ -40,8 +40,8 @@ inline constexpr Remote<void(RmtypeControlNumDto)> updateRmtypeControlNumDto{des
 // Recalculates the available rooms of these room types. Their codes are separated by ",".
 inline constexpr Remote<void(HotelIds, QString rmtypes)> updateRsvLimitToRsvRmtypeTotal{
     destination, "updateRsvLimitToRsvRmtypeTotal"};
-// `list` is the id of the server's list, and `page` the number of its page. The last argument is always an empty
-// string.
+// `list` is the id under which the server stores the definition of this list. `page` is the number of the page. The
+// last argument is always an empty string.
 inline constexpr Remote<Container(RsvLimitQueryDto, Num list, Num page, QString)> findRsvLimitsByRsvLimitQueryDto{
     destination, "findRsvLimitsByRsvLimitQueryDto"};
 inline constexpr Remote<void(RsvLimitQueryDto)> saveOrUpdateRsvLimits{destination, "saveOrUpdateRsvLimits"},

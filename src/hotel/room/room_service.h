@@ -61,8 +61,8 @@ inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destina
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion, Num updateTime, QString text,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
-// Returns the guests and the closures of a room. findRoomToopTipWithBusyMask() is the same request, but the window
-// shows that it is busy, for callers that need the reply to continue.
+// Returns the guests and the closures of a room. findRoomToopTipWithBusyMask() sends the same request, but the window
+// shows that it is busy. Use it if the user can't continue before the reply arrives.
 inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{
     destination, "findRoomToopTipByRoomNo", NoBusyMask},
     findRoomToopTipWithBusyMask{destination, "findRoomToopTipByRoomNo"};

@@ -99,7 +99,8 @@ QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray 
         const auto rooms = weekdayQuotaValues[weekdayFieldName(day, "Num")].toString();
         if (rooms.isEmpty())
             continue;
-        // Without a price rule, both texts are empty, but not null, which would mean that the weekday has no quota.
+        // If there is no price rule, its two fields must contain empty texts. If they were null, the weekday would have
+        // no quota.
         const auto rule = (weekdayQuotaValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
         record.insert({{weekdayFieldName(day), rule[0]},
                        {weekdayFieldName(day, "Value"), rule[1]},

@@ -44,7 +44,8 @@ struct QuotaFormData
     // they can be sold. The keys for Monday begin with "w1", and so on.
     QVariantMap weekdayQuotaValues;
 
-    // Joins an operation and its value to a price rule. `operation` and `value` are the names of their fields in `row`.
+    // Joins two fields of `row` to a price rule such as "*|0.9". `operation` is the name of the field with "*", and
+    // `value` the name of the field with "0.9".
     static QString encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
     // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdayQuotaValues`.
     static QVariantMap weekdayValuesFromQuota(const QVariant &quota);

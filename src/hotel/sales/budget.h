@@ -44,7 +44,7 @@ struct BudgetDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, category) // "rep_jour", or "custom" for items that the hotel has defined
     FIELDS(QString, , group, itemCode, item)
-    FIELD(QString, targetCode) // for items that the hotel has defined, their inputType
+    FIELD(QString, targetCode) // inputType of the item, if the hotel has defined it
     FIELD(QString, target)
     FIELDS(QString, , value1, value2, value3, value4, value5, value6, value7, value8, value9, value10, value11, value12)
     FIELDS(QString, , value13, value14, value15, value16, value17, value18, value19, value20, value21, value22, value23,
@@ -52,9 +52,8 @@ struct BudgetDto : Record
 
     Money total() const;
     bool isCustomItem() const { return category == u"custom"; }
-    // Return the record that saves one of the values. `field` is its name, such as "value3".
-    // createValueRecordForCustomItem() is for items that the hotel has defined, and
-    // createValueRecordForDailyReportItem() for items of the daily report.
+    // Return a record that saves a single value of this row. `field` is the name of the value, such as "value3". The
+    // first function is for items that the hotel has defined, the second one for items of the daily report.
     BudgetEnter createValueRecordForCustomItem(const QString &period, QByteArrayView field) const;
     Budget createValueRecordForDailyReportItem(const QString &period, QByteArrayView field) const;
 };

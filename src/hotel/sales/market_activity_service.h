@@ -28,9 +28,9 @@ inline constexpr Remote<QVariantList(Num, Num, QString, QString, QVariantList)> 
     destination, "listWalkinRatecodeDetail"};
 
 // Returns a page with the promotions that the hotel can sign up for. `condition` is SQL that begins with " and ", with
-// field names such as "obj.code". The first page is "1", and each has 30 rows. `filter` consists of three digits, which
-// are "1" to include promotions that the hotel has signed up for, that it can still sign up for, and that are closed.
-// "000" includes all of them.
+// field names such as "obj.code". The first page is "1", and each has 30 rows. `filter` is "100" for the promotions
+// that the hotel has signed up for, "010" for those that it can still sign up for, and "001" for those that are closed.
+// These can be combined, for example to "110". "000" returns all promotions.
 inline constexpr Remote<Container(HotelIds, QString condition, QString page, QString filter)>
     listMarketActivityHasAuditedPage{destination, "listMarketActivityHasAuditedPage"};
 inline constexpr Remote<QVariantList(HotelIds)> listMarketActivityHasAudited{destination,
@@ -40,8 +40,8 @@ inline constexpr Remote<bool(HotelIds, MarketActivity)> updateSignUp{destination
     updateSignUpCancel{destination, "updateSignUpCancel"};
 inline constexpr Remote<QVariantList(MarketActivity)> listSignupLog{destination, "listSignupLog"};
 
-// Quotas: the number of rooms that the hotel offers in a promotion. In the details, each row is for one day, and
-// contains a text for each room type. See QuotaDay for its format.
+// Quotas: the number of rooms that the hotel offers in a promotion. findHotelLimitsDetail() and findGroupLimitsDetail()
+// return a row for each day, with a text for each room type. QuotaDay parses these texts.
 inline constexpr Remote<QList<MarketActivityHotelLimit>(HotelIds, MarketActivity)> findHotelLimits{destination,
                                                                                                    "findHotelLimits"};
 inline constexpr Remote<QList<MarketActivityCodegroupLimit>(HotelIds, MarketActivity)> findGroupLimits{

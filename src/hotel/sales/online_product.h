@@ -13,11 +13,11 @@ QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods
 // if the sale is stopped on that day.
 QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows);
 
-// Returns the records to save, one for each weekday that has a value in `weekdays`. Its keys are the weekdays, from "0"
-// for Sunday on. The value is the number of rooms to sell. With `isSaleStop`, the value is "T" to stop the sale on that
-// weekday, or "F" to resume it.
+// `weekdays` contains the user's input for each weekday; the key for Sunday is "0". Returns a record to save for each
+// weekday with a value. The value is the number of rooms to sell. If `isSaleStop` is true, it is "T" to stop the sale
+// on that weekday, or "F" to resume it.
 QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, const QDateTime &begin,
                                                      const QDateTime &end, bool isSaleStop,
                                                      const QVariantMap &weekdays);
-// Whether saving `weekdays` opens one of the `days`, which are rows from the server.
+// Whether saving `weekdays` would resume the sale on a day on which it is stopped. `days` are rows from the server.
 bool wouldResumeStoppedRoomSales(const QVariantList &days, const QVariantMap &weekdays);

@@ -31,7 +31,8 @@ inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};
 inline constexpr CommonEvent<QString, QVariant> // action, and the card of the member that was found
     MAINVIPSEL{"MAINVIPSEL"}, ACCOUNTVIPSEL{"ACCOUNTVIPSEL"};
 
-// Reservation and check-in. Steps are constants of StaticConst; an empty one keeps the current step.
+// Events of the forms for reservations and check-ins. "step" is the step that the form shows after the refresh, such as
+// StaticConst::MASTER_STEP1. If it is empty, the form keeps its current step.
 inline constexpr CommonEvent<QString> RESRV_REFRESH_RESRV{"refreshResrvView"}; // step
 inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};        // step
 inline constexpr CommonEvent<> MASTER_QUICK_REFRESH_DETAIL_LIST{"refreshMasterQuickDetailList"};
@@ -39,8 +40,8 @@ inline constexpr CommonEvent<std::optional<FMasterDto>> MASTER_QUICK_CURRENT_DTO
     "masterQuickCurrentDtoChanged"};
 inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_checkout"};
 
-// Folios, receivables and members' cards
-// Ids of the lines to select after the refresh.
+// Events for folios, receivables and members' cards. DATAGRID_REFRESH passes the ids of the lines to select after the
+// refresh.
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};
 // Sent after a line was transferred between accounts. The argument is the id of the account to open.
 inline constexpr CommonEvent<Num> OPEN_ACCOUNT_OF_TRANSFER{"openMe"};

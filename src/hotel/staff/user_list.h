@@ -20,8 +20,8 @@ struct UserEntry : UserSynDto
 // Returns all users of the hotel group. `sync` says whether the user was also added to this hotel.
 QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<User> &hotel);
 
-// The ids of the roles to add to a user and to remove, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId.
-// `current` and `selected` are the ids of the roles that the user has now, and that were selected in the form. Roles
+// The changes to a user's roles, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId. diffRoles() compares
+// `current`, the ids of the roles that the user has now, with `selected`, the ids that were selected in the form. Roles
 // that the form doesn't offer stay unchanged.
 struct AddedAndRemovedRoles
 {

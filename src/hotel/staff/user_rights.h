@@ -8,8 +8,8 @@
 // "descript", "descriptEn" and "mark", which is the state of the check box. `categories` are rows from the server's
 // list.
 QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories);
-// Returns the codes of all rights that the user will have after saving. `rights` are those from which the tree was
-// created, and `tree` contains the changed check boxes. Only the differences are applied to `current`, the latest
-// rights on the server, so that a colleague's changes are kept.
+// Returns the codes of all rights that the user will have after saving. `tree` was created from `rights`, and some of
+// its check boxes were changed since. Only these changes are applied to `current`, the latest rights on the server, so
+// that a colleague's changes are kept.
 QString userRightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
                              const QList<UserAuthAllowDto> &current);

@@ -39,8 +39,8 @@ QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, co
         const auto status = value(row, "sta").toString();
         switch (list) {
         case DueToArrive:
-            // The night audit turns missing guests into no-shows. If a reservation for an earlier day is still in the
-            // list, it was restored, and its guest is expected.
+            // If a guest doesn't come, the night audit changes the status of the reservation to "no-show". So if a
+            // reservation for an earlier day is still in the list, a user has restored it, and its guest is expected.
             return arrival.isValid() &&
                    (arrival == days.today || arrival < std::min(days.today, days.businessDate) ||
                     (withPreviousDay && arrival == days.businessDate)) &&
@@ -109,7 +109,8 @@ QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
 
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now)
 {
-    // The price that the guest was told includes the first night. The night audit has closed this night since.
+    // The guest was told a price that includes the first night. If the night audit has closed this day since, the stay
+    // begins a day later, and this price isn't valid any more.
     const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
     const bool isQuoteValid = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
     return now.arr.date() == quoted.arr.date() || isQuoteValid
@@ -119,8 +120,8 @@ QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBa
                                           QString::number(DateUtils::dayDifference(now.arr, now.dep)));
 }
 
-// Compares the ID numbers, or else the names. A citizen's ID number never changes, but a renewed passport has another
-// one.
+// Compares the ID numbers. If they differ, the names can still match, because a renewed passport has another number.
+// But the number of a Chinese ID card never changes, so then the names aren't compared.
 static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &guest)
 {
     if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthDateFromIdNo(guest).isValid()))

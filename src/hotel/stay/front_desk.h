@@ -8,14 +8,15 @@
 struct FMasterDto;
 struct MasterBase;
 
-// Today's lists of the front desk. selectRowsForDailyList() selects the rows that belong to a list. They change at
-// midnight, even if the server hasn't sent new rows.
+// The front desk's lists of guests who arrive or leave today. selectRowsForDailyList() filters the rows from the server
+// by the current date. So the lists change at midnight, even if the server hasn't sent new rows.
 namespace FrontDesk {
 
 enum DailyList { DueToArrive, DueToLeave, Arrived, Departed };
 inline constexpr int dailyListCount = 4;
 
-// The list that the home screen shows. The screen with all lists reads and changes it, too.
+// The list that is selected on the home screen. It can also change when the user selects a list on the screen with all
+// lists.
 extern DailyList dailyListShownOnHomeScreen;
 
 // The calendar day and the business date, which differ between midnight and the night audit.
@@ -39,8 +40,8 @@ QDateTime latestArrivalInRows(const QVariantList &rows);
 QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
 // Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
 QString noLongerExpectedMessage(const QString &guestName, const QString &sta);
-// For a form that was opened before midnight: the guest may have been told another departure or price than the stay has
-// now. Returns a question for the user in this case; empty otherwise.
+// If the form was opened before midnight, the stay may now have another departure or price than the guest was told.
+// Returns a question for the user in this case, otherwise an empty string.
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now);
 // Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
 // belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.

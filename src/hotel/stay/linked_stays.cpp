@@ -54,7 +54,8 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
     const StayFieldLocks locks(stay);
     const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
     const bool hasOtherRate = realRate.hasValue() || !market.isEmpty() || !src.isEmpty();
-    // Each night of a long stay has a price of its own, so they can't be changed together.
+    // The price of a free stay can't be changed. The same applies to long stays (flag '7'), because each of their
+    // nights has a price of its own.
     const bool hasFixedPrice = realRate.hasValue() && (rate.priceUnit == RateKind::Free || rate.categoryFlag == '7');
     if ((dep.isValid() && (locks.isDepartureLocked || stay.isDayuse())) || (hasOtherRate && locks.isRateLocked) ||
         hasFixedPrice)

@@ -36,7 +36,8 @@ void setRateCategoryByFlag(FMasterDto &stay, const QString &flag)
 // Whether a guest who arrives now comes for the night that is ending.
 bool isBeforePreviousNightCutoff(const QDateTime &now) { return now.time() < previousNightCutoffTime(); }
 
-// If the hotel has no time of departure, the guest leaves at the time of arrival.
+// Sets the departure to `time` after this number of nights. If the hotel has no usual time of departure, `time` is
+// invalid, and the departure gets the same time of day as the arrival.
 void setNightsAndDeparture(FMasterDto &stay, int nights, QTime time)
 {
     auto &base = stay.masterBase;

@@ -18,8 +18,8 @@ QTime previousNightCutoffTime();
 // Whether a guest arrives before previousNightCutoffTime(), and therefore leaves on the day of arrival.
 bool isArrivalForPreviousNight(const QDateTime &arrival);
 
-// Fills in the stay of a guest without a reservation. `arr` is the server's current time. `dep` and `liveDayNum` follow
-// the hotel's rules.
+// Fills in the stay of a guest without a reservation, who arrives now. The hotel's options determine the number of
+// nights and the time of departure.
 void setDefaultData(FMasterDto &stay);
 
 // Fills in codes after the user has selected the class of a new stay, such as day use, in a single-page form.

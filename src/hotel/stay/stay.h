@@ -4,8 +4,8 @@
 #include "hotel/stay/stay_parts.h"
 #include "local/codes/fields.h"
 
-// A stay with all its parts: a reservation, a guest in a room, a guest who shares the room, or a house account. It is
-// always sent and returned as a whole.
+// A stay with all its parts. It can be a reservation, a guest in a room, another guest who shares the room, or a house
+// account, which has neither a guest nor a room. A stay is always sent and returned as a whole.
 struct FMasterDto : Record
 {
     Q_GADGET

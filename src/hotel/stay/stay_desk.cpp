@@ -107,7 +107,7 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
         if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
                          [&](const RsvSrc &other) { return other.id == block.id; }))
             stay.rsvSrcList.append(block);
-    // Updates the rooms only now, because mergeBlock() has counted those that the user saw.
+    // The rooms are only updated now, because mergeBlock() needs the ones that the user saw.
     stay.masterLinkList = now.masterLinkList;
     if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = reservationRoomCount(stay);
@@ -120,8 +120,9 @@ bool isStayClosed(const FMasterDto &stay)
 
 bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
 
-// Adds sharers that only the server has. Either a colleague has added them, or the reply to an earlier save got lost.
-// In the second case, the same guests are still new in `stay`, and are removed there.
+// Adds sharers that the server has, but not `stay`. Either a colleague has added them, or an earlier save has created
+// them, and its reply got lost. In the second case, `stay` still contains the same guests as new ones without an id.
+// These are replaced by those from the server.
 void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
 {
     for (const auto &sharer : now.masterLiveList) {
@@ -138,8 +139,9 @@ void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
 
 QList<FMasterDto> mainGuestAndSharers(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
-// Returns a sharer's dates after the main guest's have changed. The sharer's own dates are kept, unless the room isn't
-// available then, or the stay has moved to other nights.
+// Returns the dates of a sharer after those of the main guest were changed. If both had the same day of arrival or
+// departure, the sharer's changes, too. Other dates of the sharer are kept, unless the room isn't available then, or
+// the stay has moved to other nights.
 StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
     const auto followMainGuest = [](const QDateTime &sharer, const QDateTime &mainBefore, const QDateTime &mainNow) {
@@ -149,13 +151,15 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     };
     const StayPeriod sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
     const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
-    // A sharer arrives separately if the main guest has another status. If the stay becomes a day use, a sharer who has
-    // already slept here keeps the earlier arrival.
+    // The sharer's arrival only changes with the main guest's if both have the same status. Otherwise, they arrive
+    // separately. If the stay becomes a day use, a sharer in the house keeps the arrival, too, because this guest may
+    // already have slept here.
     const bool comesAlong = sharer.sta == mainNow.sta && !(becomesHours && sharer.sta == StaySta::IN_HOUSE);
     StayPeriod days = sharerDays;
     if (comesAlong)
         days.arr = followMainGuest(sharer.arr, mainBefore.arr, mainNow.arr);
-    // A sharer who joined the room on its day of departure has no separate time of departure.
+    // If a sharer joins the room after its time of departure, the sharer's departure is equal to the arrival. That
+    // isn't a real time of departure, so the main guest's is used.
     const bool leavesWithRoom = sharer.dep <= sharer.arr && sharer.dep.date() == mainBefore.dep.date();
     days.dep = leavesWithRoom ? mainNow.dep : followMainGuest(sharer.dep, mainBefore.dep, mainNow.dep);
     if (becomesHours)
@@ -433,13 +437,14 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
         const auto days = adjustSharerPeriod(sharerBase, mainBefore, mainNow);
         sharerBase.arr = days.arr;
         sharerBase.dep = days.dep;
-        // A sharer who stays overnight after the main guest's day use pays for nights.
+        // Keeps the price if the sharer has another class of stay than the main guest, for example nights instead of
+        // hours. The same applies if the main guest's stay has become a day use, but the sharer stays overnight.
         if (sharerBase.rsvClass != mainBefore.rsvClass ||
             (mainNow.isDayuse() && !mainBefore.isDayuse() && sharerBase.dep > mainNow.dep))
             continue;
         copyChangedFields("sale");
-        // The sharer gets the new price even if the old ones differed, because the night audit only changes the main
-        // guest's.
+        // The night audit only changes the main guest's price. So even if the old prices differed, the sharer gets the
+        // new price of the main guest. A sharer who pays nothing, unlike the main guest, keeps the price 0.
         if (sharerBase.realRate != Money(0) || mainBefore.realRate == Money(0)) {
             sharerBase.negoRate = mainNow.negoRate;
             sharerBase.realRate = mainNow.realRate;

@@ -25,9 +25,9 @@ FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMast
 // have their old values. So the next merge finds the same conflicts again, until the user has resolved them.
 FMasterDto createBaseForNextMerge(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 
-// Must be called before a merge, in case the user has replaced a guest. A colleague's changes to the former guest are
-// copied into `loaded`, so that they aren't merged into the new guest's data. If a colleague has removed or replaced
-// the same sharer, the user's new guest becomes an additional sharer.
+// Must be called before a merge, because the user may have replaced a guest by another one. If a colleague has changed
+// the data of the former guest, copies these changes into `loaded`. Otherwise, the merge would apply them to the new
+// guest. If a colleague has removed or replaced the same sharer, the user's new guest becomes an additional sharer.
 void prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
 bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now);
 // Whether the user has edited data of the guest, not only of the stay.
@@ -43,17 +43,17 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 
 // The following functions are in stay_sending.cpp.
 
-// Checks in a new guest, or saves any other stay. If a reply gets lost, the next call doesn't check in the guest twice,
-// but saves the user's later edits. Changes that colleagues have made since `loaded` are kept. If `loaded` is a new
-// record, all values count as edits.
+// Checks in a new guest, or saves any other stay. After a lost reply, the user can simply save again: the guest isn't
+// checked in twice, and later edits are saved. Changes that colleagues have made since `loaded` are kept. If `loaded`
+// is a new record, all values count as edits.
 void checkInOrSaveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                        const Callback<Fault> &failed);
 // Like checkInOrSaveStay(), but `stay` was already merged with the server's current stay `now`.
 void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
                              const Callback<Fault> &failed);
-// If a colleague saves the same stay between the merge and the request, the server refuses the request. The functions
-// of this file then fail with a text for the user. Returns a fault handler that calls `mergeAgain` in this case, and
-// `failed` after other faults.
+// Returns a fault handler for the functions that save a merged stay. If a colleague has saved the same stay since the
+// merge, the server refuses the request. The handler then calls `mergeAgain`. After all other faults, it calls
+// `failed`. Without this handler, the user gets an error text and has to save again.
 Callback<Fault> makeConflictRetryHandler(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
@@ -66,8 +66,9 @@ void fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done,
 void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
                        const Callback<Fault> &failed);
 
-// Several rooms can be checked in together before their guests are known. This saves the guests of one of them, and
-// checks them in if the room is only reserved. `block` is the id of the block in the reservation.
+// Saves the guests of a room that belongs to a reservation. If the room is still reserved, also checks them in. It may
+// already be checked in, because several rooms can be checked in together before their guests are known. `block` is the
+// id of the reservation's block to which the room belongs.
 void saveGuestsAndCheckIn(const FMasterDto &stay, const FMasterDto &now, const QString &block,
                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
@@ -80,24 +81,26 @@ void updateReservationDatesFromRooms(Num reservation, const Callback<> &done, co
 
 // Checks in a new guest and the sharers of the room. All of them are already registered with the police.
 void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-// Checks in several rooms with one call. If the reply gets lost and the user sells a room again, it isn't checked in
-// twice. `saved` is called for each stay, which is unchanged except for its new id.
+// Checks in several rooms with one request. If the reply gets lost and the user repeats the check-in of a room, this
+// room isn't checked in twice. Calls `saved` for each room, with the stay from `rooms` and its new id.
 void quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-// Checks a guest into the reserved room `room`. After that, its stay still has the data of the person `booker`, who has
-// booked it. `saveGuest` must replace that data, and then call `saved`. Until then, the check-in counts as pending.
+// Checks a guest into the reserved room `room`, which another person (`booker`) has booked. After the check-in, the
+// server's stay still has the data of that person. `saveGuest` must replace it by the guest's data, and then call
+// `saved`. Until then, the check-in counts as pending.
 using ReplaceBookerDataFunction = std::function<void(const FMasterDto &checkedIn, const Callback<FMasterDto> &saved)>;
 void checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &room, const QString &booker,
                                 const ReplaceBookerDataFunction &saveGuest, const Callback<FMasterDto> &saved,
                                 const Callback<Fault> &failed);
-// Returns the booker's name if `guest` is the stored record of such a check-in.
+// Returns the name of the booker if checkInToRoomBookedByOther() has stored `guest` with its pending request. Returns
+// nothing for other check-ins.
 std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
 
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                              const Callback<Fault> &failed);
-// For a form whose stay is still new, although its check-in was found on the server after the reply got lost. Calls
-// `found` with the server's stay, and with the form's data as changes to that stay. For other forms, the first value is
-// empty.
+// If the reply to a check-in got lost, the program may have found the new stay on the server, while the form still
+// shows it as new. In this case, calls `found` with the server's stay, and with the form's data as changes to that
+// stay. Otherwise, the first argument is empty.
 void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                const Callback<Fault> &failed);
 
@@ -135,10 +138,10 @@ struct FollowUpTasks
     QList<GuestReport> serverPoliceReports; // reports for the server's queue
     QList<FMasterDto>
         guestsForLocalPoliceReport;          // guests to report to the local police system: new, or in another room
-    QList<FMasterDto> guestsWithNewDocument; // the user is told if their cards have no messaging account
+    QList<FMasterDto> guestsWithNewDocument; // to check whether their cards have a messaging account
     bool hasCheckedIn = false;
     bool hasRoomChanged = false;
-    bool needsDeposit = false;         // since this save, the hotel asks for a deposit
+    bool needsDeposit = false;         // the hotel asks for a deposit, and didn't before this save
     bool needsNightPriceCheck = false; // the user must be warned if a night has no price
     bool isBirthday = false;
 };

@@ -18,6 +18,7 @@ struct StayFieldLocks
     bool isMemberCardLocked; // member card, which came with the booking centre's order
 };
 
-// These functions return the key of a text if the stay's origin forbids the operation; empty if it is allowed.
+// Stays that were booked through a marketplace or the booking centre can have restrictions. These functions return the
+// key of an error text if the operation isn't allowed, otherwise an empty string.
 QString cancellationRefusalReason(const FMasterDto &stay);
 QString earlyCheckInRefusalReason(const FMasterDto &stay); // why the guest can't check in before the day of arrival

@@ -103,7 +103,7 @@ QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcI
 SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
     SelectedReservedRooms result;
-    // Rooms without a number come first, because a block only counts those.
+    // Rooms without a number come first, because the `rmnum` of a reservation's row only counts these.
     auto sortedRooms = rooms;
     std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
                           [](const ResrvListDto &room) { return room.rmno.isEmpty(); });

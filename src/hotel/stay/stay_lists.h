@@ -24,10 +24,11 @@ inline constexpr int listCount = 9;
 constexpr int serverListNumber(int list) { return list + 5; }
 // Returns the list for a number that the home screen or a keyboard shortcut uses; empty for other numbers.
 std::optional<List> listForShortcutNumber(int number);
-// Returns the list that the home screen shows once the user has selected `list`; empty if the home screen keeps its
-// list.
+// When the user selects `list`, the home screen may have to switch to another list, too. Returns this list, or nothing
+// if the home screen keeps its list.
 std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list);
-// Returns the search criteria of the list, combined with those that the user has entered; empty if there are none.
+// Returns the search criteria of the list, combined with those that the user has entered. Returns nothing if there are
+// no criteria.
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate);
 
 // Sorts by status, arrival and room, and then newer reservations first.

@@ -42,7 +42,7 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
 {
     const bool isLater = arr.date() < now.date();
     if (isDayUse && !isLater)
-        return; // the room may open later, or the guest may have arrived before the form was begun
+        return; // keeps today's arrival: the guest may have come earlier, or the room may only be available later
     const int nightCount = nights();
     const double exactLength = exactHours();
     arr = now;

@@ -15,8 +15,8 @@ struct StayPeriod
 
     // Returns the number of nights between the two dates. The time of day doesn't matter.
     int nights() const;
-    // Moves the departure and keeps its time of day. If the stay had no night before, `usualTime` replaces a
-    // placeholder time.
+    // Moves the departure to this number of nights after the arrival, and keeps its time of day. If the stay had no
+    // night before, this time may be the placeholder 23:59, which is replaced by `usualTime`.
     void setNights(int nights, QTime usualTime = {});
     // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
     // day.
@@ -33,7 +33,8 @@ struct StayPeriod
     void ensureDepartureAfterArrival();
     // Replaces the placeholder 23:59 by the usual time of departure.
     void replacePlaceholderDepartureTime(QTime usualTime);
-    // Sets the arrival to `now` if the guest comes later than planned, and keeps the number of nights or hours.
+    // Sets the arrival to `now`, and keeps the number of nights or hours. Exception: if `isNightEnding` is true, the
+    // guest comes for the night that is about to end, and the departure stays the same.
     void moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding);
 };
 
@@ -45,15 +46,16 @@ struct SelectedStayLength
     QDate departureAfterArrivalChange; // departure if setArrivalAndKeepLength() has moved it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;
-    // Like StayPeriod::setArrivalAndAdjustDeparture(), but if a wrong arrival has moved the departure, correcting the
-    // arrival restores the departure.
+    // Calls StayPeriod::setArrivalAndAdjustDeparture(), which moves the departure if the arrival is too late for it. If
+    // the user corrects the arrival afterwards, restores the previous departure.
     void setArrivalAndKeepLength(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
 };
 
 // Returns the time of arrival for a guest who comes now. If the next business date has begun before midnight, the
 // arrival is on that date.
 QDateTime currentArrivalTime();
-// Returns the date of the first night. A guest who leaves on the day of arrival pays for the night that is ending.
+// Returns the date of the first night that the guest pays for. If the guest leaves on the day of arrival, that is the
+// business date: the guest has come early in the morning, and pays for the night that is about to end.
 QDate firstNight(const StayPeriod &days);
 
 // Return an error text if a date is so far in the future that it must be a typing error; empty otherwise.
@@ -69,9 +71,10 @@ QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &lo
 QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut);
 QString longStayTooShortError(int nights);
 
-// Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". Invalid
-// windows are ignored.
+// Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". If it is
+// empty or invalid, rooms can be rented at any time.
 bool isInHourlyRentalWindows(const QString &windows, const QTime &time);
 
-// Returns the time at the beginning of a member card's text, such as "13:30".
+// The benefits of a member's card are texts. For a late check-out, the text begins with the time, such as "13:30".
+// Returns this time, or an invalid one if the text doesn't begin with a time.
 QTime parseMemberCheckOutTime(const QString &text);

@@ -85,8 +85,9 @@ OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
 }
 
 // Returns a fault handler for a request that sends the existing `stay`. The server refuses the request with a technical
-// error if a colleague has saved the stay since it was loaded. Replaces this error by a text for the user. A change by
-// the user's own account is no conflict: the server may have processed a part of the request before the error.
+// error if a colleague has saved the stay since it was loaded. The handler replaces this error by a text for the user.
+// If the latest change is by the user's own account, it keeps the original error: the server may have processed a part
+// of the request before the error.
 Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const Callback<Fault> &failed)
 {
     if (stay.isNew() || !failed)
@@ -185,9 +186,10 @@ QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
     return sharers;
 }
 
-// The request stores the existing guests with their data from before the save. If the reply gets lost, a comparison
-// with the server's data then shows which guests need the tasks after a check-in, such as a report to the police. If
-// the save also checks in reserved guests (`isCheckIn`), the text of the request names them, too.
+// Returns the request for a save that adds sharers. It contains the existing guests as they were before the save. If
+// the reply gets lost, the program compares them with the server's data to find the guests who have just checked in.
+// These must still be reported to the police, for example. The text of the request names the new guests. If the save
+// also checks in reserved guests (`isCheckIn`), it names them, too.
 PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool isCheckIn)
 {
     auto stored = stay;
@@ -212,10 +214,10 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
 using SaveStayFunction =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
-// Saves a stay with `change`, and makes sure that new sharers are created only once, even if a reply gets lost. If
-// there are none, `change` is simply called, because changes to existing guests may be repeated. `followUp` is an
-// optional second request, such as the check-in. It is sent after the change, and also if the server already had the
-// sharers.
+// Saves a stay with `change`, and makes sure that new sharers are created only once, even if a reply gets lost. If the
+// stay has no new sharers, simply calls `change`, because changes to existing guests may be repeated. `followUp` is an
+// optional second request, such as the check-in. It is sent after `change`. If an earlier attempt has already created
+// the sharers, only `followUp` is sent.
 void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &before, const SaveStayFunction &change,
                                    const SaveStayFunction &followUp, const Callback<FMasterDto> &saved,
                                    const Callback<Fault> &failed)
@@ -225,8 +227,8 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                                   const Callback<Fault> &requestFailed) -> Callback<FMasterDto> {
         if (!followUp)
             return finished;
-        // If the server refuses only the second step, the guests are saved nevertheless. The fault then goes directly
-        // to the caller.
+        // If the server refuses only the second request, the guests are already saved. SendOnce must not get this
+        // fault. Otherwise, it would forget the first request, and the next attempt would create the guests again.
         const Callback<Fault> followUpFailed{login, [=](const Fault &fault) {
                                                  PendingRequest::isCertainlyNotProcessed(fault) ? failed(fault)
                                                                                                 : requestFailed(fault);
@@ -252,8 +254,9 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                          .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
 }
 
-// Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
-// subject, so that the record isn't created twice: the user may have closed the form and filled in a new one.
+// Returns the subject that identifies the request to create `stay`. After a lost reply, the user may have closed the
+// form and entered the same data in a new one. So if a request for the same record is still pending, returns the
+// subject of that request. Then the record isn't created twice.
 template <class Test>
 QString pendingOrNewRequestSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
 {
@@ -303,7 +306,8 @@ void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant 
                                          failed);
 }
 
-// Applies the user's edits to a reservation that the server already has, although it is new in the form.
+// An earlier attempt has already created the reservation on the server, but in the form it is still new. Gives it the
+// ids of the server's records, so that the next save updates them.
 FMasterDto assignServerReservationIds(const FMasterDto &existing, FMasterDto stay)
 {
     copyServerMetadata(stay, existing);
@@ -501,9 +505,9 @@ static FoundStayCallback makeCheckInReplyHandler(const Callback<FMasterDto> &don
             }};
 }
 
-// Checks in all new stays with one call. Stays that were already sent aren't part of it, because the program first
-// searches the server for them. `loadsStays`: passes the complete stays from the server to `saved`, not only the sent
-// ones with their new ids.
+// Checks in all new stays with one request. It doesn't contain stays that were already sent before, because the program
+// first searches the server for these. If `loadsStays` is true, `saved` gets the complete stays from the server.
+// Otherwise it gets the sent stays with their new ids.
 static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsStays, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
@@ -572,8 +576,8 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
     QList<SendOnce<FMasterDto>> walkIns;
     for (const auto &stay : rooms) {
         auto checkInRequest = makeCheckInRequest(stay);
-        // If the user sells the room again, that is a new stay with another serial number. So the room number
-        // identifies the request.
+        // If the reply gets lost and the user checks in the room again, the form creates a new stay with another serial
+        // number. So the request is identified by the room number instead.
         checkInRequest.request.subject = SubjectPrefix::CheckInRequests + stay.masterBase.rmno;
         checkInRequest.updateRecordOfEarlierAttempt =
             [stay, updateStay = checkInRequest.updateRecordOfEarlierAttempt](

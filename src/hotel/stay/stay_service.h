@@ -144,7 +144,7 @@ inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> 
 inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByRoomNo{destination,
                                                                                       "findRoomStaClassDtoByRoomNo"};
 
-// Links two rooms. A day use is sent as an ordinary stay, "F".
+// Links two rooms. If `rsvClass` is that of a day use, sends the class of ordinary stays ("F") instead.
 inline void addMasterLink(Num stay, Num other, bool first = false, bool second = false,
                           const QString &rsvClass = StayClass::ORDINARY, const Callback<QVariant> &done = {},
                           const Callback<Fault> &failed = {})

@@ -16,7 +16,7 @@ void translatePageValues(FMasterDto &stay);
 // stays.
 QString sharerNoticeNamingMainGuest(const FMasterDto &stay);
 
-// Returns how much was paid in advance by the guests who would be cancelled together with this stay or reservation.
+// Returns how much was paid in advance for this stay or reservation, and for all stays that would be cancelled with it.
 Money depositAffectedByCancellation(const FMasterDto &stay);
 // If there is a deposit, adds a line about it to the question whether to cancel the stay.
 QString appendDepositNotice(const QString &question, Money deposit);
@@ -30,7 +30,8 @@ struct TonightRate
 // for example by a discount, and are applied one after another.
 TonightRate getRealRateByMarketActivity(const QVariantList &rows);
 
-// Whether the rate is allowed. A rate of 0 needs a rate category for free stays, or a stay without a room.
+// Whether the rate of the stay is valid. A rate of 0 is only valid if the rate category is for free stays, or if the
+// stay has no room.
 bool isFMasterDtoPriceRight(const FMasterDto &stay);
 
 } // namespace MivoUtil

@@ -12,7 +12,7 @@ public:
     enum Phase { Unknown, Running, ProgressUnchanged, Stalled, Done };
     Phase phase = Unknown;
     double progress = 0;
-    QString text; // only set if there is no more progress
+    QString text; // only set in the phases Stalled and Done
 
     void updateFromReply(const QString &answer);
     void setPhaseUnknown() { phase = Unknown; }

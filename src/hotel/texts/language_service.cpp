@@ -25,7 +25,7 @@ void LangFacadeService::clearLocalTranslationCache() { translationCache.clear();
 
 QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
 {
-    static QPointer<QObject> login; // the translations may have been changed since the last login
+    static QPointer<QObject> login; // to detect a new login: the translations may have changed since
     if (std::exchange(login, UserManager::sessionContext()) != UserManager::sessionContext())
         clearLocalTranslationCache();
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())

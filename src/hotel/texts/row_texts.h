@@ -10,7 +10,7 @@ namespace MivoUtil {
 QString balanceLableFunction(const QVariant &row);      // difference between charges and payments
 QString TorFLabelFunction(const QVariant &row);         // "yes" or "no", depending on `isMember`
 QString labelFunctionSex(const QVariant &sex);          // for the code "1" or "2"
-QString guestProfileCategoryText(const QVariant &kind); // usual, expected or unwanted guest, for the code in `sysCat`
+QString guestProfileCategoryText(const QVariant &kind); // regular, prospective or blacklisted guest, from `sysCat`
 QString NumberlabelToFix0(const QVariant &value);       // without decimals
 QString NumberlabelToFix2(const QVariant &value);       // with two decimals; empty if it isn't a number
 

@@ -13,8 +13,8 @@ class EmergencyPlanUtil : public QObject
 public:
     static EmergencyPlanUtil &getInstance();
 
-    // Return the key of the setting with the minutes between two downloads, and its value. The value is 0 if the
-    // downloads are switched off.
+    // A setting contains the number of minutes between two downloads. These functions return its key and its value. The
+    // value is 0 if the downloads are switched off.
     static QString getEmergency_treatment(const QString &hotelCode, bool training);
     static int downloadIntervalMinutes(const QString &hotelCode, bool training);
 

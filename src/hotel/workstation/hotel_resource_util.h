@@ -3,8 +3,8 @@
 #include "base/callback.h"
 #include "local/update_step.h"
 
-// Updates the texts of the user interface that the hotel has replaced by its own. They are grouped by the locale file
-// that they belong to.
+// A hotel can replace texts of the user interface by its own. This class downloads these texts. They are grouped by the
+// locale file that they belong to.
 class HotelResourceUtil : public UpdateStep
 {
     Q_OBJECT

@@ -21,8 +21,8 @@ namespace {
 
 constexpr QLatin1String vendorDomain{".mivo.example"};
 
-// Measures the speed of several lines, one after the other. Each download is repeated with more data until it takes at
-// least a second.
+// Measures the speed of several server URLs ("lines"), one after the other. Each download is repeated with more data
+// until it takes at least a second.
 struct SpeedTest : std::enable_shared_from_this<SpeedTest>
 {
     QList<server_url> serverUrls;

@@ -10,9 +10,9 @@ namespace ServerUrlUtil {
 // Measures the speed of each line. Passes the lines in the same order, with complete URLs and the speed in KB/s. The
 // speed is 0 if a line doesn't reply.
 void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done);
-// Returns the lines that the program can select without asking the user. If there are encrypted lines (https), only
-// these are returned. Otherwise, an attacker could block them, so that the program would send the password over an
-// unencrypted line.
+// Returns the lines that the program can select without asking the user. If there are encrypted lines (https), returns
+// only these. Otherwise, an attacker could block the encrypted lines, and the program would send the password over an
+// unencrypted one.
 QString autoSelectableUrls(const QString &addresses);
 // Passes the URL and the speed of the fastest line in autoSelectableUrls(). With `hotelPrior`, the hotel's own lines
 // are preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.

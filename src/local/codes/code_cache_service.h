@@ -6,9 +6,10 @@
 namespace CodeCacheFacadeService {
 inline constexpr auto destination = "codeCacheFacadeService";
 
-// Returns the tables that were changed after `times`, a map of times by class name. If it is invalid, returns all
-// tables. The reply is a map: "com.ostrel.entity.CodeBase" contains the rows of this table, and
-// "time.com.ostrel.entity.CodeBase" its CodeCache record with the time of the last change.
+// Returns the tables that have changed since they were last fetched. `times` is a map from the class name of each table
+// to the time of the local copy. If it is invalid, returns all tables. The reply is a map: "com.ostrel.entity.CodeBase"
+// contains the rows of this table, and "time.com.ostrel.entity.CodeBase" its CodeCache record with the time of the last
+// change.
 inline constexpr Remote<QByteArray(QVariant times)> listCompressedCache{destination, "listCompressedCache"};
 // Returns the rows of one table.
 inline constexpr Remote<QByteArray(QDateTime since, QString entityName)> findCompressedCache{

@@ -23,17 +23,18 @@ struct TranslateCodeInputExDto : Record
     FIELD(QStringList, translateText)
 };
 
-// Input fields for codes suggest values. The hotel defines these lists with SQL statements, which run on the local
-// tables. `filter` is an additional SQL condition, and must not contain user input. The functions return nullopt if
-// there are no suggestions or the SQL fails.
+// Finds the codes that an input field suggests. The hotel defines these suggestions with SQL statements, which run on
+// the local tables. `filter` is an additional SQL condition, and must not contain user input. The functions return
+// nullopt if there are no suggestions or the SQL fails.
 namespace LocalDBUtil {
 // Also returns disabled definitions.
 std::optional<SysHelp> getSysHelp(const QString &key, const HotelIds &hotel = {});
 std::optional<SysListMeta> getSysListMetaById(const QString &id);
 std::optional<SysListMeta> getSysListMetaByCode(const QString &code);
 
-// Returns the suggestions for a key. If the key has no definition, it is the code of a CodeBase catalogue, and the
-// codes of that catalogue are returned.
+// Returns the suggestions for an input field. `key` is usually the code of a SysHelp record, which defines them. For
+// simple lists of codes, there is no such record. Then `key` is the `parentCode` of the list in the table CodeBase,
+// such as "market_code", and all codes of the list are returned.
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter = {},
                                                        const HotelIds &hotel = {});
 // Returns the descriptions of codes that are separated by ",".

@@ -5,7 +5,7 @@
 // Reads codes from the local tables. Disabled ("halted") codes are omitted, unless stated otherwise.
 namespace LocalDBUtil {
 
-// Returns the codes of a CodeBase catalogue, sorted by their list order.
+// Returns the codes of a catalogue in the table CodeBase, such as the markets. They are sorted by `listOrder`.
 QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode);
 // `condition` is SQL, such as "AND flag = '3'", and must not contain user input.
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition = {});

@@ -4,7 +4,7 @@
 #include "local/store/database.h"
 #include "remote/service.h"
 
-// The logged-in user, as far as the code tables depend on it. `getLoggedInUser` is set by the session.
+// The data of the logged-in user that the functions for code tables need. The session sets `getLoggedInUser`.
 struct LoggedInUser
 {
     QString code;

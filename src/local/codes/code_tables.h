@@ -3,7 +3,8 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// The workstation's copy of the hotel's codes. Each record type has a table, which only the synchronisation writes.
+// The workstation's copy of the hotel's codes. Each record type has a table. Only the synchronisation with the server
+// changes these tables.
 //
 // isHalt is "T" if a code is disabled, and isGroup is "T" if the code is defined by the hotel group. `descript` is
 // displayed in Chinese, `descriptEn` in other languages.
@@ -183,7 +184,7 @@ struct SysHelp : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     FIELD(QString, descript, "")
     FIELD(QString, helpType)     // "win" opens a window, anything else a list
-    FIELD(QString, helpDefine)   // the window's name, or the id of a SysListMeta
+    FIELD(QString, helpDefine)   // name of the window, or id of the SysListMeta that defines the list
     FIELD(QString, translateSql) // SQL that returns the descriptions of the entered codes
     FIELDS(QString, , code, descriptEn, appCodes, isHalt)
     FIELD(int, listOrder, 0)

@@ -9,7 +9,8 @@ namespace MivoUtil {
 QString codeBaseCodeToDescript(const QString &parentCode, const QString &code);
 // Returns the descriptions of several codes, which are separated by ",", in the same order.
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes);
-// Returns the first code whose Chinese description contains the text, otherwise "HA" for the Han people.
+// Returns the first code whose Chinese description contains the text. If there is none, returns "HA", which is the code
+// of the ethnic group Han.
 QString codeBaseDescriptToCode(const QString &parentCode, const QString &text);
 
 // Translates a code of "room_type", "sales_man" or "company_base", for example. Returns an unknown code as it is.

@@ -12,7 +12,8 @@ namespace LocalDBUtil {
 namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
-// the digit for the stage of the stay: before arrival, during the stay or at departure.
+// the digit for the stage of the stay: before arrival, during the stay or at departure. For example, "2000" is a code
+// for cash payments during the stay.
 struct CodeTagDigitsByStayStage
 {
     const char *name;
@@ -51,8 +52,8 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheck
 
 void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
-// A pre-authorisation is not available at check-out. During the stay, it is completed with another transaction code for
-// bank cards, if it refers to one, otherwise with its own.
+// A pre-authorisation reserves an amount on the guest's bank card. It can't be made at check-out. During the stay, it
+// is completed with a transaction code for bank cards if `code` refers to one, otherwise with `code` itself.
 void setPaymentCodesForStayStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
 {
     setPaymentCodesForStayStages(way, code);
@@ -260,7 +261,8 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
     PaymentFilter filter = requested;
-    // For this list, `includesReceivables` only excludes transfers to accounts receivable.
+    // If `includesReceivables` is false, findAllowedPaymentCodes() omits all kinds of payments that charge a receivable
+    // account. This list only omits those of the kind ReceivableAccount.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code"))

@@ -11,7 +11,7 @@ struct TerminalFamily
     const char *name;
     const char *option;             // the hotel's option that enables this kind of terminal with "T"
     const char *paymentCodesOption; // the option that contains the payment codes for this kind
-    const char *category{};         // payment codes of this category use this kind, too, even if `codes` lacks them
+    const char *category{};         // payment codes of this category use this kind, too, even if the option lacks them
 };
 
 constexpr TerminalFamily terminalFamilies[] = {

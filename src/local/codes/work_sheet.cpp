@@ -12,8 +12,7 @@ QList<const RecordType *> workSheetTableTypes()
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
-// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns
-// `topSheetRows`.
+// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet.
 template <class Row, class Choice>
 static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
                                                    Num Choice::*rowId,

@@ -4,7 +4,7 @@
 #include "local/codes/fields.h"
 
 // A work sheet is a page with a list that the hotel defines. Each window has one top sheet, which may have sub-sheets.
-// A sheet also has a choice of statuses and some buttons.
+// A sheet also has buttons, and several statuses from which the user can choose.
 
 struct WorkSheet : OperationInfo
 {

@@ -10,9 +10,9 @@ struct sqlite3_stmt;
 
 // An SQLite file with a table per record type.
 //
-// If a statement fails, its function returns an empty result, and the uncaught-error handler reports the error. Within
-// runStatementsUntilError() and runInTransaction(), these functions return the error instead, and all further
-// statements are skipped.
+// If a statement fails, the function that has run it returns an empty result, and the uncaught-error handler reports
+// the error. In runStatementsUntilError() and runInTransaction(), the error isn't reported. Instead, all further
+// statements are skipped, and these two functions return the error.
 //
 // A record type describes its table in Q_CLASSINFO lines: ("index_1", "hotelId,code") creates an index, ("id", "auto")
 // lets the database assign the ids, and ("file", "RegisterHotel.db") selects another file than the main one.

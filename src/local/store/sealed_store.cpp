@@ -48,8 +48,8 @@ struct PendingValueWrite
     int replacedRowId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
-// The first attempt to write this value failed. The retry gave it a new version number, but versions() still returns
-// the old one, so that callers see no change.
+// When a failed write succeeds at a later attempt, the value gets a new row id, which is its version number.
+// versionNumbersByKey() still returns the previous number, so that callers don't take that for a change.
 struct ValueVersionBeforeRetry
 {
     int id, version;

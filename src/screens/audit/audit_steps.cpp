@@ -47,7 +47,8 @@ ConstantOrComputedText<Rows> createQuestionFormatter(const char *text, const cha
         [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), joinFieldValues(rows, fields)); };
 }
 
-// Asks the user to confirm that the guests didn't come. If a room is still held for one of them, Enter doesn't confirm.
+// Asks the user to confirm that the guests didn't come. If the hotel still holds a room for one of them, the default
+// answer is No.
 void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 {
     Money totalDeposits(0);

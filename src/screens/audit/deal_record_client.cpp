@@ -33,7 +33,7 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
     return choices;
 }
 
-// Shows each value as the text of its choice, and all other values as `defaultText`.
+// Creates a column that shows the text of a code in `choices`. For other codes, the column shows `defaultText`.
 GridColumn createChoiceTextColumn(const QByteArray &field, const char *title, int width,
                                   const ChoiceBox::Choices &choices, const char *defaultText)
 {
@@ -129,13 +129,14 @@ void sendApprovalState(const Rows &rows, const QString &state, const QString &ki
         done);
 }
 
-// Returns the number of the account that was changed. If an outlet has changed a bill, returns the number of the bill.
+// Returns the number of the changed account. If the bill of an outlet was changed, for example in the restaurant,
+// returns the number of the bill.
 QString numberOfChangedAccount(const QVariant &row)
 {
     return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
 }
 
-// Returns fields that describe the record. If several records are selected, only shows how many.
+// Returns fields that describe the selected change. If several changes are selected, the only field shows their number.
 QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
 {
     const auto createLabelField = [](const char *caption, const QString &text) {
@@ -254,8 +255,8 @@ AccountDealRecordClient::AccountDealRecordClient()
     Column{{dg, 1}, new ActionBar(accountChangeApprovalActions)}.attachTo(this);
 }
 
-// Updates only the actions, because another user with other rights may have logged in. The list doesn't change until
-// the next search.
+// Updates the actions, because another user with other rights may have logged in. The list itself only changes with the
+// next search.
 void AccountDealRecordClient::opened() { accountChangeApprovalActions->refresh(); }
 
 void AccountDealRecordClient::refresh()

@@ -142,7 +142,7 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
 
 void SubNightAuditStep::updateMessageLabel()
 {
-    // As soon as the closing has started, errors are displayed beside its processes instead of here.
+    // After the closing of the day has started, the progress page shows its errors, so this label doesn't.
     const auto text = lastStepsReply.message.isEmpty() && !hasClosingStarted() ? dayCloseInstance()->errorText()
                                                                                : lastStepsReply.message;
     auditMessageLabel->setText(text);
@@ -155,7 +155,7 @@ QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
     return step ? translateWithArgument("night_audit_held", stepName(*step)) : QString();
 }
 
-// Fetches the steps again before the question, because closing the day can't be undone.
+// Fetches the steps again before asking for confirmation, because closing the day can't be undone.
 void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
     initSelectIndex = dg->currentIndex().row();
@@ -195,7 +195,8 @@ NightAuditView::NightAuditView()
 void NightAuditView::opened()
 {
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, isoDateFormat));
-    // The closing of the day continues in the background. Each login has its own instance of DayClose.
+    // Connects the signals here, because each login has its own instance of DayClose. They also arrive while the user
+    // is in another screen, because the closing of the day continues in the background.
     const auto *dayClose = DayClose::instance();
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
             Qt::UniqueConnection);

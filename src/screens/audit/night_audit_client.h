@@ -47,7 +47,8 @@ private:
     StaleReplyFilter latestStepsRequest;
 };
 
-// Shows the steps of the night audit, with the page for the selected step.
+// Shows the steps of the night audit, which ends with the closing of the business day. The page for the selected step
+// is beside them.
 class NightAuditView : public OCContainer
 {
     Q_OBJECT

@@ -6,8 +6,8 @@
 #include <QDeadlineTimer>
 #include <QTimer>
 
-// Reads guests' door cards and finds their rooms, once per click or continuously. If a card stays on the encoder, it
-// counts as only one guest.
+// Reads guests' door cards and finds their rooms, once per click or continuously. The encoder is the device that reads
+// the cards. A card that stays on the encoder counts as only one guest.
 class GuestDoorCardReader : public QObject
 {
     Q_OBJECT

@@ -7,8 +7,8 @@ struct PackageBfDetail;
 // Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows.
 ListView::Table entitledMealsTableDefinition(const ListSource &source);
 QVariantList toMealRows(QList<PackageBfDetail> meals);
-// Describes a list of the breakfasts that were consumed today, or of those that were cancelled if `showsCancelled`.
-// The search field "rmno" limits it to one room.
+// Describes a list of the breakfasts that were consumed today. With `showsCancelled`, it lists the cancelled ones
+// instead. The search field "rmno" limits it to one room.
 ListView::Table todaysConsumedMealsTableDefinition(bool showsCancelled = false);
 
 QWidget *createAllRoomsMealsPage();

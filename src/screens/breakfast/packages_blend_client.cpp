@@ -105,7 +105,7 @@ PackagesBlendClient::PackagesBlendClient()
     setDefaultButton(search);
 }
 
-// Shows everything about the last room that was checked.
+// Shows the breakfasts and the guests of the room that was checked last.
 QWidget *PackagesBlendClient::createSingleRoomMealsPage()
 {
     entitledMealListView = new ListView(entitledMealsTableDefinition(

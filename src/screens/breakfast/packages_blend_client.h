@@ -25,8 +25,8 @@ public:
     void closed() override;
     void refresh() override;
     void handleNewBusinessDay() override;
-    // Checks the room number in the text field. Set `byCard` if it comes from a door card, which needs no
-    // permission in some hotels.
+    // Checks the room number in the text field. Set `byCard` if the number comes from a door card. In some hotels,
+    // users need a permission only for numbers that they have typed.
     void checkFirst(bool byCard = false);
 
     // How long a guest waits for the server's reply until the next guest is served.
@@ -48,8 +48,8 @@ private:
     void offerMealPayment();
     void chargeCurrentMealToRoom();
     void payCurrentMealWithPoints(const MealPayment &payment);
-    // Returns a callback that runs `handleReply` if the guest is still being served when the reply arrives. After that,
-    // the callback only shows `lateText`, because the server has recorded the breakfast anyway.
+    // Returns a callback that runs `handleReply` if the guest is still being served when the reply arrives. If the
+    // reply is later, the callback only shows `lateText`, because the server has recorded the breakfast anyway.
     template <class F>
     auto makeCurrentGuestHandler(F handleReply, const QString &lateText = {})
     {

@@ -25,7 +25,8 @@ QVariant accountStateText(const QVariant &row)
     return CardAccountMaster::fromListRow(row).isClosed() ? Language::text("card_account_closed") : QString();
 }
 
-// Creates a column for the amount that an entry adds or deducts. For prepaid uses, the column shows their number.
+// Creates a column for the amount that an entry adds or deducts. If the account counts prepaid uses, the column shows
+// their number.
 GridColumn createEntryAmountColumn(const char *title, const char *moneyField, const char *usesField)
 {
     return {.title = title, .width = 80, .text = [=](const QVariant &row) {

@@ -3,7 +3,7 @@
 #include "screens/cards/card_screen.h"
 
 // Shows the accounts of a member card, and the entries of the selected account. An account contains either money or a
-// number of prepaid uses.
+// number of prepaid uses, such as ten visits to the spa.
 class CardAccountClient : public CardScreen
 {
     Q_OBJECT

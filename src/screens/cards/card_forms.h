@@ -15,8 +15,8 @@ FieldRules createTopUpPaymentMethodRules();
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardEntryPrintDefinition
 {
-    const char *creditAmountField, *debitAmountFieldName; // the fields of an entry that contain its amount
-    const char *creditBillName, *debitBillName;           // the bill that is printed if this amount isn't zero
+    const char *creditAmountField, *debitAmountFieldName; // an entry has its amount in one of these fields
+    const char *creditBillName, *debitBillName;           // the bills for entries with a credit or a debit amount
     const char *report, *cardReportParameterName; // the report that lists all entries, and its parameter for the card
     QString (*reportedCardId)(const ShownCard &view);
 };

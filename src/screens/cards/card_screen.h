@@ -14,7 +14,7 @@ struct ShownCard
 {
     CardInfoDto card;
     CardAccountMaster selectedAccount; // the selected account; unset in the screen for points
-    QVariant selectedEntry;            // the selected entry
+    QVariant selectedEntry;            // the selected row of the entry list
     QVariant cardListRow;              // the row of the list from which the card was opened
 
     bool isLoaded() const { return card.hasNumberTypeAndLevel(); }

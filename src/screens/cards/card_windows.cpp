@@ -55,7 +55,8 @@ CardBalanceChangeRequest makeInitialAccountTopUpRequest(const ShownCard &view, c
     return change;
 }
 
-// Returns the error if the user doesn't have the right to release this frozen amount, or null.
+// If the user doesn't have the right to release this frozen amount, returns the key of the error text. Otherwise,
+// returns null.
 const char *frozenAmountReleaseError(const QVariant &frozenAmount)
 {
     if (value(frozenAmount, "create_user").toString() == UserManager::getUserCode())

@@ -28,8 +28,8 @@ struct MemberSearchWnd : AbstractWnd
                 content());
             return;
         }
-        // For a payment, only the number of the card is necessary. The window doesn't ask then whether the guest is
-        // the card's holder.
+        // For a payment, the number of the card is enough. So the window doesn't ask whether the guest is the card's
+        // holder.
         const bool asksIfGuestIsHolder = wndType.isEmpty() || wndType == u"use";
         auto *acceptCardButton = createPushButton(asksIfGuestIsHolder ? "list_mem_charge_self_label" : "okLabel", this,
                                                   [this] { acceptSelectedCard("self"); });

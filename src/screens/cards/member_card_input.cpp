@@ -36,7 +36,8 @@ void MemberCardInput::openCardSearch()
     ListMemberQueryWnd::open(enteredNumber,
                              {this,
                               [this](const QString &action, const QVariant &card) {
-                                  // Doesn't restore the previous card, because the user didn't want to charge it.
+                                  // If the user closes the search without selecting a card, the field becomes empty.
+                                  // The previous card isn't restored, because the user didn't want to charge it.
                                   action == u"close" ? clear() : loadCardIfUsable(card);
                               }},
                              purpose);

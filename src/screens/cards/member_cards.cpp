@@ -38,7 +38,7 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
     return {{"card_no", card.cardNo},
             {"inner_card_no", card.innerCardNo},
             {"sta", card.sta},
-            {"isAccount", "T"}, // without it, the search for a paying card would omit the card
+            {"isAccount", "T"}, // otherwise, the user couldn't open the screen with the card's accounts
             {"memberId", member.memberBase.id.toId()},
             {"date_end", card.dateEnd},
             {"name", member.memberBase.name},
@@ -46,7 +46,7 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
             {"mobile", member.memberLinkBase.mobile}};
 }
 
-// Fallback for servers on which the list of member cards has other columns, so that the normal search fails. Finds
+// Called if the normal search fails, for example because the server's list of member cards has other columns. Finds
 // members by the number of their identity document or card.
 void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
 {

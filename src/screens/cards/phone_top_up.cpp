@@ -44,8 +44,8 @@ QString findChannelPayCode(const QString &channel)
     return {};
 }
 
-// Returns an SQL condition that finds the card's payments by phone. Each payment channel has two codes, and the server
-// may store a payment with either of them.
+// Returns an SQL condition that finds the payments with which guests have put money on the card by phone. Each payment
+// channel has two codes, and the server may store a payment with either of them.
 QString phonePaymentsToCardCondition(const ShownCard &view, const QString &channel = {})
 {
     QVariantList codes;

@@ -4,7 +4,8 @@
 
 class Grid;
 
-// Lists the day-use guests who have to leave soon. A click on a guest opens the stay.
+// Lists the day-use guests who have to leave soon. They have booked a room only for some hours of the day. A click on a
+// guest opens the stay.
 class DayUsesEndingSoonPanel : public CalloutPanel
 {
     Q_OBJECT

@@ -133,8 +133,8 @@ void HomeClient::downloadCodeTables()
     codeTableDownload = new SyncDBUtil;
     codeTableDownload->setParent(UserManager::sessionContext());
     connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
-    // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
-    // arrive.
+    // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until the
+    // tables arrive.
     if (findCodeRowsByCondition<SysOption>().isEmpty()) {
         inputPauseToken = TypeAhead::pauseInput(this);
         menu->setEnabled(false);

@@ -26,7 +26,7 @@ private:
 
     CodeTableDownloadNotice *downloadNotice;
     MivoMenuBar *menu;
-    QWidget *panelsNeedingCodeTables; // the panels that need the downloaded code tables
+    QWidget *panelsNeedingCodeTables;
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;

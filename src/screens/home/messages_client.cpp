@@ -51,7 +51,8 @@ MessagesClient::MessagesClient()
 {
     setRefreshButtonEnabled(true);
     messageGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    // Reminders, guests' messages and colleagues' messages have separate sequences of ids.
+    // The id alone doesn't identify a message, because reminders, guests' messages and colleagues' messages are
+    // numbered separately.
     messageGrid->setRowIdentity(
         [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
     setStyleClass(doMessageBtn, "primary");
@@ -85,8 +86,8 @@ void MessagesClient::showMessages()
     };
     setCaption(Pending, "message_pending", centre.pendingMessages().size());
     setCaption(Done, "message_done", centre.doneMessages().size());
-    // A late reply may replace the rows just before the user presses the button again. If another message were selected
-    // then, the user would handle it by mistake. So the first row is only selected if none was selected before.
+    // The first row is only selected if no row was selected before. A late reply may remove the selected message just
+    // before the user presses the button, and the button must not apply to another message.
     const bool isNothingSelected = !messageGrid->currentIndex().isValid();
     messageGrid->setRows(isPending ? centre.pendingMessages() : centre.doneMessages());
     if (isNothingSelected)

@@ -94,9 +94,9 @@ void QuickSearch::search()
                  })});
 }
 
-// If the user pressed Enter before the search ended, Enter and the following keys are in the queue. They open a single
-// result. Several results are only shown. Without a result, the keys are discarded, because they must not apply to the
-// previous guest.
+// If the user pressed Enter before the search ended, Enter and the following keys were queued. If there is one result,
+// they open it and apply to it. If there are several, discards the keys, because the user has to select one first.
+// Without a result, discards them, too, because they must not apply to the previous guest.
 void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
     const auto keys = std::exchange(keyPressQueueHandle, {});
@@ -104,7 +104,7 @@ void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
         return;
     if (found.isEmpty())
         return TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), text()));
-    // If the focus has moved, for example to another program, a widget there would receive the queued Enter.
+    // If another widget has the focus by now, it would receive the queued Enter.
     if (found.size() > 1 || !hasFocus())
         TypeAhead::discardQueuedInput();
     if (found.size() == 1 && !hasFocus())

@@ -15,7 +15,8 @@ class DrawPieGraph;
 class Grid;
 class QStackedWidget;
 
-// Charts of the rooms by status, type and rate, and the house status of a day. Hidden until data arrives.
+// Shows charts of the rooms by status, type and rate. Another view is the "house status" of a day, a table with the
+// numbers of rooms and people. Hidden until data arrives.
 class TwoChart : public OCContainer
 {
     Q_OBJECT

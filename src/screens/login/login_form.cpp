@@ -329,7 +329,7 @@ void LoginForm::startPendingLoginIfReady()
 
 void LoginForm::startLogin(bool isTraining)
 {
-    // The login results from the user's click, not from the test of the lines.
+    // The login may start only after the test of the server lines. It still counts as the result of the user's click.
     const UserActionScope loginActionScope(loginClickOrKeyPress);
     message->clear();
     LoadConfig::isTrain = isTraining;

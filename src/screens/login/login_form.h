@@ -49,7 +49,7 @@ private:
 
     std::optional<RegisterHotel> hotel;
     RegisterHotel hotelOfLastUpdateCheck; // hotel and server line of the last check for updates
-    bool hasServerAddress = false;        // false while the lines are being tested
+    bool hasServerAddress = false;        // false while the server lines are being tested
     bool hasTriedOtherAddress = false;    // after a failure, another server line is tried for the current login
     std::optional<bool> postponedLogin{}; // set while a login waits, e.g. for an update; true for the training database
     bool shouldOfferUpdateAgain = false;  // offers a declined update once more before rejecting the login

@@ -20,8 +20,8 @@ public:
     using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
     using QrCodeCache = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
-    // Until a code is `seconds` old, it is shown again instead of fetching a new one. Without `seconds`, the lifetime
-    // that the server has set applies.
+    // A code is shown again until it is `seconds` old. After that, a new one is fetched. Without `seconds`, the
+    // lifetime that the server has set applies.
     explicit QrPane(FetchCode fetchCode, std::optional<int> seconds = {},
                     QrCodeCache cached = std::make_shared<QrCodeCache::element_type>());
 

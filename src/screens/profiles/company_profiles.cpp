@@ -38,7 +38,7 @@ ChoiceBox::Choices companyKinds()
 QWidget *createTextField() { return new QLineEdit; }
 QWidget *createDateField() { return new DateField; }
 
-// Some hotels require all fields that are necessary for sales and invoices.
+// Returns an error for an empty value if an option of the hotel requires all data for sales and invoices.
 QString validateHotelRequiredValue(const QVariant &value)
 {
     return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
@@ -406,7 +406,7 @@ class CompanyDetailClient : public ProfileDetailScreen<CompanyProfileDto>
 public:
     CompanyDetailClient()
         : ProfileDetailScreen(
-              {.fields = createCompanyFields([] { return QString(); }, false), // offers all rate codes of the hotel
+              {.fields = createCompanyFields([] { return QString(); }, false), // no category: offers all rate codes
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
                           {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",

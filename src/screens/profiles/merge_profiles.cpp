@@ -40,8 +40,9 @@ QString profileSummaryText(const QVariant &row)
     return parts.join(QStringLiteral(" · "));
 }
 
-// Returns a warning if the duplicate is blacklisted under another ID number than the target's. The merge deletes the
-// duplicate and keeps only the target's number.
+// Returns a warning if the merge would lose a blacklist entry. The merge deletes the duplicate profile and its ID
+// number. If the duplicate is blacklisted under another number than the target's, the program will no longer recognize
+// this number.
 QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &targetIdNo)
 {
     const auto idNo = value(duplicate, "id_no").toString();
@@ -80,7 +81,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
           "profile_that_goes",
           duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-         {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
+         {"kept", "profile_that_stays", new QLabel}}, // second row, because the list of the first field opens upwards
         [=](const QVariantMap &, const CompletionHandler &merged) {
             const auto duplicate = duplicateProfileInput->selectedItem();
             GuestFile duplicateProfile;

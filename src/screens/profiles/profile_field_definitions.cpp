@@ -83,7 +83,7 @@ QWidget *createSexField()
 {
     auto *bar = new SexButtonBar;
     bar->setCodeRows(SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    bar->unknownCodeReplacement = "0"; // for profiles without this data
+    bar->unknownCodeReplacement = "0"; // selects "unknown" if the profile doesn't contain the sex
     return bar;
 }
 
@@ -110,7 +110,8 @@ QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, con
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
         return createCodeListField(name, caption, fetchCodes, createCatalogueNameLookup(catalogue));
     };
-    // These codes are rows of the database, so the texts have its column names.
+    // The server sends these codes as database rows, in which the English text is called "descript_en" instead of
+    // "descriptEn".
     static constexpr CodeListDefinition specialRequestList{
         .descript = "descript|descript_en",
         .searchedFields = {"descript_en", "descript"},

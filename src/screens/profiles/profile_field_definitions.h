@@ -53,8 +53,9 @@ ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name);
 QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &part, const char *unknownCodeError);
 QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
-// When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no
-// number yet, also fills in the name's short code as the number. `part` is "guest" or "company".
+// When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no number
+// yet, also fills in an abbreviation of the name as the number, such as "ZM" for Zhou Min. `part` is "guest" or
+// "company".
 void connectLatinNameCompletion(FieldTable *fields, const QByteArray &part,
                                 const std::function<bool()> &needsNumber = {});
 // When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that

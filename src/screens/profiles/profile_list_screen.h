@@ -171,7 +171,8 @@ private:
                 list->grid->select(newestMatch);
                 wasProfileNotFound = list->fetchedRows().isEmpty();
             },
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects a row first
+            // Queued, because the list itself first selects a row.
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         list->search(query);
     }
 

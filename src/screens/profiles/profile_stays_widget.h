@@ -8,8 +8,8 @@ class ProfileStaysWidget : public QWidget
     Q_OBJECT
 
 public:
-    // `fromCondition` and `untilCondition` are SQL conditions for the start and the end of a period. They use the
-    // column names of the server's list.
+    // `fromCondition` and `untilCondition` are SQL conditions for the start and the end of the searched period, such as
+    // "a.biz_date <= ?".
     ProfileStaysWidget(const char *fromCondition, const char *untilCondition);
     // Sets the SQL condition that finds the profile's stays. If it is empty, the list is empty, too.
     void setSqlCondition(const QString &condition);

@@ -22,7 +22,7 @@ bool isSqlSelectText(const QString &text)
     return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive);
 }
 
-// Replaces the placeholders in a report's definition, such as the user's code. In a query, this code has to be quoted.
+// Replaces placeholders such as "#USER_CODE#" in a report's definition. In an SQL query, the user's code is quoted.
 QString replaceUserAndHotelPlaceholders(QString text)
 {
     const auto user = UserManager::getUserCode();

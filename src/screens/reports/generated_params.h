@@ -7,7 +7,8 @@ namespace Params {
 
 // Contains a field for each parameter in the report's definition.
 ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data);
-// For a report whose data comes from another source. The report's definition contains the address of this source.
+// Creates the dialog for a report whose data comes from another server. The report's definition contains the address of
+// this server.
 ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data);
 // Lets the user select one of their closed shifts. The report then covers the time of this shift.
 ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &data);

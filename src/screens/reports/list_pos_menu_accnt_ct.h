@@ -6,8 +6,8 @@
 class ListCallback;
 class ListView;
 
-// Shows the account to which the bill of an outlet, such as a restaurant, was charged. Lists the account's lines of the
-// same day.
+// Shows the account to which the bill of an outlet, such as a restaurant, was charged. Lists the charges and payments
+// that were posted to this account on the day of the bill.
 class ListPosMenuAccntCT : public AbstractWnd
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     explicit ListPosMenuAccntCT(QWidget *owner);
     void opened() override;
 
-    QString accnt, accntId; // the account, and the folio line to select
+    QString accnt, accntId; // the account's number, and the id of the line to select
     QDateTime bizDate;
     QString ctType; // "FRONT", "AR", or a member's "CARD" or "CARDPOINT"
 

@@ -53,13 +53,15 @@ public:
               dialogSpec.fieldsPerLine)
         , dialogSpec(dialogSpec)
     {
-        // Also sets the initial values of fields that appear later.
+        // Fields that are hidden at first haven't got their initial values yet. Sets them now, because the fields may
+        // appear when the user edits another one.
         for (const auto &param : dialogSpec.params)
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
         open({this, [this, answer] { answer(enteredParams); }});
-        // If the user hasn't pressed another key since the dialog was requested, they have waited for the dialog.
-        // Their next key can't be meant for something else, so it is accepted immediately.
+        // A dialog that opens after a reply first ignores keys, because they may be meant for another field. If the
+        // user hasn't pressed a key since they requested this dialog, they are waiting for it, so it accepts the next
+        // key at once.
         if (UserActionId::current().isLatest())
             markFocusedPopupNoticed();
         if (dialogSpec.onOpened)

@@ -24,7 +24,7 @@ struct ParamDialogSpec
     QList<ParamField> params;
     const char *title = "arg_input_win";
     int fieldsPerLine = 1;
-    const char *initialFocusField = nullptr; // gets the focus if the user has to enter values
+    const char *initialFocusField = nullptr; // gets the focus unless all initial values are valid
     std::function<void(FormDialog *dialog)> onOpened{};
     // Adds values that depend on the fields or on the server. The dialog stays open until `ready` is called.
     std::function<void(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)>

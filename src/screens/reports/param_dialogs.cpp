@@ -27,7 +27,8 @@ FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual 
     return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == isEqual; }};
 }
 
-// Returns the fields for either a free period or a whole month. convertMonthToPeriod() converts the month to a period.
+// Returns the fields in which the user enters either a period or a month. The report needs a period, so the dialog also
+// needs convertMonthToPeriod().
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
     return QList<ParamField>{

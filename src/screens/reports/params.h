@@ -16,15 +16,17 @@ ParamField textFieldParam(const char *key, const char *caption);
 ParamField numberFieldParam(const char *key, const char *caption, int initialNumber = 1);
 ParamField constantParam(const char *key, std::function<QVariant()> value);
 
-// Offers the codes from a list of the server. Some lists have to be queried without the id of the hotel.
+// Offers the codes from a list of the server. With CodesOfAllHotels, queries the list without the id of the hotel,
+// which some lists require.
 enum CodeListScope { CodesOfCurrentHotel, CodesOfAllHotels };
 SuggestSource codeListSource(const QString &list, CodeListScope scope, const QString &condition = {});
 ParamField codeParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr,
                      CodeListScope scope = CodesOfCurrentHotel, const char *condition = "");
 // The user selects a company, travel agent or booking centre. Sends the number of its profile.
 ParamField companyProfileParam(const char *key, const char *caption);
-// `listText` is the key of a language text that contains the choices, as rows with `code` and with `label` or
-// `descript`. `initialIndex` is the index of the preselected row.
+// The user selects one of several translated texts. `listText` is the key of a JSON list in the language files. Each of
+// its items has a `code`, and a text that is called `label` or `descript`. `initialIndex` is the index of the
+// preselected item.
 ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
                                   const char *nameKey = nullptr);
 // A fixed set of choices, one of which is always selected.
@@ -43,14 +45,14 @@ ParamField hotelChoiceParam(const char *key, const char *caption, const char *li
 
 ParamField withReplacedRules(ParamField param, const FieldRules &rules);
 ParamField omitIfEmpty(ParamField param);
-// Sends the date without a time.
 ParamField sendDateWithoutTime(ParamField param);
 // If the user selects "ALL", sends an empty text.
 ParamField sendAllChoiceAsEmptyText(ParamField param);
 // If the field is empty, sends `fallback`.
 ParamField withFallback(ParamField param, const QVariant &fallback);
-// Rules for the end of a period. It must not be before the beginning, which is the field `beginKey`, nor more than
-// `maxDays` after it.
+// Returns the rules for the field in which the user enters the end of a period. The end must not be before the
+// beginning, which is in the field `beginKey`. If `maxDays` isn't 0, the end must not be more than `maxDays` after the
+// beginning.
 FieldRules dateRangeRules(const char *beginKey, int maxDays = 0, const char *tooLongError = "");
 // Like dateRangeRules(), but limits the period to the number of days that the hotel allows.
 FieldRules limitedDateRangeRules(const char *beginKey);

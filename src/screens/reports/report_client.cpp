@@ -24,8 +24,8 @@
 
 namespace {
 
-// The screen combines three lists: all reports, those to be audited, and the user's own. Their tabs are in front of the
-// tabs for the hotel's categories.
+// The screen shows the rows of three lists: all reports, the reports to be audited, and the user's own reports. These
+// tags tell to which list a row belongs.
 constexpr const char *allReportsListTag = "ALL", *reportsToAuditListTag = "AUDIT", *ownReportsListTag = "MY";
 
 QString listTagOfRow(const QVariant &row) { return value(row, "list").toString(); }

@@ -99,7 +99,8 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
                                                                      {});
                                               }};
     if (status.contains("FREEZE")) {
-        // Only Alipay payments in guests' folios can hold an amount, so the other two filters are set to these.
+        // The user searches for amounts that were held or released. Only Alipay can hold amounts, and only for guests'
+        // folios, so the other two filters are set to these values.
         accntType->setValue("FO");
         scanChannel->setValue("ALIPAY");
         return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, showPayments);

@@ -48,7 +48,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
-    // Waits until the entered type is found. Otherwise, a save would reserve the previous type.
+    // The field keeps the focus until the entered type is found. Otherwise, a save could reserve the previous type.
     rmtypeInput->holdsFocusUntilLoaded = true;
     upRmtypeInput->setEditable(false);
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this,
@@ -90,7 +90,8 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         showDates(days);
         applyEditsAndFetchPrice();
     });
-    // If the user types the value that the field already shows, it still counts as the user's choice.
+    // If the user types the value that is already shown, the field doesn't change. But the user has chosen this length
+    // of stay, so it has to stay the same when the arrival changes.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
@@ -106,8 +107,8 @@ void BlockFields::setPageValues()
 {
     const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
-    // After midnight, but before the night audit, a new block begins with the next night by default. The user hasn't
-    // chosen its departure, so the number of nights is kept when the user changes the arrival.
+    // Between midnight and the night audit, a new block begins with the next night by default. Its departure is only a
+    // default, too. If the user changes the arrival, the number of nights stays the same, and the departure moves.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     if (auto &length = currentBlock().length;
         isLate && currentBlock().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
@@ -158,7 +159,7 @@ bool BlockFields::setFocus()
                                                : nullptr;
     if (firstEditable) {
         firstEditable->setFocus(Qt::TabFocusReason);
-        selectWholeText(QApplication::focusWidget()); // even if the field already has the focus
+        selectWholeText(QApplication::focusWidget()); // setFocus() doesn't do this if the field already has the focus
     }
     return firstEditable;
 }
@@ -193,8 +194,8 @@ void BlockFields::handleArrivalEdited()
     if (arrival.date() != days.arr.date())
         currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(),
                                                       stay.loadedRecord().masterBase.dep.time());
-    // If the reservation has only one block, the block's arrival time is also the reservation's, which another step
-    // shows.
+    // If the reservation has only one block, the reservation gets the block's arrival time. Another step shows the time
+    // of the reservation.
     if (stay->rsvSrcList.size() == 1 && !hasBlockOwnArrivalTime(currentBlock(), *stay))
         setReservationArrivalTime(*stay, arrival.time());
     days.arr = arrival;
@@ -250,8 +251,8 @@ void BlockFields::handleRoomTypeEdited()
         return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
     upgradeQuestionState = UpgradeQuestionScheduled;
-    // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
-    // user's answer.
+    // Asks after the current event. The key press that ended the edit may also trigger a save, and this save has to
+    // start first, so that it waits for the user's answer.
     QTimer::singleShot(0, this, &BlockFields::askIfUpgradeIsFree);
 }
 

@@ -61,7 +61,8 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
         getPageValues();
         const auto previousDays = this->pricing.priceRelevantFieldReferences().stayPeriod();
         this->pricing.applySelectedStayClass(stayClassCodeByButton[index]);
-        // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
+        // Some classes, such as a long stay, change the number of nights. When the user changes the arrival later, this
+        // number stays the same, as if the user had entered it.
         if (const auto days = this->pricing.priceRelevantFieldReferences().stayPeriod(); days != previousDays)
             currentBlock().length = {.nights = days.nights()};
         showCurrentBlock();

@@ -22,7 +22,8 @@ static bool isTypoCorrection(const QString &text, const QString &former)
            MasterUtil::differsByOneTypo(text, former);
 }
 
-// Returns a key for valuesCopiedToGuestByReservation. A new reservation has no id yet.
+// Returns the reservation's key in valuesCopiedToGuestByReservation. A new reservation has no id yet, so its serial
+// number is the key.
 static qint64 reservationIdOrSerial(const FMasterDto &stay)
 {
     return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();

@@ -20,7 +20,6 @@ public:
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
     bool prefillGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest);
-    // Fetches the Latin form of the guest's new name.
     void fetchLatinGuestName();
     // Removes the data of the previous guest if `name` is that of another person.
     void clearFormerGuestDataIfReplaced(const QString &name);
@@ -46,7 +45,7 @@ private:
     StaleReplyFilter latestLatinNameRequest;
     std::shared_ptr<void> saveDelayTokenForLatinName; // makes a save wait for the Latin name
     QTimer latinNameTimeoutTimer;                     // ends the wait if the server doesn't reply
-    // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.
+    // For each reservation, the values that were copied from the booker to the guest. All forms share them.
     struct ValuesCopiedToGuest
     {
         QString name, mobile;

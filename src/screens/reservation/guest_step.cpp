@@ -77,8 +77,8 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    // Other steps may have changed these values: a member's card provides the guest's name, and a single block the
-    // arrival time.
+    // Other steps can change the values that are shown here. For example, a member's card changes the guest's name. If
+    // the reservation has only one block, the block's arrival time is also shown here.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         if (openFlag())
             return;
@@ -120,8 +120,8 @@ void BookerAndGuestStep::getPageValues()
     const auto previousArrival = stay->masterBase.arr, previousDeadline = stay->masterBase.cutoffDate;
     const auto previousMobile = stay->masterGuest.mobile;
     fields->writeEditsTo(*stay);
-    // If the booker is the guest, the booker's mobile number follows the guest's. The lists of reservations show the
-    // booker's number, but this step has no field for it.
+    // If the booker is the guest, also changes the booker's mobile number. The lists of reservations show this number,
+    // but this step has no field for it.
     if (auto &base = stay->masterBase;
         !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name)
         base.mobile = stay->masterGuest.mobile;
@@ -132,8 +132,8 @@ void BookerAndGuestStep::getPageValues()
         (arrivalTime.hour() != arr.time().hour() || arrivalTime.minute() != arr.time().minute()))
         setReservationArrivalTime(*stay, arrivalTime);
     if (deadline.isValid() && (deadline != previousDeadline || arr != previousArrival)) {
-        // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. A change of
-        // the time keeps it.
+        // If the rooms are held until an unusual date, the hotel has agreed on this date with the guest. The date then
+        // stays the same when the user changes the time.
         const bool isDefaultDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
                                   previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
         deadline = isDefaultDay ? roomHoldDeadline(arr, deadline.time())

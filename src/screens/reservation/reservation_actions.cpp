@@ -66,9 +66,9 @@ CompletionHandler createReservationDatesUpdater(const RoomSelection &selection, 
     return {UserManager::sessionContext(), updateDates, done.failureCallback()};
 }
 
-// Cancels the selected rooms. Rooms with an id are cancelled one by one. The others are only a number in their block,
-// which is reduced. If no room would remain, the whole reservation is cancelled, because users couldn't find or
-// restore a reservation without rooms.
+// Cancels the selected rooms. Rooms that have a stay of their own are cancelled one by one. For the others, the number
+// of rooms in their block is reduced. If no room would remain, the whole reservation is cancelled, because users
+// couldn't find or restore a reservation without rooms.
 void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
 {
     if (selection.isWholeReservation)
@@ -144,8 +144,8 @@ QString cancelReservationQuestion(const RoomSelection &selection)
         MivoUtil::depositAffectedByCancellation(*selection.reservation));
 }
 
-// Returns a question if a room that already has a number gets another one. The user can only do this for a single room
-// at a time.
+// Returns a question if the action would replace the number of a room. This only happens if a single room is selected.
+// If there are several, only the rooms without a number get one.
 QString reassignRoomNumberQuestion(const RoomSelection &selection)
 {
     for (const auto &newRoom : selection.copyRoomsAndAssignNumbers())
@@ -157,7 +157,8 @@ QString reassignRoomNumberQuestion(const RoomSelection &selection)
     return {};
 }
 
-// Shows the names of the guests that were checked in. Another user may have cancelled some of the others.
+// Shows the names of the guests that were checked in. Some of the selected guests may be missing, because another user
+// has cancelled their stay.
 void showCheckedInGuestsToast(const QStringList &ids, const FMasterDto &reservation)
 {
     QStringList guests;

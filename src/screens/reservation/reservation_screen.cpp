@@ -129,7 +129,8 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
 {
     getStepValues();
     if (!stay->isNew() && !stay.hasUnsavedEdits()) {
-        // The list of rooms saves each cell itself, and may still be saving the last one.
+        // Tells the user that there is nothing to save, unless a request is running. The list of rooms saves each cell
+        // by itself, and may still be saving the last one.
         if (Service::num() == 0)
             showSaveResult(Language::text("no_find_any_modify"));
         return;

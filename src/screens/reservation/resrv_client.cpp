@@ -47,7 +47,7 @@ ResrvClient::ResrvClient()
     blocksStep = new BlocksStep(stay, pricing, fields);
     salesStep = new SalesStep(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
-        // The other screen also receives edits that the user hasn't saved yet.
+        // Opens another view of the reservation, which also shows the edits that the user hasn't saved yet.
         const auto page = Views::screenPreferredByHotel(CLIENT_RESRV);
         page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
                              : Views::openClient(page, returnHistroyData());
@@ -110,7 +110,8 @@ void ResrvClient::useCompanyNameAsBooker(const QString &name)
 
 QString ResrvClient::initialStepName() const
 {
-    // A list can open the reservation at its folio. It passes the name that the folio's step has in a stay.
+    // A list of stays can request the folio when it opens the reservation. It uses the name that the folio's step has
+    // on the screen for a single stay.
     return stay.currentRecord()->isNew()                                       ? blocksStepName
            : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? folioStepName
                                                                                : roomsStepName;

@@ -51,8 +51,8 @@ QWidget *createGuestNameEditor(QWidget *parent, const QVariant &room)
     return isReservedRoom(room) ? new QLineEdit(parent) : nullptr;
 }
 
-// Returns a message for a room that the user was about to fill in when a colleague has changed it. An invalid `room`
-// was removed from the reservation.
+// Returns the message for a user who was typing into the row of a room while a colleague changed this room. If `room`
+// is invalid, the colleague has removed it from the reservation.
 QString roomChangedMeanwhileMessage(const QVariant &room)
 {
     const auto field = [&room](const char *name) { return value(room, name).toString(); };
@@ -122,7 +122,8 @@ ResrvList::ResrvList(ShownStay &stay)
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int view) {
-        // Shows the previous view until the user has saved or discarded the edits there.
+        // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
+        // saved or discarded them.
         if (UnsavedChanges::find(reservationActionBoard))
             allBtnBar->setSelectedIndex(ReservationActions);
         UnsavedChanges::confirmLeave(reservationActionBoard, {this, [this, view] {
@@ -165,8 +166,8 @@ void ResrvList::opened()
     showSelectedView();
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();
-    // Matches no line. Unlike 0, it makes mergeReservationRoomsIntoGrid() protect the current cell, because the user
-    // may type at once.
+    // The user may start to type before the rooms are loaded again. If the line isn't 0,
+    // mergeReservationRoomsIntoGrid() makes sure that the text doesn't get into another cell. No room has the line -1.
     lastCellFilledByUser.line = -1;
     reloadBlocksAndRooms();
     focusSelectedView();
@@ -329,7 +330,8 @@ void ResrvList::handleRoomSelectionChanged()
     wholeReservationActions->refresh();
 }
 
-// Shows the rooms that are free for the first selected room that is still reserved.
+// Lists the free rooms that can be assigned to the selected room. If several rooms are selected, uses the first one
+// that is still reserved.
 void ResrvList::fetchFreeRooms()
 {
     const auto reserved = selectedRooms().roomsWithStayStatus(StaySta::RESERVED);
@@ -352,7 +354,7 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
 {
     auto *model = dgDetail->model();
     auto line = toRecord<RoomLine>(model->row(row));
-    // Rooms without a record have neither a number nor a name.
+    // If the room has no stay yet, `previousLine` is empty: such a room has neither a number nor a guest.
     const auto listedRoom = std::ranges::find(reservationRooms, line.id, &ResrvListDto::id);
     const auto previousLine = listedRoom == reservationRooms.end() ? ResrvListDto() : *listedRoom;
     const bool isName = field == "name";
@@ -368,7 +370,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
-    // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
+    // The server creates a stay for the room when it gets a number or a name. If the reservation has unsaved edits,
+    // this stay would get the previous type, dates and price.
     if (stay.hasUnsavedEdits()) {
         reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
@@ -438,8 +441,8 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         SuggestLists::fetchWhetherRoomExists(
             room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest); }});
     };
-    // Names of people who have booked several rooms. They stay in one room at most, so a new name in another room is
-    // that of another guest. Only a corrected typing error still means the same person.
+    // The names of people who have booked several rooms. Such a person stays in one of them at most, so a new name in a
+    // room means another guest. Only the correction of a typing error still means the same person.
     const auto &booker = stay->masterGuest.name;
     const bool isTypo = room.id > 0 && MasterUtil::differsByOneTypo(room.name, booker);
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, isTypo ? QString() : booker);

@@ -21,7 +21,6 @@ public:
     void opened() override;
     void closed() override;
     void setPageValues() override;
-    // Shows the log of changes.
     void showChangeLog();
 
 Q_SIGNALS:
@@ -53,16 +52,16 @@ private:
     ActionBoard *reservationActionBoard;
     QWidget *gridsContainer;
     QList<ResrvListDto> reservationRooms;
-    // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
-    // After the reply, the user is told if some rooms got none.
+    // Set while the server is assigning room numbers. Contains how many rooms needed a number, and how many already had
+    // one. After the reply, the program tells the user if some rooms still have no number.
     RoomNumberAssignmentCounts countsForPendingRoomAssignment;
     Num shownReservationId;
     QString freeRoomsQueryKey; // room type and dates for which the free rooms are shown
-    // The typed room number, only while the action that assigns or removes it runs. The user may already have switched
-    // to another view.
+    // The room number that the user has typed. Only set while the action that assigns or removes it is being started.
+    // The action then uses this number and the row in which it was typed, even if another view is selected by now.
     std::optional<QString> roomNumberToAssign;
-    // The cell that the user has just filled, until the list is loaded again. If the cell is still empty then, because
-    // the value was refused, it becomes the current cell again, so that the user can type another value.
+    // The cell that the user has just filled. If the server refuses the value, the cell is empty after the list has
+    // been loaded again. It then becomes the current cell, so that the user can type another value.
     struct
     {
         int line = 0, column = 0;

@@ -31,8 +31,8 @@ QString roomCountByTypeText(const FMasterDto &stay)
     return rooms.join(QStringLiteral(", "));
 }
 
-// Returns a function that displays the member or company to which the reservation is sold, if its rate belongs to this
-// kind.
+// Returns a function that gets the member or company to which the reservation is sold. The summary has a line for each
+// kind of rate, such as company rates, so the text is empty if the reservation has a rate of another kind than `flag`.
 auto createMemberOrCompanyGetter(char flag)
 {
     return [flag](const FMasterDto &stay) {

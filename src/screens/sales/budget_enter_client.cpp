@@ -200,7 +200,8 @@ protected:
                  if (rows.isEmpty())
                      return;
                  const auto monthTotal = BudgetWeekRows::total(rows);
-                 // Keeps the value of a month that was entered without days.
+                 // If the user has entered a budget for the whole month, the days are empty. Their total of 0 must not
+                 // replace this budget.
                  if (monthTotal != Money(0) || previousTotal.value_or(0) != Money(0))
                      updateMonthTotal(monthTotal);
              }});

@@ -178,7 +178,6 @@ void MarketActivityQuotaClient::refresh()
                                 }});
 }
 
-// Offers only room types with a quota.
 void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCallback &answer)
 {
     const auto offerRoomTypesOfActivity = [this, answer](QVariantList types) {
@@ -223,7 +222,7 @@ WeekdayForm *MarketActivityQuotaClient::createWeekdayQuotaForm(const QVariantMap
             };
             for (const auto &config : std::as_const(selectablePriceRules))
                 addPriceRule(QuotaFormData::encodePriceRule(config, "operation", "value"));
-            // The group may no longer offer the rule of this quota.
+            // Also adds the rule that the quota has now, because the hotel group may no longer offer it.
             addPriceRule(value(weekdayValues, weekdayFieldName(day, "")).toString());
             fields << FormField{weekdayFieldName(day, ""), nullptr, priceRuleBox};
         }

@@ -196,7 +196,7 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
          {"", "allotment_rooms", roomsPerWeekday,
           FieldRules{.takesWholeRow = true, .innerForm = roomsPerWeekday->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-            // Shows the new allotment.
+            // Searches for the new allotment, so that the list shows it.
             const auto showSavedAllotment = [this, searchValues, typed] {
                 for (const auto &field : searchValues.keys())
                     allotmentListView->searchBar->fields->set(field.toLatin1(), typed[field]);

@@ -26,7 +26,8 @@ QString onlineRoomProductTitle(const QVariant &product)
     return value(product, "roomDescript").toString() + u' ' + value(product, "productName").toString();
 }
 
-// Saves the values of the weekdays. The initial values set 0 rooms and open closed days, so the user is asked before.
+// Saves the values of the weekdays. First asks the user if the values would set the number of rooms to 0 or reopen
+// closed days. The initial values of the form do this, so the user may not have noticed it.
 void confirmAndSaveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const QVariantMap &typed,
                                        const CompletionHandler &saved)
 {

@@ -21,7 +21,8 @@ public:
 
 private:
     void fetchAndShowDailyAvailability();
-    // Edits on which weekdays the product is sold or, without `editsOpenDays`, how many rooms can be sold.
+    // With `editsOpenDays`, edits on which weekdays the product is sold. Otherwise, edits how many rooms can be sold on
+    // each weekday.
     void openWeekdayAvailabilityForm(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
 
     QList<CodeRuleDto> paymentMethodCodes;

@@ -36,7 +36,7 @@ void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 
 void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &found)
 {
-    if (user.sync != 0) { // a user of the hotel group who is not copied to this hotel; the server has no details
+    if (user.sync != 0) { // the user exists only in the hotel group, so this hotel has no details
         UserEntry userWithoutDetails;
         userWithoutDetails.sync = user.sync;
         return found(userWithoutDetails);
@@ -130,8 +130,8 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
 {
     const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &previousUser,
                                             const UserSavedCallback &saved) {
-        // If a colleague has changed the department at the same time, the record may contain the id of that department.
-        // Sets the id of the department that is selected here.
+        // The form edits only the department's code. The record may still contain the id of the previous department, or
+        // of one that a colleague has selected meanwhile. Sets the id that belongs to the code.
         if (const auto department = userInputs.department->selectedItem<UserDept>();
             department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;

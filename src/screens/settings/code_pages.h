@@ -7,7 +7,9 @@ struct CodeCatalogue
 {
     enum Kind { CodeBases, RoomFloors, RoomTypes, Rooms, Transactions, RsvTypes, DiscountReasons, Interfaces };
 
-    const char *code; // identifies the catalogue; in the general code table of the server, the parent code of its codes
+    // Identifies the catalogue. The catalogues of the kind CodeBases share a table on the server. In this table, each
+    // code contains the code of its catalogue as the parent code.
+    const char *code;
     const char *caption;
     Kind kind;
     const char *sqlCondition = "1=1"; // SQL condition, necessary if several catalogues share a list

@@ -81,7 +81,6 @@ QString optionValueText(const QVariant &row)
 
 void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallback &saved)
 {
-    // Removes trailing line breaks.
     auto text = option.setValue;
     while (text.endsWith(u'\n'))
         text.chop(1);

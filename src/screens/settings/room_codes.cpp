@@ -192,7 +192,7 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
                                                                                               saveTelephoneIfChanged);
 }
 
-// Opens a dialog that creates several rooms at once. It shows their number before the user confirms.
+// Opens a dialog that creates several rooms at once. Before the user confirms, it shows how many rooms it will create.
 void openCreateHotelRoomsForm(const CompletionHandler &done)
 {
     MultiAddRoomNoDto newRooms;

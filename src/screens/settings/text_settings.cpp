@@ -41,10 +41,12 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
     dialog->open(done);
 }
 
-// Finds translations that the hotel group has defined. The pages would overlap if the result weren't sorted.
+// Fetches a page of the translations that the hotel group has defined. The query sorts them, because two pages could
+// otherwise contain the same translation.
 void fetchTranslations(const ListQuery &query, const ListCallback &show)
 {
-    LangFacadeService::clearLocalTranslationCache(); // also runs after each change
+    // The list is also fetched after each change, and the cached translations are outdated then.
+    LangFacadeService::clearLocalTranslationCache();
     const auto fromClause =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
@@ -64,7 +66,6 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
     FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPageOfTranslations});
 }
 
-// Assigns the text to the group instead of the hotel.
 Lang assignToHotelGroup(Lang text)
 {
     text.hotelGroupId = HotelIds().group;

@@ -90,8 +90,8 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
             new SuggestDataInput(SuggestMultWorkStations, createServerListSource("list_work_station_f")),
             FieldRules{.unknownCodeError = "catalogue_not_valid", .takesWholeRow = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveAndShareSetting);
-    // Calls `done` after Cancel, too, so that the list is updated. If other workstations couldn't be reached, the
-    // dialog stays open, but the setting may already be stored on this workstation.
+    // Updates the list even if the user cancels the dialog. The setting may already be stored on this workstation then:
+    // if other workstations couldn't be reached, the dialog stays open after the save.
     QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
     dialog->open(done);
 }

@@ -39,7 +39,7 @@ QVariant SearchableCodeRecords::find(const QString &code) const
     for (const auto &entry : entries)
         if (entry.searchTexts[0] == key)
             return entry.record;
-    // In these lists the code is an internal number, which the user doesn't know. So they may also type the full
+    // In some lists, the code is an internal number that the user doesn't know. There, the user may also type the full
     // description, such as a name or a room number, if only one record has it.
     const auto matchesDescription = [&](const Entry &entry) {
         return entry.searchTexts[1] == key || entry.searchTexts[2] == key;

@@ -36,8 +36,9 @@ struct CodeListDefinition
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool inputHidesCode = false; // the code is a meaningless number; the field shows the description
     bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
-    // For codes under which money is posted. If the user types an invalid code, the field is cleared. Other fields
-    // restore the previous code, but a second press of the button would then post the money under that one.
+    // Set for codes under which money is posted, such as ways of payment. If the user types an invalid code, the field
+    // becomes empty. Other fields restore the previous code. But then a second press of the button would post the money
+    // under that previous code.
     bool isForMoneyPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:
@@ -61,9 +62,10 @@ struct CodeListDefinition
     // Optional. Fetches the description of a code that isn't in the list. If this function is set, the field accepts
     // such codes.
     void (*translate)(const QString &code, const Callback<QString> &description) = nullptr;
-    // The table that also contains disabled codes, which the list doesn't show. With it, Enter doesn't replace a typed
-    // disabled code by a longer one from the list. The name is a record type such as "CodeReason", or a catalogue of
-    // TranslateTable such as "rate_code". By default, the record type of the rows.
+    // The code table in which the field looks up disabled codes, which the list doesn't show. If the user types a
+    // disabled code such as "1" and presses Enter, it isn't replaced by a listed code that begins with it, such as
+    // "10". The table is named by a record type such as "CodeReason", or by a catalogue of TranslateTable such as
+    // "rate_code". By default, it is the table of the rows' record type.
     const char *tableIncludingDisabledCodes = nullptr;
     // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
     void (*checkUnlistedCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;

@@ -207,8 +207,8 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        // On a category, Enter opens or closes it instead of accepting it. If the user has typed a text, Enter never
-        // closes a category, because that may be open for the previous code.
+        // On a category, Enter opens or closes it instead of accepting it. If the category was only highlighted because
+        // of the typed text, Enter never closes it: it may already be open because it contains the previous code.
         if (!list.hasCategories || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
             return false;
         grid->expandItem(row, !isSelectedByUser || !grid->model()->isOpen(row));

@@ -19,16 +19,17 @@ public:
     // Replaces the rows. If there are none, a message says so, unless `isLoaded` is false because the reply is still
     // pending.
     void setSuggestedRecords(const SearchableCodeRecords &candidates, bool isLoaded = true);
-    // Highlights the record with this code. If the user is still typing the text (`isTyped`), a record that begins with
-    // it is sufficient. Otherwise, closes all categories except that of the record.
+    // Highlights the record with this code. While the user is still typing the text (`isTyped`), also accepts a record
+    // whose code or description begins with it. Otherwise, closes all categories except that of the record.
     void highlightMatchingRow(const QString &text, bool isTyped);
 
     QVariantList selectedItems() const;
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
     // it matches the typed text.
     bool hasUserSelection() const { return isSelectedByUser; }
-    // Returns the row that the user has moved to without accepting it, if it isn't the row of `code`. It may be a
-    // category. Only for codes under which money is posted; otherwise returns an invalid value.
+    // For codes under which money is posted: returns the row that the user has selected but not accepted, if it isn't
+    // the row of `code`. It may be a category. Returns an invalid value if there is no such row, and for all other
+    // kinds of codes.
     QVariant unconfirmedRow(const QString &code) const;
     // Returns true if the list has handled the key.
     bool transfer_keyDownHandler(QKeyEvent *key);

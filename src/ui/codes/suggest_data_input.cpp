@@ -76,8 +76,8 @@ SuggestDataGrid *SuggestDataInput::panel()
 
 void SuggestDataInput::setText(const QString &text)
 {
-    // Records that come from the workstation may depend on other fields. If the code isn't among them, they may be
-    // outdated.
+    // If the records are computed on the workstation, they may depend on other fields that have changed. So if they
+    // don't contain the code, they may be outdated.
     const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && searchableRecords.find(text, nullptr).isEmpty();
     if (!source.dependsOnText && (mayBeOutdated || (!text.isEmpty() && !searchTextOfLastFetch && !pendingRequestText)))
         fetchRows();
@@ -85,7 +85,8 @@ void SuggestDataInput::setText(const QString &text)
     if (text.isEmpty())
         clearFieldError(this);
     unknownCodes.clear();
-    // If the rows in the list belong to another text, the record is looked up separately, and the list isn't changed.
+    // If the source searches for the typed text, the rows in the list may belong to another text. In this case, the
+    // record is looked up separately, and the list isn't changed.
     const bool usesOtherRows = mayBeOutdated && source.dependsOnText;
     setValidValue(text, (usesOtherRows ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords)
                             .find(text, &unknownCodes));
@@ -102,7 +103,8 @@ void SuggestDataInput::setSelectedItems(const QVariantList &rows)
 
 void SuggestDataInput::setValidValue(const QString &text, const QVariantList &rows)
 {
-    // If the text is the same, because only its records have arrived, the cursor must not move.
+    // If only the records of the current text have arrived, the text isn't set again, because that would move the
+    // cursor.
     const bool replacesText = hasUncommittedText || text != edit->text();
     hasUncommittedText = wasEnterPressed = false;
     lastValidValue = {text, rows};
@@ -143,8 +145,8 @@ void SuggestDataInput::emitValidatedIfPending(bool isValid)
         Q_EMIT validated(isValid);
 }
 
-// Called when no request is pending any more. If a typed code is waiting for validation, validated() is emitted only
-// after that.
+// Called when no request is pending any more. If a typed code still has to be validated, validated() is emitted later,
+// with the result.
 void SuggestDataInput::markRequestFinished()
 {
     pendingRequestText.reset();
@@ -239,7 +241,7 @@ void SuggestDataInput::fetchRows()
                                               // records. When the user opens it again, the records are fetched again.
                                               if (isDropDownOpen() && !list.acceptsAnyText) {
                                                   closeDropDown();
-                                                  // The lock window already shows this error.
+                                                  // If the session has ended, the lock window already tells the user.
                                                   if (fault.kind != Fault::NoSession)
                                                       showFieldHint(this, fault.faultString);
                                               }
@@ -272,7 +274,7 @@ void SuggestDataInput::updateSuggestions()
 {
     panel()->highlightMatchingRow(text(), hasUncommittedText);
     if (hasUncommittedText && hasRowsForCurrentText() && !haveCodeTablesChanged) {
-        // The pending request is for another text.
+        // The pending request was sent for another text, so its reply isn't needed any more.
         if (source.dependsOnText) {
             latestRequest.discardPending();
             pendingRequestText.reset();
@@ -319,8 +321,8 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         openDropDown();
         return isDropDownOpen();
     }
-    // To select a row, and sometimes to leave the field, the records are needed. If they haven't arrived, this key and
-    // the following ones are queued.
+    // The user can select a row only when the records have arrived. In some fields, the same applies to leaving the
+    // field. Until then, this key and the following ones are queued.
     const auto isOneOf = [key](std::initializer_list<int> keys) {
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
     };
@@ -361,7 +363,8 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         panel()->transfer_keyDownHandler(&down);
     }
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
-    // Until the rows for the typed text have arrived, Enter doesn't take a suggestion, only a complete code.
+    // Enter accepts a suggestion only if the rows for the typed text have arrived. Until then, it accepts only a
+    // complete code.
     const bool hasSuggestion = isDropDownOpen() && !list.acceptsMultipleCodes && !list.acceptsAnyText &&
                                hasRowsForCurrentText() && !panel()->selectedItems().isEmpty();
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
@@ -427,7 +430,7 @@ bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
 // Makes the typed text the value of the field. Returns false if it is invalid.
 bool SuggestDataInput::commitTypedCode()
 {
-    // Rows that the user has ticked are accepted even if they leave the field without Enter.
+    // Ticked rows are accepted even if the user leaves the field without Enter.
     if (list.acceptsMultipleCodes && grid && grid->hasUserSelection())
         acceptSelection();
     // The user has clicked a category, such as bank cards, or moved to a row without accepting it. They don't want the
@@ -443,7 +446,8 @@ bool SuggestDataInput::commitTypedCode()
         return true;
     auto typedText = text().trimmed();
     unknownCodes.clear();
-    // Highlights the row that matches the text, because the text decides and not a row that was highlighted before.
+    // The typed text determines the value, even if another row was highlighted before. So the row that matches the text
+    // is highlighted now.
     if (grid)
         grid->highlightMatchingRow(typedText, true);
     if (typedText == lastValidValue.first) {
@@ -455,15 +459,16 @@ bool SuggestDataInput::commitTypedCode()
         return true;
     }
     auto rows = searchableRecords.find(typedText, &unknownCodes);
-    // If the search has found only one record, it is accepted if the user has already seen it, or has pressed Enter to
-    // get it. Otherwise, a click on a button right after typing could charge an account that the user has never seen.
+    // If the search has found only one record, the user doesn't have to select it. But they must have pressed Enter, or
+    // have already seen the record in the list. Otherwise, a click on a button right after typing could charge an
+    // account that the user has never seen.
     if ((wasEnterPressed || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
         rows.isEmpty() && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1) {
         rows = searchableRecords.topLevelRows();
         unknownCodes.clear();
     }
-    // The user may also type the full description instead of the code, such as the name of a company. Records that the
-    // server has searched, such as guests, have to be selected.
+    // The user may also type the full description instead of the code, such as the name of a company. But records that
+    // were found by a search on the server, such as guests, have to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.translate;
     if (const auto record =
             rows.isEmpty() && acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
@@ -480,13 +485,13 @@ bool SuggestDataInput::commitTypedCode()
             fetchRows();
         return true;
     }
-    // If the codes are numbers that the field doesn't show, a typed number may be a code that isn't in the list, but a
-    // name can't be one.
+    // In some lists the codes are numbers, and the field shows only the descriptions. There, a typed number may be a
+    // code that isn't in the list, but a typed name can't be a code.
     bool isNumber;
     typedText.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.inputHidesCode || typedText.isEmpty();
     if (list.acceptsUnlistedCodes && mayBeCode) {
-        // Codes that are in the list get the same upper and lower case letters as there.
+        // If a typed code is in the list, its upper and lower case letters are corrected.
         auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
         for (auto &code : codes)
             if (const auto row = searchableRecords.find(code.trimmed()); row.isValid())
@@ -513,7 +518,7 @@ bool SuggestDataInput::commitTypedCode()
     if (rejected.isEmpty() || revertsSilently)
         return true;
     rejectFieldAfterLeaving(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
-    // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
+    // If the field still has the focus, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
         TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
     Q_EMIT codeRejected(rejected.first());

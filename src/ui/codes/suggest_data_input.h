@@ -148,7 +148,7 @@ public:
         return isValidating ||
                (pendingRequestText && !hasUncommittedText && !text().isEmpty() && selectedRecords.isEmpty());
     }
-    // Shows the error for the code `typed`. For codes that turn out to be invalid only when the user is already in
+    // Shows an error for the code `typed`. Call this if the code turns out to be invalid when the user is already in
     // another field.
     void showInvalidCodeError(const QString &typed);
 
@@ -209,7 +209,7 @@ private:
     TextAndRecords reportedValue;                      // the value when changedByUser() was last emitted
 };
 
-// A code of one of the hotel's catalogues.
+// A field for the codes of one of the hotel's catalogues: new CodeBaseInput("market_code").
 class CodeBaseInput : public SuggestDataInput
 {
     Q_OBJECT

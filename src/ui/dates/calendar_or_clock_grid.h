@@ -19,7 +19,7 @@ struct CalendarOrClockCell
     QColor priceColour{};
 };
 
-// A grid of equally sized cells with optional column headers. Calendars and the clock of a time field consist of it.
+// A grid of equally sized cells with optional column headers. Used by the calendars, and by the clock of a time field.
 class CalendarOrClockGrid : public QWidget, public PaintedItemLocator
 {
     Q_OBJECT

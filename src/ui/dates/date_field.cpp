@@ -40,7 +40,7 @@ bool MaskedDateField::hasTypedOnlyFourDigits() const
     return input->typedLength() == input->mask().nearestEditablePosition(4);
 }
 
-// Whether the user has emptied the field and that is allowed. A date can be removed; a time can't once it is set.
+// Whether the field is empty, and that is allowed. The user can remove a date, but not a time that was already set.
 bool MaskedDateField::hasValidEmptyText() const
 {
     return input->isBlank() && (input->mask().hasPart(DateParts::Day) || !value.isValid());
@@ -62,8 +62,8 @@ QString MaskedDateField::fault() const
 void MaskedDateField::setSelectedDate(const QDateTime &date)
 {
     const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
-    // Keeps an invalid text that the user has typed if the new value would be displayed like the old one. For example,
-    // only the hidden date of a time field has changed.
+    // If the new value would be displayed like the old one, an invalid text that the user has typed stays. That
+    // happens, for example, if only the date of a time field has changed, which isn't displayed.
     if (property("error").toBool() && !fault().isEmpty() &&
         input->mask().formatDate(newValue) == input->mask().formatDate(value)) {
         value = newValue;
@@ -75,8 +75,8 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     valueBeforeInvalidText = {};
     const auto previousText = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().formatDate(value));
-    // If the text hasn't changed, the error stays, because the user hasn't corrected the text. For example, a time
-    // field may only have got another date.
+    // If the displayed text is still the same, the user hasn't corrected it, and its error stays. For example, the
+    // program may have changed only the date of a time field.
     text() == previousText ? clearErrorFromSaving(this) : clearFieldError(this);
     if (isDropDownOpen())
         showValueInDropDown(value);
@@ -110,7 +110,8 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
         markFieldInvalid(this, error);
         return false;
     }
-    // If the field is already empty because of an invalid text, the last valid value is used.
+    // After an earlier invalid text, `value` is already empty. Then the last valid value is the one from before that
+    // text.
     const auto lastValidValue = value.isValid() ? value : valueBeforeInvalidText;
     applyUserValue(date);
     if (isValid)
@@ -119,7 +120,8 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
     rejectFieldAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
         if (!valueBeforeInvalidText.isValid())
             return Language::text("Invalid_date_validate");
-        // Restores the last valid date; otherwise the next save would store an empty one.
+        // The field was emptied because of an invalid text, and now the focus returns to it. Restores the last valid
+        // date. Otherwise, the next save would store an empty date.
         applyUserValue(QDateTime(valueBeforeInvalidText));
         return Language::text("date_is_former");
     });
@@ -187,7 +189,7 @@ std::optional<QDateTime> CalendarField::handlePanelKey(int key)
     return calendarPad->selectedDate() == previousDay ? selectedDate() : dayWithFieldTime(calendarPad->selectedDate());
 }
 
-// Combines the picked day with midnight, or with the current time if the field shows one.
+// Combines the picked day with the time that is already in the field. If the field shows no time, uses midnight.
 QDateTime CalendarField::dayWithFieldTime(QDate day) const
 {
     const auto date = selectedDate();

@@ -59,8 +59,8 @@ protected:
 private:
     QDateTime parseTypedDate() const;
     bool hasValidEmptyText() const;
-    // Makes the typed text the value. Returns false if it is invalid. If the user is `isLeaving` the field, an invalid
-    // date is removed from it; otherwise it stays, so that the user can correct it.
+    // Makes the typed text the value of the field. Returns false if the text is invalid. An invalid date is removed if
+    // the user is leaving the field (`isLeaving`). Otherwise it stays, so that the user can correct it.
     bool commitTypedDate(bool isLeaving);
 
     DateTimeInput *const input;

@@ -84,8 +84,8 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     return true;
 }
 
-// Parses the text of a field for future dates. If the user types 1228 where the year belongs, that means the next
-// December 28. Rejects such a text if it has fewer than four digits, or if the user has typed a month or day after it.
+// Parses the text of a field for future dates. The user can type 1228 in place of the year, which means the next
+// December 28. That is valid only if the user has typed exactly these four digits, and nothing after them.
 static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
                                            const QString &format)
 {
@@ -172,8 +172,8 @@ DateTimeField::~DateTimeField()
     delete tf;
 }
 
-// Combines the date and the time. Doesn't write the result to a field that already has that value, because the field
-// may show an invalid text that has to stay.
+// Combines the date and the time. If a field already has the resulting value, it isn't set again, because it may show
+// an invalid text that has to stay.
 void DateTimeField::combineDateAndTime()
 {
     const auto previousValue = std::exchange(value, scrubDateTimeValue(selectedDate()));

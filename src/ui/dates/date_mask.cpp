@@ -183,8 +183,8 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
 {
     const bool hasDay = hasPart(DateParts::Year) || hasPart(DateParts::Month) || hasPart(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
-    // The user may type a month and day without a year. 12-31 is converted to 1231, and 1-5 or 1.5 to 0105. After
-    // 12-3, another digit of the day may follow.
+    // The user may type a month and day without a year. 12-31 is converted to 1231, and 1-5 or 1.5 to 0105. But 12-3
+    // becomes only 123, because another digit of the day may follow.
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
     const auto *firstSegment = segmentAt(before.caret);
     const auto startsWithPart = [&](DateParts::Part part) {
@@ -203,7 +203,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
         if (startsWithPart(DateParts::Hour) && segment.part == DateParts::Minute &&
             state.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
             replaceSegmentNumber(state.text, segment, 0);
-    const Segment *lastSegment = nullptr; // the part of the date, such as the month, whose first digit was typed last
+    const Segment *lastSegment = nullptr; // set if the last character was the first digit of a part, such as the month
     int afterSeparator = -1;
     // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
     // be 04.
@@ -239,8 +239,8 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
         lastSegment && lastSegment->part >= DateParts::Minute && before.caret < lastSegment->start;
     if (!isDone || !lastSegment || (lastSegment->start != afterSeparator && !hasSingleDigit))
         return state;
-    // If the digit can't stand alone, the missing one becomes a blank, and the caret stays there, so that the user can
-    // type it.
+    // If the single digit can't get a leading zero, the other digit is still missing. It becomes a blank, and the caret
+    // stays there, so that the user can type it.
     return canComplete() ? completedState() : TextWithCaret{clearDigitAtCaret(state).text, state.caret};
 }
 

@@ -28,10 +28,10 @@ public:
     // would be invalid, such as month 13, the digit becomes a blank and the caret moves to the end. Up and Down
     // increase or decrease the number at the caret. Backspace and Delete replace a digit by a blank.
     TextWithCaret applyKey(const TextWithCaret &state, int key) const;
-    // Returns the text and caret after the user has typed all these characters. If they type a separator after a single
-    // digit of a month, day or hour, the digit gets a leading zero: 5- becomes 05-. A last single digit after a
-    // separator also gets one when the user has finished typing (`isDone`). An invalid character becomes a blank, and
-    // the characters after it are ignored.
+    // Returns the text and caret after the user has typed all these characters. If a separator follows a single digit
+    // of a month, day or hour, the digit gets a leading zero: 5- becomes 05-. If the last character is a single digit
+    // after a separator, it gets the leading zero when the user has finished typing (`isDone`). An invalid character
+    // becomes a blank, and the characters after it are ignored.
     TextWithCaret applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone = false) const;
 
 private:

@@ -70,7 +70,8 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
             typedSequence = {.initialText = state};
         typedSequence.typed += text.front();
     } else {
-        // The key has no function here, such as Shift, which the user presses to type a colon.
+        // A key that doesn't change the text doesn't end the typed sequence. For example, the user presses Shift to
+        // type a colon.
         if (dateMask.applyKey(state, key.key()) == state)
             return state;
         const TextWithCaret completed{finishTypedText(state).text, state.caret};

@@ -19,8 +19,9 @@ public:
     // Returns how much of the text the user has typed. The digits after that belong to the previous value.
     int typedLength() const { return lastTypedPosition; }
     bool isTyping() const { return isStillResultOfTyping(currentTextWithCaret()); }
-    // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
-    // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
+    // Returns the text that the user means if they have finished typing. For example, they type 2027-1 over 2026-12-31.
+    // The field then shows 2027-12-31, because the 2 of the old month still follows the 1. But the user means January,
+    // so this returns 2027-01-31.
     QString completedText() const { return finishTypedText(currentTextWithCaret()).text; }
     // Replaces the text by completedText(), because the user has finished typing.
     void finishTyping();
@@ -50,7 +51,7 @@ private:
 
     DateMask dateMask;
     TypedSequence typedSequence;
-    // A text whose last digit was rejected; the user may type only that digit again, or the whole text.
+    // Set while a digit is missing because it was rejected. The user may type only that digit again, or the whole text.
     TextWithCaret textAfterDigitRejection;
     int lastTypedPosition = 0;
 };

@@ -41,7 +41,7 @@ public:
     void setAvailableDays(const QDate &begin, const QDate &end);
     void setAvailableDays(const QList<QDate> &days);
 
-    // Shows the values of the record, and checks the days for which it has one.
+    // Shows the values of the record. Checks the days for which the record has a value, and unchecks the others.
     template <class T>
     void show(const T &record)
     {

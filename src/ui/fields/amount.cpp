@@ -40,7 +40,7 @@ QString formatAmount(const QString &text, const AmountFormat &format)
     QString number = leadingNumber.match(text).captured();
     if (!format.floatFigure)
         number = number.section(u'.', 0, 0);
-    // Numbers that aren't money may have one decimal more than the user can type.
+    // If the program sets a number that isn't money, it may be displayed with one decimal more than the user can type.
     const int decimals = !format.floatFigure ? 0 : format.isMoney ? format.floatFigure : format.floatFigure + 1;
     const auto scaled = parseScaledDecimal(number, decimals);
     if (!scaled)

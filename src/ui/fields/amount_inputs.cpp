@@ -84,7 +84,7 @@ void NumericTextinput::setText(const QString &text)
         showFieldHint(this, {});
     const bool isAllSelected = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
-    if (isAllSelected) // the text was selected, so that typing replaces it; that also applies to the new text
+    if (isAllSelected) // selects the new text, too, so that typing still replaces all of it
         selectAll();
 }
 

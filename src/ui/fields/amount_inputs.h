@@ -74,7 +74,8 @@ public:
     // Returns the ratio as a text, such as "0.125"; empty if the field is empty.
     QString ratio() const;
     void setRatio(const QString &share);
-    // Chooses between percent and a plain number. The number in the field doesn't change, so its meaning does.
+    // Switches between percent and a plain number. The text of the field doesn't change, but its meaning does: "5" is
+    // the ratio 0.05 in percent mode, and 5 otherwise.
     void setPercentMode(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
 
@@ -119,7 +120,7 @@ protected:
 private:
     NumericTextinput *const input;
     Grid *const list;
-    QString reportedText; // the text that the program has set, or that changedByUser() has reported, most recently
+    QString reportedText; // the latest text that the program has set or that changedByUser() has reported
 };
 
 // A code field whose codes are numbers, such as the ids of companies.

@@ -26,7 +26,7 @@ protected:
     void nextCheckState() override { setCheckState(checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked); }
 };
 
-// A checkbox for a text field of a record that means yes or no, by default "T" or "F". If the record contains another
+// A checkbox for a yes/no field that the record stores as a text, by default "T" or "F". If the record contains another
 // text, value() returns that until the user clicks the checkbox.
 class CheckBoxX : public QCheckBox
 {

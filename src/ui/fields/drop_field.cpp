@@ -130,8 +130,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     };
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
-        // Shortcuts of this field take precedence over those of the window. F1 is the exception: if it starts a search
-        // on this screen, the user goes on typing the search text.
+        // The shortcuts of this field take precedence over those of the window. The exception is F1: on some screens it
+        // starts a search, and the user expects to type the search text next.
         const auto *key = static_cast<QKeyEvent *>(event);
         if (key->key() == Qt::Key_F1)
             return false;
@@ -202,15 +202,16 @@ struct NextMousePressBlocker : QObject
 
 } // namespace
 
-// If the user clicks the default button while the text in this field is invalid, the click is ignored, as Enter would
-// be. Returns whether that is the case.
+// If the text in this field is invalid, a click on the default button must not submit the form, just as Enter doesn't.
+// Ignores the click and returns true in this case.
 bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
     if (!button || !button->isDefault())
         return false;
-    // In a table cell, Enter doesn't press the default button, so it can't replace the click. The form that the button
-    // saves waits for the validation.
+    // If the text still has to be validated, commitBeforeShortcut() replaces the click by a queued Enter, which presses
+    // the button later. In a table cell, Enter doesn't press the button. So the click is accepted there, and the form
+    // that it saves waits for the validation.
     if (Control::tableOfCellEditor(this)) {
         commitText();
         if (isValidationPending())

@@ -97,8 +97,8 @@ TextWithCaret EditMaskInput::applyKey(const TextWithCaret &state, const QKeyEven
 
 TextWithCaret EditMaskInput::currentTextWithCaret() const
 {
-    // If text is selected, the caret is at the beginning of the selection. A form selects the text of its first field
-    // when it opens.
+    // If text is selected, the caret is at the beginning of the selection. For example, a form selects the whole text
+    // of its first field when it opens.
     return {text(), hasSelectedText() ? editManager.nearestEditablePosition(selectionStart()) : cursorPosition()};
 }
 

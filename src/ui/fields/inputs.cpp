@@ -76,7 +76,7 @@ static QLineEdit *makeLineEditWithInputHints(Qt::InputMethodHints hints)
 }
 
 QLineEdit *makeLatinLineEdit() { return makeLineEditWithInputHints(Qt::ImhLatinOnly); }
-// ImhHiddenText is needed because input methods only then leave the letters as they are.
+// Without ImhHiddenText, some input methods would change the typed letters.
 QLineEdit *makeLatinNameLineEdit()
 {
     return makeLineEditWithInputHints(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText);
@@ -118,8 +118,8 @@ MemberCardNumberInput::MemberCardNumberInput(QWidget *parent)
         Q_EMIT entered(isTyped);
         const auto emitFieldLeft = [this, isTyped, token = isEdited ? createSubmitDelayToken(this) : nullptr] {
             const ActionCallScope change({}, token);
-            // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
-            // code in fieldLeft() still belongs to the user's earlier action.
+            // The user may already be typing in the next field. The scope marks this code as a later result of the
+            // user's action. So if fieldLeft() opens a window, the window ignores the keys that are still being typed.
             const UserActionScope userActionScope(UserActionId::current());
             Q_EMIT fieldLeft(isTyped);
         };

@@ -64,12 +64,13 @@ public:
     explicit MemberCardNumberInput(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    // The user has left the field and the number is complete. With some card readers this is emitted a second later,
-    // because they are still sending digits; until then, isModified() returns true. `isTyped` tells whether a number
-    // was entered. That includes the same number as before, because the card has to be checked again.
+    // The user has left the field, and the number is complete. Some card readers are still sending digits at that time.
+    // With these, the signal is emitted a second later, and isModified() returns true until then. `isTyped` tells
+    // whether the user has entered a number. That is also the case for the same number as before, because the card has
+    // to be checked again.
     void entered(bool isTyped);
-    // Emitted after entered(), when the next field has the focus. Use it to open a window. If that sends requests, a
-    // save of the form waits for them.
+    // Emitted after entered(), when the next field has the focus. Use this signal to open a window. If the receiver
+    // sends requests, a save of the form waits for their replies.
     void fieldLeft(bool isTyped);
 };
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Returns the user property of the control, which holds its value, or else its text.
+// Returns the property that contains the value of the control: the one that is declared with USER, or else "text".
 QMetaProperty findValueProperty(const QWidget *control)
 {
     const auto *meta = control->metaObject();
@@ -95,7 +95,8 @@ void Control::callWhenEdited(QWidget *control, QObject *owner, std::function<voi
 
 QAbstractItemView *Control::tableOfCellEditor(const QWidget *field)
 {
-    // In a drop-down field, a part of the cell editor has the focus.
+    // Checks all parents, because `field` may be only a part of the cell editor, such as the line edit in a drop-down
+    // field.
     for (const auto *parent = field ? field->parentWidget() : nullptr; parent; parent = parent->parentWidget())
         if (auto *table = qobject_cast<QAbstractItemView *>(parent->parentWidget());
             table && table->viewport() == parent)

@@ -29,8 +29,8 @@ QAbstractItemView *tableOfCellEditor(const QWidget *field);
 
 } // namespace Control
 
-// Makes a submit of the form wait for requests that a change of the field has triggered, such as a new price. Send them
-// in an ActionCallScope with the returned token. Requests that their replies trigger are included. A FieldTable does
-// this for its own fields.
+// An edit of a field may trigger requests, for example for a new price. A submit of the form has to wait for their
+// replies. For that, send the requests in an ActionCallScope with the returned token. Requests that are sent when a
+// reply arrives are included. A FieldTable does this for its own fields.
 //     const ActionCallScope change({}, createSubmitDelayToken(field));
 [[nodiscard]] std::shared_ptr<void> createSubmitDelayToken(const QWidget *field);

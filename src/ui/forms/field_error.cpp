@@ -128,14 +128,15 @@ public:
     QString reason;
     std::function<QString()> restoreFormerValue;
     const bool isAfterLeaving; // set by rejectFieldAfterLeaving(): the text was rejected after the user left the field
-    // focusFirstInvalidField() has returned to the field; a more precise reason from the server may still replace this
-    // one.
+    // Whether focusFirstInvalidField() has moved the focus back to the field. After that, the server may still reply
+    // with a more precise reason, which replaces this one.
     bool wasRefocusedByProgram = false;
 
 public Q_SLOTS:
     void clearIfChanged()
     {
-        // The value has changed, but not the rejected text: for example, the date of a time field.
+        // The rejected text is still displayed, so its error stays. For example, only the date of a time field has
+        // changed.
         if (isAfterLeaving && currentFieldText(field) == rejectedText)
             return;
         setErrorStyle(field, false);
@@ -216,7 +217,7 @@ bool rejectField(QWidget *field, const QString &reason)
 {
     TypeAhead::discardQueuedInput(field);
     if (hintedField == field || (hintedField && !Control::inputError(hintedField).isEmpty()))
-        // The shown message repeats this error, or belongs to another field that will be rejected later.
+        // Removes the displayed hint. It repeats this error, or belongs to another field that will be rejected later.
         delete lastHintLabel;
     clearFieldError(field);
     field->setFocus(); // the focus moves before the error is set, because leaving the previous field may clear it
@@ -309,7 +310,7 @@ bool focusFirstInvalidField(QWidget *part)
     const auto *error = FieldError::findForField(field);
     const auto restore = error ? error->restoreFormerValue : nullptr;
     if (findParentStep(field) && !field->isVisible())
-        // This may show the record again, so `restore` is called afterwards.
+        // Showing the step may fill its fields from the record again, so `restore` is called afterwards.
         StepContainer::findContaining(field)->showStepOf(field);
     if (restore)
         reason = restore();

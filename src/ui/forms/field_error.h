@@ -11,9 +11,10 @@ class QWidget;
 //                                called when            focus afterwards    the field shows
 //     rejectField                saving, or on Enter    this field          the typed text
 //     rejectFieldAfterLeaving    the field is left      the next field      the former value, or nothing
-//     markFieldInvalid           the field is left      the next field      the typed text, no number or time
+//     markFieldInvalid           the field is left      the next field      the typed text
 //
-// After rejectFieldAfterLeaving() and markFieldInvalid(), the user can go on with other fields. When they save,
+// Fields for numbers and times use markFieldInvalid(), so that the user can correct the text. After
+// rejectFieldAfterLeaving() and markFieldInvalid(), the user can go on with other fields. When they save,
 // focusFirstInvalidField() moves the focus back to the invalid field.
 
 // `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a

@@ -37,7 +37,7 @@ bool isRangeReversed(const QVariant &from, const QVariant &to, bool isByDay)
     return begin.isValid() && end.isValid() && (isByDay ? end.date() < begin.date() : end <= begin);
 }
 
-// Returns the date field with the control's calendar, or null.
+// Returns the control itself if it is a DateField, the DateField of a CDateInput, or null.
 DateField *findDateFieldInControl(QWidget *control)
 {
     auto *input = qobject_cast<CDateInput *>(control);
@@ -291,8 +291,8 @@ void FieldTable::writeToControl(Row &row, const QVariant &value)
     const auto newValue = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
     const QScopedValueRollback whileWriting(isUpdatingControl, true);
     const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty(); // the value is missing, and not zero
-    // If the user has typed an invalid text, it is replaced only by a new record. While an edit of another field is
-    // being handled, it stays, because the user still has to correct it.
+    // An invalid text that the user has typed is replaced even if the value is the same as before. But it stays while
+    // an edit of another field is being handled, because the user still has to correct it.
     const bool isInvalidInput = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
     if (Control::currentValue(row.control) != newValue || isInvalidInput ||
         (row.rules.emptyError && Control::isBlank(row.control) != isMissing)) {
@@ -382,15 +382,16 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
         Q_ASSERT_X(Control::canFieldStoreControlValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
     const auto newStoredValue = ::value(record, row.name);
-    // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
-    // has to stay.
+    // The text that the user has typed in a field with `isSetByServer` isn't part of the record. So it stays if the
+    // record still has the same value.
     const auto *line = Control::findModifiedLineEdit(row.control);
     const bool appears =
         std::exchange(row.wasExcludedFromSaveWhenShown, row.isExcludedFromSave()) && !row.isExcludedFromSave();
     if (newStoredValue == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
-    // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
-    // value of an incomplete date is the previous one.
+    // The text stays if the user is still typing in this field. For most fields, a changed value or an invalid text
+    // shows that. But a field with an incomplete date returns the previous date, and no error. So an edited date always
+    // keeps its text.
     if (onlyChanges && line && !isLocked(row.control) &&
         (Control::currentValue(row.control) != row.reportedValue || !Control::inputError(row.control).isEmpty() ||
          qobject_cast<const EditMaskInput *>(line))) {

@@ -60,7 +60,7 @@ struct FieldRules
 {
     // Returns the error for an invalid value, as a text or its language key; empty if the value is valid.
     FieldRuleFunction<QString, QVariant> check{};
-    const char *emptyError = nullptr;       // error for an empty field, if zero is a valid value
+    const char *emptyError = nullptr;       // error for an empty field; use this instead of required() if zero is valid
     const char *unknownCodeError = nullptr; // error for a code that isn't in the field's list
     RangeStartFieldLink
         rangeStartField{}; // set if this field is the end of a range; disables earlier days in its calendar
@@ -111,8 +111,8 @@ struct FormEdits
 
     // Merges the edits into `serverRecord` and passes the result to `merged`. If a colleague has changed the same
     // field, the user is asked whether to overwrite that change. After the answer No, the form shows the colleague's
-    // value, and `declined` is called instead of `merged`. After the answer Yes, `confirmed` is called instead if it is
-    // set. It can merge these edits again into the latest record, which may have changed while the question was open.
+    // value, and `declined` is called. After the answer Yes, `merged` is called, or `confirmed` if it is set.
+    // `confirmed` can merge these edits again into the latest record, which may have changed during the question.
     void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &merged,
                               const Callback<> &declined = {}, const Callback<FormEdits> &confirmed = {}) const;
 };
@@ -162,10 +162,10 @@ public:
     FullWidthForm formForDialog(int pairsALine = 1) const;
     void addFieldsToLayout(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
-    // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for requests
-    // that the edits have triggered: for code lists, from `onEdited` rules, and from the replies to these. Until then,
-    // the window is busy. `then` isn't called if a field is invalid, or if meanwhile a question or window opens or
-    // another record is shown. If no record was shown before, the edits are passed as a map.
+    // Validates one form, or several forms for one record, and calls `then` with the edits. If edits have triggered
+    // requests, for example for a code list or in an `onEdited` rule, first waits for their replies. The window is busy
+    // during that time. `then` isn't called if a field is invalid. It isn't called either if a question, a window or
+    // another record has appeared meanwhile. If no record was shown before, the edits are passed as a map.
     static void submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then);
     static void submit(const QList<FieldTable *> &forms, const Callback<> &then)
     {
@@ -184,8 +184,8 @@ public:
     // Calls `then` when the lists needed to validate the typed codes are loaded, or when the user cancels the wait.
     // Used before the user leaves the screen.
     static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
-    // Call this if it is unknown whether the last save has reached the server. The user is then asked before the next
-    // save.
+    // Call this if it is unknown whether the last save has reached the server. Before the next save, the user is asked
+    // whether to send the record again.
     void markSaveOutcomeUnknown() { isSaveOutcomeUnknown = true; }
     bool hasUnknownSaveOutcome() const { return isSaveOutcomeUnknown; }
 

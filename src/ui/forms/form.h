@@ -31,8 +31,8 @@ public:
 
     Measures measures;
 
-    // Adds a caption and its field, or a layout with several `fields`; the other argument is null. Without a caption,
-    // the pair takes a whole row.
+    // Adds a caption and its field. To add several fields, pass them as a layout in `fields`, and null as `field`.
+    // Without a caption, the pair takes a whole row.
     void addCaptionAndField(QWidget *caption, QWidget *field, QLayout *fields);
     void endRow() { ++currentRow; }
     int pairsInCurrentRow() const;

@@ -7,8 +7,8 @@
 
 #include <QPushButton>
 
-// The number of edited fields from which the user is asked before they are discarded. To type fewer fields again takes
-// no longer than to read the question.
+// If the user has edited at least this many fields, the dialog asks before it discards the edits. Typing fewer fields
+// again takes no longer than reading the question.
 static constexpr int minEditsToConfirmDiscard = 4;
 
 FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int pairsALine)
@@ -27,8 +27,9 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     Column{this->fields->formForDialog(pairsALine), okCancelRow}.attachTo(content());
 }
 
-// Input for the dialog waits until the request has succeeded or failed, because another Enter would send it again. If
-// neither happens, for example because the user has refused a question, it waits until no copy of `done` exists.
+// Pauses the input for the dialog until the request has succeeded or failed, because another Enter would send it again.
+// If `ok` reports neither, for example because the user has answered a question with No, the pause ends when the last
+// copy of `done` is deleted.
 void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
 {
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));

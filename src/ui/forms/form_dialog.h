@@ -19,8 +19,9 @@
 //
 //     new FormDialog("common_phone_edit", contact, fields, contacts)
 //
-// If the user cancels after editing several fields, the dialog asks before it discards the edits. To be asked even for
-// a single control that takes long to fill in, give that control its own UnsavedChanges.
+// If the user cancels after editing several fields, the dialog asks before it discards the edits. If a single control
+// already takes long to fill in, give it its own UnsavedChanges, so that the dialog also asks when only this control
+// was edited.
 //
 // The dialog deletes itself when it closes. In a record, only the fields that the user has edited are changed. If a map
 // such as QVariantMap{{"count", 1}} is passed instead of a record, it gets the values of all fields.
@@ -89,5 +90,5 @@ private:
     Callback<Fault> failureCallback;
     std::optional<Fault> lastSaveFault; // the last failed save; the data behind the dialog may be outdated
     bool areEditsDiscarded = false;
-    bool isNew = true; // saving a new record twice would create a duplicate
+    bool isNew = true; // whether the record is new, so that a second save could create a duplicate
 };

@@ -267,9 +267,9 @@ public:
             this, [this] { finish(); }, Qt::QueuedConnection);
     }
 
-    // If a new key is pressed, `move` has to run before it is handled. New key presses are sent to the window first. So
-    // an event that is sent to a widget belongs to the key press that has started the focus change, and is ignored
-    // here.
+    // If the user presses another key, `move` has to run before that key is handled. A new key press reaches the
+    // QWindow first, and then a widget. So a key press that is sent to a widget is the one that has started the focus
+    // change, and is ignored here.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (event->type() == QEvent::MouseButtonRelease ||

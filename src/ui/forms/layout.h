@@ -116,9 +116,9 @@ QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forwar
 QWidget *findNextInputField(const QWidget *area, QWidget *from);
 // Selects the whole text of the field, as if the user had moved there with Tab.
 void selectWholeText(QWidget *field);
-// Focuses the next field inside `area`, or the previous one. For widgets in which Tab must not leave the area. Qt's own
-// focusNextPrevChild() can't be used, because it also stops at widgets that only forward the focus to a field, and then
-// skips the fields in between.
+// Focuses the next field inside `area`, or the previous one if `forward` is false. For widgets that the user must not
+// leave with Tab. Qt's own focusNextPrevChild() would skip fields, because it also stops at widgets that only forward
+// the focus to another field.
 void focusNextWidget(QWidget *area, bool forward);
 // Runs `moveFocus`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has
 // clicked a text field or a button meanwhile. Keys pressed before `moveFocus` has run go to the field that it focuses.

@@ -82,8 +82,8 @@ static std::pair<QDateTime, QString> latestChange(const QVariant &record)
     return change;
 }
 
-// Whether a colleague has saved the record after `earlier` was fetched. A change by the user's own account doesn't
-// count, because the server may have processed a part of the request before the error.
+// Whether a colleague has saved the record after `earlier` was fetched. Ignores changes by the current user: they may
+// come from the failed request, if the server has processed a part of it before the error.
 static bool isSavedByColleague(const QVariant &latest, const QVariant &earlier)
 {
     const auto [time, user] = latestChange(latest);

@@ -152,7 +152,8 @@ struct RecordStore
                                                [then](const QVariant &current) { then(recordFromVariant(current)); });
     }
 
-    // Creates a record from a row of a list. It has only the fields that the row contains, but always the key.
+    // Creates a record with the fields that a row of a list contains. The key may be a path such as "companyBase.id".
+    // If the row contains only its last part, "id", the key is set from that.
     T recordFromRow(const QVariant &row) const
     {
         auto record = QVariant::fromValue(recordFromVariant(row));

@@ -29,7 +29,7 @@ Q_SIGNALS:
     // The user selected another button.
     void changedByUser(int index);
     // The user clicked a button or pressed Space, so the choice is final and the focus may move to the next field. Not
-    // emitted when the arrow keys select a button, because the user may still go further.
+    // emitted when the arrow keys select a button, because the user may still move on to another one.
     void selectionFinished(int index);
 
 private:

@@ -69,7 +69,7 @@ class StepContainer : public OCContainer
 
 public:
     // `hasTitles` adds a bar with the titles of the previous, current and next step. Without it, the user changes steps
-    // by clicking the panels.
+    // by clicking the StepPanels beside the form.
     explicit StepContainer(QWidget *parent = nullptr, bool hasTitles = true);
     ~StepContainer() override;
     static StepContainer *findContaining(const QWidget *widget);

@@ -108,8 +108,8 @@ public:
         auto *part = parts.first();
         if (part->findChild<PendingSubmit *>({}, Qt::FindDirectChildrenOnly))
             return;
-        // An edit of a field may itself save the form. Its ActionCallScope is replaced here, because the save would
-        // otherwise wait for the end of this edit, and thus for itself.
+        // If this submit was started by an edit of a field, the ActionCallScope of the edit contains a token that
+        // delays submits. The scope is replaced here. Otherwise, this submit would keep the token, and wait for itself.
         const ActionCallScope actionScope(ActionCallScope::current().failureCallback);
         (new PendingSubmit(parts, reportEdits, bindToCallContext(then)))->continueIfReady();
     }

@@ -30,16 +30,15 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
             form->focusWidget()->setFocus(Qt::PopupFocusReason);
         if (pressed != TheAlert::NO)
             return;
-        // The answer also applies to all other input that can't be saved, only discarded. The user isn't asked about
-        // each of them.
+        // If this input can only be discarded and not saved, the answer also applies to all other input of this kind.
+        // So the user isn't asked about each of them.
         for (const auto *other : part->findChildren<const UnsavedChanges *>())
             if (other == draft || (!draft->callbacks.save && !other->callbacks.save && other->callbacks.isModified()))
                 other->callbacks.discard();
         checkAgain();
     };
-    // The user may already be typing text for the next screen, and these keys must not answer the question. So the
-    // question is opened as if the program had opened it by itself, because such a question ignores keys until the user
-    // pauses.
+    // The user may already be typing text for the next screen, and these keys must not answer the question. The scope
+    // marks the question as a later result of the user's action. Such a question ignores keys until the user pauses.
     std::optional<UserActionScope> openedAutomatically;
     if (purpose == BeforeLeaving)
         openedAutomatically.emplace(UserActionId::current());

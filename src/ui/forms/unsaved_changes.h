@@ -29,8 +29,8 @@ public:
         , callbacks(callbacks)
     {}
 
-    // When the user is asked: before they leave the screen, or before they save it. Only before a save, the question is
-    // also about forms that the program has filled in and the user hasn't edited.
+    // Whether the user is asked before they leave the screen, or before they save it. Before a save, the question also
+    // appears for forms that the program has filled in and the user hasn't edited.
     enum Purpose { BeforeLeaving, BeforeSaving };
     // Returns the first widget with unsaved input in this part of the screen, or null if there is none.
     static const UnsavedChanges *find(const QWidget *part, Purpose purpose = BeforeLeaving);

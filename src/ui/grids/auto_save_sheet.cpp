@@ -137,8 +137,8 @@ void AutoSaveSheet::load(const QString &sheet)
                     newStore->load(answer.results, requestVersion);
                     showCellStore(newStore);
                 };
-                // If the user is typing, the rows are replaced later, because that would close the cell editor and
-                // discard its text.
+                // If the user is typing, the new rows are shown later. Replacing the rows now would close the cell
+                // editor and discard its text.
                 if (state() == EditingState && (cellStore == newStore || !isUnfocusedInvalidCellOpen(this)))
                     callbackToShowDeferredRows = showLoadedRows;
                 else

@@ -84,7 +84,7 @@ private:
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;
     QString sheetNameForReload;
-    // The row and column of the current cell, which stays the current one in the next sheet.
+    // The row and column of the current cell. When another sheet is shown, the same cell becomes the current one again.
     std::pair<QVariant, int> currentCellToRestore;
     StaleReplyFilter latestLoadRequest;
     std::function<void()> callbackToShowDeferredRows; // shows rows that have arrived while the user was typing

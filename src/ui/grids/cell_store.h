@@ -34,8 +34,8 @@ public:
 
     const QString sheetName;
 
-    // Sets the rows that the server has returned. To find out whether a value was saved after the request was sent, and
-    // is newer than the reply, pass the latestSaveVersion() at the time of the request.
+    // Sets the rows that the server has returned. `requestVersion` is the latestSaveVersion() at the time when the rows
+    // were requested. Values that were saved after that are newer than the rows, and are kept.
     int latestSaveVersion() const { return version; }
     void load(const QVariantList &rows, int requestVersion);
     QVariantList allRowsIncludingPendingValues() const;
@@ -60,7 +60,8 @@ private:
     struct PendingValue
     {
         CellValue editedCell; // the latest value; the user may have edited it again since it was sent
-        // The value that is being sent; invalid while this one waits for another value of the same record.
+        // The value that is being sent. Invalid while this value has to wait until another value of the same record is
+        // saved.
         QVariant sentValue{};
     };
     struct SavedValue

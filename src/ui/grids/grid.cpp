@@ -151,7 +151,7 @@ void Grid::setRows(const QVariantList &rows)
     }
     verticalScrollBar()->setValue(scrollPosition);
     if (!areColumnsFitted ||
-        areColumnWidthsOutdated()) // if no text is cut off, the columns have the same widths on all pages
+        areColumnWidthsOutdated()) // if no text is cut off, the widths stay the same when the user goes to another page
         fitColumnWidths();
     isReplacingRows = false;
     if (hadSelection)
@@ -356,7 +356,8 @@ bool Grid::selectCellToFill(bool inSameColumn)
     const auto currentCell = cellReceivingTypedText();
     const int column = std::max(0, currentCell.column()), cellNumber = currentCell.row() * columns + column;
     auto nextCell = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
-    // If cells above were skipped, the user may not have noticed that this was the last row.
+    // After the last row, the other columns follow, but only if this column is complete. If the user has skipped cells
+    // above, no cell is selected, because they may not have noticed that this was the last row.
     if (!nextCell.isValid() && inSameColumn && !findCellToFill(column, columns).isValid())
         nextCell = findCellToFill(0, 1);
     if (nextCell.isValid())
@@ -366,7 +367,7 @@ bool Grid::selectCellToFill(bool inSameColumn)
 }
 
 // Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead. In
-// a list whose cells are being filled, Tab also skips a cell.
+// a list whose empty cells the user fills one after the other, Tab can also skip a cell without opening its editor.
 bool Grid::focusNextPrevChild(bool next)
 {
     auto *cell = QApplication::focusWidget();
@@ -671,8 +672,8 @@ bool Grid::areColumnWidthsOutdated() const
 }
 
 // Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
-// column. Then the columns get the width of their content, short ones first, then space for sort arrows, then their
-// default width. The rest goes to the last text column, usually the remark.
+// column. Then each column gets the width that its content needs, beginning with those that lack the least. Then they
+// get space for sort arrows, and then their default width. The rest goes to the last text column, usually the remark.
 void Grid::fitColumnWidths()
 {
     const int count = recordModel->columnCount();
@@ -711,8 +712,8 @@ void Grid::fitColumnWidths()
     QList<Column *> columnsByMissingWidth;
     for (auto &column : columns)
         columnsByMissingWidth << &column;
-    // Makes the widest text column narrower, so that the numbers fit. If the columns wouldn't fit even without the
-    // extra width for numbers, the user has to scroll anyway.
+    // Makes the widest text column narrower, so that the numbers fit. Doesn't do so if the columns wouldn't fit even
+    // without the extra width for numbers, because the user has to scroll anyway.
     if (widestTextColumn >= 0 && availableWidth + extraForNumbers >= 0) {
         const int reduction = std::clamp(-availableWidth, 0, columns[widestTextColumn].width / 2);
         columns[widestTextColumn].width -= reduction;

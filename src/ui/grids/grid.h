@@ -95,11 +95,11 @@ public:
         currentRowReason = chosen ? SelectedByUser : ReachedAutomatically;
     }
 
-    // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
-    // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
-    // column, and when that is complete to the other columns. Tab goes to the next cell of the row, then to a row
-    // below. Other cells can be edited only after the user has selected them, for example with Shift+Tab, so that no
-    // value is replaced by mistake.
+    // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell still has to
+    // be filled. A frame shows the cell that receives typed text. Enter goes down to the next cell to fill. When the
+    // column is complete, it goes on to the other columns. Tab goes to the next cell of the row, and then to a row
+    // below. Cells that are already filled can be edited only after the user has selected them, for example with
+    // Shift+Tab. So no value is replaced by mistake.
     std::function<bool(const QVariant &row, const QByteArray &field)> isCellToFillFunction;
     bool isCellForUserToFill(const QModelIndex &cell) const;
     // Returns false if no cell is left to fill.
@@ -171,7 +171,7 @@ private:
     std::optional<QVariantList> rowsReceivedWhileEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
     bool isSelectionCausedByRemoval = false; // the selected row wasn't chosen by the user
-    bool isReplacingFilledValue = false;     // the open cell editor replaces a value of a cell that wasn't to be filled
+    bool isReplacingFilledValue = false;     // the user is editing a cell that was already filled
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;

@@ -401,7 +401,8 @@ Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
     return flags;
 }
 
-// Whether the column shows dates as texts. Checks only the first row that has a value.
+// Whether the field of this column contains dates, although the column's `text` function returns texts. Checks only the
+// first row that has a value.
 bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const
 {
     if (!columns[column].text)

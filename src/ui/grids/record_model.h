@@ -58,8 +58,9 @@ private:
     std::function<QString(const QVariant &row)> key;
 };
 
-// The model of a Grid. The rows are records or maps, whose fields are read by name. In a tree, the rows in the field
-// "children" follow their row while the branch is open. Row numbers count only the rows that are visible in this way.
+// The model of a Grid. The rows are records or maps, whose fields are read by name. In a tree, the field "children" of
+// a row contains the rows of its branch. They follow the row while the branch is open. Row numbers don't count the rows
+// of closed branches.
 class RecordModel : public QAbstractTableModel
 {
     Q_OBJECT

@@ -98,8 +98,8 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setVerticalScrollMode(ScrollPerPixel);
     TypeAhead::protectAmountField(this);
 
-    // The columns that don't scroll are a separate table. It is placed above the row headers, which are as wide as
-    // these columns.
+    // The columns that don't scroll are a separate table. It covers the row headers, which only reserve the space: they
+    // are as wide as these columns.
     auto *rowHeaderView = verticalHeader();
     rowHeaderView->show();
     rowHeaderView->setFont(Theme::font(Theme::Secondary));

@@ -30,8 +30,8 @@ const Kind *findSelfOrAncestor(const QWidget *widget)
     return static_cast<const Kind *>(widget);
 }
 
-// Whether a button has just appeared, or applies to another row since a moment ago. Ignores buttons in a Popup, which
-// has its own protection.
+// Whether the button has just appeared. If `isTargetChanged`, whether it was already visible, but has just been
+// assigned to another row. Ignores buttons in a Popup, which has its own protection.
 bool hasPushButtonJustChanged(const QWidget *widget, bool isTargetChanged)
 {
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);

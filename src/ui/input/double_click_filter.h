@@ -6,9 +6,9 @@ class QObject;
 class QWidget;
 
 // Ignores mouse presses that the user didn't mean for the widget under the pointer:
-// - the second press of a double click on a button, or on a widget that has just appeared there
-// - a press on a button of a new screen, if the user has clicked the previous screen again because the new one hadn't
-//   appeared yet
+// - the second press of a double click on a button, or on a widget that has appeared after the first press
+// - a press on a button of a screen that has just appeared, if the user was still clicking the previous screen, because
+//   it seemed not to react
 // - a press on a widget that was behind a popup, if the press before it has closed the popup
 namespace DoubleClickFilter {
 

@@ -101,7 +101,9 @@ void KeyFilter::registerAmountField(QWidget *field)
     QObject::connect(field, &QObject::destroyed, [this, field] { amountFields.remove(field); });
 }
 
-// Appends a blank, so that the text isn't a number any more, even if the user goes on typing digits: "35 706".
+// Appends a blank to the amount in the field. Called when the user has pressed a shortcut that isn't available, and may
+// go on typing for the window that it would open. Digits then make the text invalid instead of changing the amount: "35
+// 706".
 void KeyFilter::makeAmountTextInvalid(QWidget *field) const
 {
     auto *amountEdit = isAmountField(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
@@ -123,7 +125,8 @@ static bool isTextOrEditingKey(const QKeyEvent &key)
 
 bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt)
 {
-    // If the focus is on a button, the text doesn't begin in a field yet: some dialogs forward it to their first field.
+    // Text that is typed while a button has the focus isn't meant for the button: some dialogs forward it to their
+    // first field. So the text counts as started in that field.
     if (!isTextOrEditingKey(key) || qobject_cast<QAbstractButton *>(field)) {
         fieldWhereTypingStarted = nullptr;
         return false;

@@ -8,8 +8,9 @@
 class QKeyEvent;
 class QWidget;
 
-// Ignores keys that the user didn't mean for the focused widget. For example, they go on typing for a window that
-// hasn't opened, because its shortcut was disabled. Or they are still typing when a payment form or a question appears.
+// Ignores keys that the user didn't mean for the focused widget. For example, the user presses the shortcut of a window
+// and begins to type. If the shortcut is disabled, no window opens, and the text must not end up in the current field.
+// Keys are also ignored if the user is still typing when a payment form or a question appears.
 class KeyFilter
 {
 public:
@@ -31,7 +32,8 @@ public:
     // Whether the focused popup has opened by itself, for example after a reply, and the user hasn't had time to read
     // it.
     bool isFocusedPopupUnread() const { return isFocusedPopupUnread(now() - lastKeyTime); }
-    // Like isFocusedPopupUnread(), but for the time before the current key press.
+    // Whether the focused popup was still unread when the user pressed the current key. Call this while the key press
+    // is being handled.
     bool wasPopupUnreadBeforeKey() const { return isFocusedPopupUnread(idleBeforeKey); }
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 

@@ -123,7 +123,8 @@ bool QueuedClick::isTargetUnchanged() const
 {
     if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::isCoveredByModalPopup(widget))
         return false;
-    // A view with rows compares them itself after a double click, so the row may have changed.
+    // After a double click, a list doesn't need this check: if its rows have changed, it finds the row of the first
+    // click itself.
     return (isDoubleClick && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
            itemIdAt(widget, pressPosition.toPoint()) == itemId;
 }

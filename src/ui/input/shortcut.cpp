@@ -10,8 +10,8 @@
 #include <QShortcut>
 #include <QToolTip>
 
-// Writes the text of an open cell editor to its table, because the shortcut may save it. Normally, that happens when
-// the editor loses the focus, but a shortcut doesn't move the focus.
+// Writes the text of an open cell editor to its table, because the shortcut may save the table. Normally, the text is
+// written when the editor loses the focus, but a shortcut doesn't move the focus.
 static void commitCellEditor()
 {
     auto *field = QApplication::focusWidget();
@@ -28,7 +28,7 @@ static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<
     shortcut->setAutoRepeat(false);
     QObject::connect(shortcut, &QShortcut::activated, where, [where, handler = std::move(handler)] {
         commitCellEditor();
-        if (!Popup::isCoveredByModalPopup(where)) // the edit may have opened a question
+        if (!Popup::isCoveredByModalPopup(where)) // writing the cell may have opened a question
             runCatchingErrors(handler);
     });
     const auto updateEnabled = [shortcut, where] { shortcut->setEnabled(!Popup::isCoveredByModalPopup(where)); };
@@ -104,8 +104,8 @@ QString disabledShortcutActionName(QKeyCombination key)
 {
     const auto keyText = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
-    // If there is no shortcut for a Ctrl key, returns an empty name, because text fields handle some of these keys,
-    // such as Ctrl+C.
+    // If no shortcut exists for a function key or a Ctrl key, returns a null string. A text field may handle the key
+    // itself, for example Ctrl+C.
     auto actionName = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : keyText;
     const auto *window = QApplication::activeWindow();
     const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();

@@ -86,7 +86,6 @@ public:
 
     bool isTextQueued() const { return !queue.empty() && !queue.back().text.isEmpty(); }
 
-    // Whether new input has to be queued.
     bool queuesNewInput()
     {
         discardKeysIfQuestionOpened();
@@ -262,7 +261,7 @@ private:
         if (isTooSoon)
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (keyFilter.isIgnoringKeys())
-            keyFilter.recordKeyTime(); // this is more typing, so the pause that ends the rejection begins again
+            keyFilter.recordKeyTime(); // keys are ignored until the user pauses, and they are still typing
         else if (!text.isEmpty() && !isReplaying)
             enqueue({.pressTime = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
         return true;
@@ -278,8 +277,9 @@ private:
         isReplaying = false;
     }
 
-    // Remembers the last shortcut, to recognize repetitions. Counts it only when the event reaches the top-level
-    // widget. Before that, a field may intercept the key to validate its text on the server, and the key is queued.
+    // Remembers the last shortcut, to recognize repetitions. Qt passes the event from the focused field up to the
+    // top-level widget, and the shortcut counts only when it arrives there. Before that, the field may queue the key
+    // until the server has validated the field's text.
     void rememberLastShortcut(const QObject *object, const QKeyEvent &key)
     {
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
@@ -334,8 +334,8 @@ private:
             return true;
         if (lastClick->isExemptFromQueue())
             return false;
-        // The user has clicked the same button again right after the payment form was displayed. They haven't noticed
-        // yet that it asks for another amount, even if the button now returns money instead of taking it.
+        // Whether the user clicks the same button again right after the payment form has asked for another amount. They
+        // can't have read that amount yet. The button may even return money now instead of taking it.
         const bool isUnread =
             lastClick->isOnLastClickedButton() &&
             keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
@@ -359,7 +359,7 @@ private:
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool isDiscarding =
             lastClick->isOnButtonWithTextKey("cancelLabel") ||
-            // "Close" discards the queue only if a field has paused the input, as Esc does.
+            // "Close" does the same as Esc: it discards the queue only if a field has paused the input.
             (lastClick->isOnButtonWithTextKey("close_label") && isInputPaused(&ActivePause::isStartedByField));
         if (isDiscarding || isInputPaused(&ActivePause::isEndedByClick))
             discardQueuedInput();
@@ -496,7 +496,8 @@ private:
         return !isForOtherWidget && !isModifierKey(key.key()) && wasPressedBeforeFormShown();
     }
 
-    // The user has started a new action, so keys aren't ignored any more, and the message about that disappears.
+    // Called when the user starts a new action. Keys are accepted again, and the message that they were ignored
+    // disappears.
     void beginUserActionAndAcceptKeys()
     {
         keyFilter.stopIgnoringKeys();
@@ -530,8 +531,8 @@ private:
         return true;
     }
 
-    // Whether a scanned code must not be typed into this field. True for amounts, and for the control beside a field
-    // that has been registered for codes.
+    // Whether a scanned code must not be typed into this field. True for a field for amounts. Also true for a
+    // registered code field and its selector, because the code then replaces the whole text of the code field.
     bool fieldRejectsScannedCode(const QWidget *field) const
     {
         return keyFilter.isAmountField(field) || scanDetector.isCodeFieldOrItsSelector(field);
@@ -550,7 +551,8 @@ private:
         if (table)
             Q_EMIT table->itemDelegate()->closeEditor(field, QAbstractItemDelegate::RevertModelCache);
         else
-            // The field for codes may appear only now: the list of payment methods shows it when it loses the focus.
+            // The field for codes may still be hidden. For example, the list of payment methods shows it only when the
+            // list loses the focus.
             field->clearFocus();
         if (scanDetector.enterCodeInRegisteredField(code))
             return;

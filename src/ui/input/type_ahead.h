@@ -20,20 +20,21 @@ namespace TypeAhead {
 // Starts to observe all input of the application. Call this when the program starts.
 void start();
 
-// What a click does while keys are queued: it waits until they are replayed, or discards them. DiscardKeys is for
-// searches, because the user has clicked something else instead of waiting for the result.
+// What a click does while keys are queued. QueueClick: the click waits until the keys are replayed. DiscardKeys: the
+// click discards the keys. This is for searches, because the user has clicked something else instead of waiting for the
+// result.
 enum ClickPolicy { QueueClick, DiscardKeys };
-// Queues input until all copies of the returned token are destroyed. With a `form`, only input for that form is queued,
-// for example while a save waits for a price; a question above the form can be answered. Without one, all input is
-// queued.
+// Queues input until all copies of the returned token are destroyed. If `form` is given, only input for this form is
+// queued, for example while a save waits for a price. The user can still answer a question above the form. If `form` is
+// null, all input is queued.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *form = nullptr, ClickPolicy click = QueueClick);
 // Queues input for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
 // discard the queue with Esc.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
 
-// Runs the action after all input that is already queued. For events that don't come from the keyboard or mouse, such
-// as a document on the scanner. If a queued click or key triggers the action, the action runs before the input that
-// followed. `onDiscarded` is called if the queue is discarded before.
+// Runs the action after all input that is already queued. Use it for events that don't come from the keyboard or mouse,
+// for example when a document was scanned. If a queued key or click is being replayed and causes this call, the action
+// runs before the rest of the queue. `onDiscarded` is called if the queue is discarded before the action runs.
 void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {});
 // Whether new input has to be queued, because input is paused or earlier input is still in the queue.
 bool queuesNewInput();
@@ -63,9 +64,9 @@ void reportUnavailableAction(const QString &name);
 // Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
 // for another amount.
 void protectPaymentForm(QWidget *form);
-// Protects a field in which Enter confirms an amount. It ignores the rest of a text that the user began to type in
-// another field. If a shortcut is rejected while the user is typing in this field, the following keys are ignored, too.
-// The amount typed so far is then made invalid, so that Enter can't confirm a part of it.
+// Protects a field in which Enter confirms an amount. If the user began to type a text in another field, the rest of
+// the text is ignored here. If a shortcut is rejected while the user is typing an amount, the rest of the amount is
+// ignored, too. The digits typed so far are then made invalid, so that Enter can't confirm an incomplete amount.
 void protectAmountField(QWidget *field);
 
 // Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget

@@ -38,8 +38,8 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
     QVariantList values;
     for (auto found = placeholder.globalMatch(condition); found.hasNext();) {
         const auto matchedText = found.next().captured();
-        // If the value is compared exactly, it is a number or code. An input method may have typed full-width
-        // characters, which are replaced by normal ones.
+        // "?%" or "%?%" searches for a part of a text. A plain "?" is compared exactly, so its value is a number or
+        // code. An input method may have typed full-width characters there, which are replaced by normal ones.
         values << (matchedText.size() > 1 ? QVariant(QString(matchedText).replace(u'?', text))
                    : isText               ? QVariant(text.normalized(QString::NormalizationForm_KC))
                                           : value);

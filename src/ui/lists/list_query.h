@@ -21,7 +21,7 @@ struct SearchFieldDefinition
     const char *caption;
     QWidget *field;
     QString conditionTemplate{};
-    FieldRules rules{};                       // the rules of a FieldTable, such as `check`
+    FieldRules rules{};                       // the same rules as in a FieldTable, such as `check`
     std::function<QVariant()> initialValue{}; // the value at the start and after a reset
     // Returns whether a filter shows the row if `chosen` is the value of its field.
     std::function<bool(const QVariant &row, const QVariant &chosen)> matches{};
@@ -53,8 +53,8 @@ struct ListQuery
 void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
 ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields);
 
-// The callback that receives the rows of a list, either one page or all of them. Converts to the callback of any remote
-// method that returns rows.
+// The callback that receives the rows of a list, either one page or all of them. It can be passed to every remote
+// method that returns rows, because it converts to the type of callback that the method expects.
 class ListCallback
 {
 public:
@@ -83,7 +83,8 @@ ListCallback createColumnRenamingCallback(const ListCallback &answer);
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer,
                const Callback<Fault> &failed = {});
 
-// The source of a list's rows: a list that the server defines by its code, or a remote method.
+// The source of a list's rows. This is either a list that the server defines, such as "list_ratecode_f", or a function
+// that calls a remote method.
 class ListSource
 {
 public:

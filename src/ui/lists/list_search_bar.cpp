@@ -107,7 +107,8 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
         setDefaultButton(searchButton);
     else
         searchButton->hide();
-    // If a new business day begins while the list is open, it is searched again for the new date.
+    // If a new business day begins while the list is open, dates that the user hasn't edited change to the new day. The
+    // list is then searched again.
     bizDate = DateUtils::bizDate.addNotifier([this] {
         const LookupScope background(this);
         if (openFlag() &&

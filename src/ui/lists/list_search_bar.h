@@ -23,8 +23,8 @@ public:
     // keep their values.
     void reset(bool resetsFilters = true);
     QVariantList filterRows(QVariantList rows) const;
-    // The name of a search field in this table is its `conditionTemplate`; a filter has none, so its name is its
-    // caption.
+    // The table that contains the search fields. The name of a field in this table is its `conditionTemplate`. A filter
+    // has no template, so its caption is used as its name.
     FieldTable *const fields;
     // If false, there is no search button, because each field searches or filters as soon as it changes.
     bool hasSearchButton = false;

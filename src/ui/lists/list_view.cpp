@@ -106,7 +106,8 @@ ListView::ListView(const Table &table, QWidget *parent)
         this->table.source(requestedQuery, {this, [show, inputPause](const Container &answer) { show(answer); }});
     };
     pages->onUserPageChange = [this] {
-        // The page belongs to the shown result, and not to a search that hasn't been answered yet.
+        // The user wants another page of the rows that are displayed. So the page is requested with the query of these
+        // rows, even if a newer search hasn't been answered yet.
         requestedQuery = loadedQuery;
         isAwaitingNewQueryRows = true;
         isSearchedByUser = false;
@@ -357,8 +358,8 @@ void ListView::selectInitialRow()
     grid->selectRow(initialRow == rows.end() ? 0 : int(initialRow - rows.begin()));
 }
 
-// Allows or forbids sorting. If there are several pages, the grid can only sort the shown one, but that would look as
-// if all of them were sorted.
+// Allows or forbids sorting. It is forbidden if the grid would sort only one of several pages, because that would look
+// as if all of them were sorted.
 void ListView::setSortable(bool sortable)
 {
     auto *header = grid->horizontalHeader();

@@ -78,7 +78,7 @@ public:
         std::function<bool(const QVariant &row)> isInitialRow{};
         bool sortsOnServer = false;   // sorting a column sorts the rows of all pages, not only those of the shown page
         QByteArray exportSortField{}; // the field by which an export of all pages is sorted
-        std::function<QVariantList(const QVariantList &rows)> filterOrSortRows{}; // filters or sorts the loaded rows
+        std::function<QVariantList(const QVariantList &rows)> filterOrSortRows{};
         // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
         const char *rowCountTextKey = nullptr;
         QList<ListSummaryDefinition> summaries{};
@@ -113,11 +113,12 @@ public:
     void exportAll();
     // Shows a text below the list. It disappears when the list is loaded again.
     void showTextBelowList(const QString &text);
-    // Sets the number of rows per page. For lists for which it is a setting of the hotel.
+    // Sets the number of rows per page. Used for lists whose page size is a setting of the hotel.
     void setPageSize(int rows);
     // Adds labels beside the list that show more fields of the selected row.
     void addDetailsPane(const QList<FormField> &labels);
-    // Adds a second list beside this one. It shows the records that belong to the selected row: see bindToSelection().
+    // Adds a second list beside this one. It shows the records that belong to the selected row: see
+    // bindToOtherListSelection().
     void addDetailsPane(ListView *details, const QString &condition, const QByteArray &field = "id");
     // Makes this list show the records that belong to the selected row of another `list`. `condition` is an SQL
     // condition in which "?" stands for the value of `field` in that row.
@@ -142,7 +143,6 @@ protected:
 private:
     // Returns the query for the current values of the search fields, which may have been edited since the last search.
     ListQuery typedQuery() const;
-    // Sets the query for the next request.
     void setNextQuery(const ListQuery &query);
     void showRows(const QVariantList &rows);
     void selectInitialRow();
@@ -159,14 +159,14 @@ private:
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loadedRows;
     bool isRowsLoaded = false;
-    bool needsReload = false;             // reloaded when it is shown again
+    bool needsReload = false;             // the list was hidden when it had to be reloaded
     bool selectsNextRowIfRemoved = false; // the selected row may have been removed
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
     // The focus may still be on the button of the action, so another Enter might repeat it.
     bool preventsRepeatedEnter = false;
-    bool isAwaitingNewQueryRows = false; // the next rows are the result of a search or of another page, not of a reload
+    bool isAwaitingNewQueryRows = false; // the next rows are those of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
-    bool isDetailList = false;     // shows the records of a row in another list
+    bool isDetailList = false;     // shows the records that belong to the selected row of another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
     std::weak_ptr<std::shared_ptr<void>> inputPauseTokenDuringFetch;
     StaleReplyFilter latestExportRequest;

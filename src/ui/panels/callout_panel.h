@@ -40,8 +40,8 @@ public:
     void setTitleText(const QString &text);
     QWidget *content() const { return body; }
 
-    // Opens the dialog beside the anchor, or without one in the middle of the window. If the dialog is already open
-    // beside another anchor, it moves to the new one.
+    // Opens the dialog beside the anchor. If there is no anchor, opens it in the middle of the window. If the dialog is
+    // already open beside another anchor, it moves to the new one.
     void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
     // Closes the dialog. By default, also calls the `closeFunc` of open().
     void close(bool callsCloseFunc = true);
@@ -103,8 +103,8 @@ private:
     Callback<Result...> resultCallback;
 };
 
-// Computes the position of a dialog beside its anchor. `side` is the side of the dialog with the arrow. If there isn't
-// enough space, the dialog is placed on the other side of the anchor, and the returned `arrowSide` is the opposite one.
+// The position of a dialog beside its anchor. The arrow should be on the given `side` of the dialog. If there isn't
+// enough space, the dialog is placed on the other side of the anchor, and `arrowSide` is the opposite side.
 struct CalloutPlace
 {
     QPoint topLeft;

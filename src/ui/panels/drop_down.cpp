@@ -55,7 +55,8 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         object->removeEventFilter(this);
         return false;
     }
-    // The list also closes when its field is hidden, because that may happen while the focus is in another field.
+    // The list also closes when its field is hidden. If the focus is in another field at that time, no FocusOut event
+    // would close the list.
     if (event->type() == QEvent::Hide && object == field)
         close();
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
@@ -107,8 +108,8 @@ void DropDown::updatePosition()
 {
     const int fieldTop = widgetRectInWindow(field).top();
     if (isAboveField) {
-        // The upper edge doesn't move when the list gets shorter, because there may be a filter below the mouse that
-        // the user is clicking.
+        // When the list gets shorter, its upper edge doesn't move. Otherwise, a filter at the top of the list would
+        // move away while the user clicks it.
         const int top = std::clamp(fieldTop - height(), 0, y());
         setGeometry(x(), top, width(), fieldTop - top);
     } else {

@@ -16,7 +16,7 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     const auto pendingRequests = PendingRequest::find(fault);
     const Callback<> discardAndRetry(UserManager::sessionContext(), [retry = fault.retry, pendingRequests] {
         for (const auto &request : pendingRequests)
-            if (request.isStillPending()) // if not, it may have been processed meanwhile
+            if (request.isStillPending()) // otherwise, it was processed or sent again since the fault
                 request.deleteFromStore();
         retry();
     });
@@ -74,7 +74,8 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
         text, Language::infoAlert(),
         TheAlert::YES | TheAlert::CANCEL | (actions.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
         parent, {&context, handleAnswer},
-        // If the fault is about an earlier request whose reply was lost, both actions can do harm. So Close is the
+        // The fault may be about an earlier request whose reply was lost. The user then decides whether that request is
+        // sent again or discarded. The wrong decision can do harm, for example charge an amount twice. So Close is the
         // default button.
         {.defaultButtonFlag = PendingRequest::isFaultAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault)
                                   ? TheAlert::CANCEL

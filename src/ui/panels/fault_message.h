@@ -27,8 +27,8 @@ Callback<Fault> createFaultMessageCallback(const QObject *owner);
 // Tells the user that a change has failed. Calls `reload` if the shown data may be outdated, for example because the
 // server has rejected the change. If it is unknown whether the server has made the change, the user can send it again.
 void showFault(Fault fault, const Callback<> &reload);
-// Returns a failure callback for a further call after a change that was already saved. It tells the user that this call
-// has failed, and then calls `next`. `what` is the language key of the text that names the call.
+// Returns a failure callback for a call that follows a successful change. It tells the user that only this call has
+// failed, and then calls `next`. `what` is the language key of the text that names the call.
 Callback<Fault> createFaultThenContinueCallback(const char *what, const Callback<> &next);
 
 // Returns a failure callback that shows the fault in a toast. For calls that are sent while the user is typing, because

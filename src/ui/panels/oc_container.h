@@ -43,7 +43,8 @@ public:
     void moveFocusToContainer();
     // Focuses a button, field or list, but ignores Enter there for a moment, because the user may have pressed it twice
     // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
-    // false, it works only after one of these, because the user hasn't chosen the current row.
+    // false, the current row was selected by the program, and not by the user. Enter then works only after one of these
+    // actions, no matter how much time has passed.
     void focusWidgetAndIgnoreEnter(QWidget *widget, bool isChosen = true);
     static bool isEnterIgnoredOnWidget(const QWidget *widget);
     static void stopIgnoringEnter(const QWidget *widget);

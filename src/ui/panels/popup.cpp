@@ -262,8 +262,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     mode = newMode;
     wasDragged = false;
     previousFocus = window ? window->focusWidget() : nullptr;
-    // If the focus is in the editor of a table cell, that closes now. So the table gets the focus back later, not the
-    // editor.
+    // If the focus is in the editor of a table cell, the editor closes now. So the table gets the focus back later.
     if (auto *table = mode != KeepsFocusOutside ? Control::tableOfCellEditor(previousFocus) : nullptr)
         previousFocus = table;
     // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
@@ -301,8 +300,8 @@ void Popup::closePopup()
     if (!isShown)
         return;
     isShown = false;
-    // No widget has the focus if the focused one was disabled, for example together with its form. For a modal popup,
-    // that counts as if the focus were inside.
+    // If the focused widget was disabled, for example together with its form, no widget has the focus now. A modal
+    // popup is then treated as if it had the focus.
     const auto *focused = window()->focusWidget();
     const bool hadFocus = !isWindow() && (focused ? contains(focused) : mode == Modal);
     PopupStack::get().remove(this);

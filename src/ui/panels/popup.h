@@ -20,7 +20,7 @@ public:
     bool isOpen() const { return isShown; }
     // Whether a modal popup is open above this widget, so that the user can't use it.
     static bool isCoveredByModalPopup(const QWidget *widget);
-    // Whether the user can use this widget: no modal popup covers it, and if it is part of a popup, that is open.
+    // Whether the user can use this widget. False if a modal popup covers it, or if it is part of a closed popup.
     static bool canUserReach(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
     // then gets the focus when the popup closes.
@@ -36,8 +36,8 @@ public:
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, it closes.
     static void closeFocusedPostponableQuestion();
-    // Raises a message beside a field above all other widgets. If a modal popup covers the field, it also covers the
-    // message.
+    // Moves the message that belongs to a field in front of all other widgets. If a modal popup covers the field, it
+    // also covers the message.
     static void raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field);
     // Calls the function each time a popup opens or closes.
     static void connectToPopupChanges(QObject *owner, std::function<void()> function);

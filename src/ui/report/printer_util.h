@@ -6,7 +6,7 @@ class QPrinter;
 
 // Prints on a printer of this computer. Other workstations print through the device gateway, a separate program.
 namespace PrinterUtil {
-// Whether this workstation is set to print in this way.
+// Whether this workstation prints on its own printer, and not through the device gateway.
 bool isInAppPrint();
 // If the workstation's printer setting has this value, pages aren't printed, but written to PDF files in
 // pdfOutputFolder().

@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr int spaceAroundPage = 20; // the space around the page
-constexpr int pagesPerFetch = 50;   // the number of pages that are fetched at once for printing
+constexpr int spaceAroundPage = 20;
+constexpr int pagesPerFetch = 50; // the number of pages that are fetched at once for printing
 
 QPushButton *iconButton(const char *name, const char *tip)
 {

@@ -80,8 +80,9 @@ static void scrollToTextStart(QLineEdit *field)
         field->setCursorPosition(0);
 }
 
-// Whether the field accepts text from an input method. Without this check, Qt would let it change a read-only text, or
-// write Chinese characters into a passport number. Fields for Latin names only accept letters with accents, as in José.
+// Whether the field accepts text from an input method. Without this check, the user could change a read-only text, or
+// write Chinese characters into a passport number. A field for a name in Latin letters accepts only such letters,
+// including those with accents, as in José.
 static bool acceptsInputMethodText(const QLineEdit &field, const QEvent &event)
 {
     const auto hints = field.inputMethodHints();
@@ -118,7 +119,8 @@ void ThemeProxyStyle::polish(QWidget *widget)
         disconnect(field, nullptr, this, nullptr);
         connect(field, &QLineEdit::textChanged, this, [field] { scrollToTextStart(field); });
         connect(field, &QLineEdit::editingFinished, this, [field] {
-            // If the user has only switched to another program, the text of an input method must not be lost.
+            // This signal is also emitted when the user switches to another program. The cursor must not move then,
+            // because the field would lose the text that the user is composing with an input method.
             if (field->isActiveWindow())
                 scrollToTextStart(field);
         });
@@ -167,7 +169,7 @@ bool ThemeProxyStyle::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
         scrollToTextStart(field);
-    // If a list of suggestions is open, the field gets this event, but still has the focus afterwards.
+    // While a list of suggestions is open, the field can get this event although it keeps the focus.
     if (event->type() == QEvent::FocusOut)
         field->setProperty(savedCursorPositionProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
     if (const auto cursorPosition = field->property(savedCursorPositionProperty);

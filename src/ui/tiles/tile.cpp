@@ -219,7 +219,7 @@ void Tile::keyPressEvent(QKeyEvent *event)
         QFrame::keyPressEvent(event);
 }
 
-// If an open tile is disabled, it shows its face instead of the form until it is enabled again.
+// While an open tile is disabled, it looks like a closed one: its button is displayed instead of the form.
 void Tile::changeEvent(QEvent *event)
 {
     QFrame::changeEvent(event);

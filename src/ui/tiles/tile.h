@@ -54,11 +54,11 @@ Q_SIGNALS:
 
 protected:
     // Makes the program ask the user about unsaved input in this form before they leave or save the screen. `isTyped`
-    // returns whether the form has unsaved input. `isReady` returns whether the form can be saved although the user
-    // hasn't entered anything; then they are asked only before they save the screen.
+    // returns whether the form has unsaved input. `isReady` is for a form that can also be saved without any input. If
+    // it returns true, the user is asked when they save the screen, but not when they leave it.
     void enableUnsavedInputQuestion(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
-    // Call this when the form has been saved. It closes the form and, if the user wanted to save the whole screen,
-    // continues with that. If data has to be reloaded in between, pass `end`: it is called instead, and has to call
+    // Call this when the form has been saved. It closes the form. If the user wanted to save the whole screen, that
+    // save then continues. If data has to be reloaded first, pass `end`. It is called instead, and has to call
     // `continueSave` when the data has arrived.
     void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &end = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved

@@ -36,8 +36,8 @@ public:
         const int fullWidth = sizeHint().width(), left = stepRect.left() - fullWidth;
         const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
         const int availableWidth = rightEdge - stepRect.right() - 1 - gap;
-        // On the right, the list gets narrower if it would otherwise cover the form. It is as high as the form with the
-        // steps, so that it covers the panels beside them completely.
+        // On the right, the list gets narrower if it would otherwise cover the form. It is then as high as the whole
+        // StepContainer, so that it completely covers the panels on that side.
         const auto *steps = left < 0 ? StepContainer::findContaining(stepWidget) : nullptr;
         resize(left >= 0 ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
                steps ? steps->height() : sizeHint().height());

@@ -212,7 +212,7 @@ private Q_SLOTS:
         }
         guest.masterBase.mobile = guest.masterGuest.mobile;
         GuestFactLog facts(guest);
-        facts.setTypedName("Li Wei"); // the booker may just have another name
+        facts.setTypedName("Li Wei"); // this is another guest, or the booker's name was wrong
         QVERIFY(facts.currentIdentity().needsUserDecision());
     }
 
@@ -253,7 +253,7 @@ private Q_SLOTS:
         facts.addFacts({ScannedOrSelected, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
         QCOMPARE(facts.currentIdentity().value("idNo").toString(), "G7777777");
-        // The former guest is also restored by another new passport in the same name.
+        // Scanning a new passport with the former guest's name also restores that guest.
         facts.addFacts({ScannedOrSelected, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
         facts.addFacts({ScannedOrSelected, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);

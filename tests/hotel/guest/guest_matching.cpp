@@ -98,7 +98,7 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
 
-    // The user chose a guest of the same name, and then typed the document number of another one.
+    // The user selected one of two guests with the same name, and then typed the document number of the other one.
     void documentNumberReplacesChosenNamesake()
     {
         FMasterDto guest;
@@ -121,8 +121,8 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
-    // The user changes the guest's name or document number. The former data only stays if that corrects the data of the
-    // same guest.
+    // The user changes the guest's name or document number. If this only corrects an error, the guest is the same, and
+    // their other data stays. Otherwise, it is removed.
     void renamedGuestDropsDataOfFormerGuest()
     {
         const struct

@@ -19,7 +19,7 @@ namespace {
 
 const QDate today(2024, 3, 10);
 
-// `arrives` and `leaves` are days from today. 0 means no reservation.
+// `arrives` and `leaves` are days from today. If `reservation` is 0, the stay doesn't belong to a reservation.
 QVariantMap createStayListRow(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
 {
     return {{"accnt", 7},
@@ -77,14 +77,14 @@ private Q_SLOTS:
                  2);
         QCOMPARE(countRoomsExpectedYesterday(rows, afterAudit), 0);
         QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, afterAudit, false)),
-                 5); // yesterday's rows are reinstated no-shows
-        // If the night audit runs before midnight, the business date is already tomorrow's.
+                 5); // yesterday's rows are guests who didn't come, but whose reservations were restored
+        // The night audit closes the business day. If it runs before midnight, the business date is already tomorrow's.
         QCOMPARE(countRoomsExpectedYesterday(rows, {today.addDays(-1), today}), 0);
         QCOMPARE(removeArrivalsExpectedYesterday(rows, beforeAudit), rows.mid(1));
         QCOMPARE(removeArrivalsExpectedYesterday(rows, afterAudit), rows);
     }
 
-    // Between midnight and the night audit, guests of the previous day can still arrive.
+    // After midnight, guests of the previous day can still arrive until the night audit closes that day.
     void earlyCheckInNeedsConfirmation()
     {
         Language::setLocale("en_US");
@@ -110,7 +110,7 @@ private Q_SLOTS:
         quoted.realRate = 388;
         auto now = quoted;
         now.realRate = 427;
-        QCOMPARE(changedDepartureOrPriceQuestion(quoted, now), ""); // changed by the user, with the same dates
+        QCOMPARE(changedDepartureOrPriceQuestion(quoted, now), ""); // the user has changed the price, not the dates
         now.arr = now.arr.addDays(1);
         QVERIFY2(changedDepartureOrPriceQuestion(quoted, now).contains("427"),
                  qPrintable(changedDepartureOrPriceQuestion(quoted, now)));

@@ -117,7 +117,8 @@ private Q_SLOTS:
         QVERIFY(!sharer.masterGuest.photoPic.hasValue());
     }
 
-    // The main guest changes the room, price and departure. The expected values are the sharer's afterwards.
+    // The main guest changes the room, price and departure. The expected values are those of the sharer, a second guest
+    // in the same room.
     void sharerFollowsChangesOfMainGuest_data()
     {
         using Change = std::function<void(MasterBase & sharer)>;
@@ -156,7 +157,7 @@ private Q_SLOTS:
             return QStringList{sharer.rmno, sharer.rmtype, sharer.dep.toString("MM-dd H"), sharer.realRate.toString()}
                 .join(' ');
         };
-        auto stayOfSharer = stay; // the stay of a sharer, whose list may contain the main guest
+        auto stayOfSharer = stay; // the stay of a sharer, whose changes don't apply to the others
         stayOfSharer.masterBase.masterId = 6;
         StayDesk::applyChangesToSharers(stay, before);
         QTEST(coGuest(stay), "expected");
@@ -164,7 +165,7 @@ private Q_SLOTS:
         QCOMPARE(coGuest(stayOfSharer), coGuest(before));
     }
 
-    // The main guest's days before and after the change, such as "5-8".
+    // `main` contains the main guest's days before and after the change, such as "5-8".
     void sharerKeepsOwnDates_data()
     {
         QTest::addColumn<QStringList>("main");
@@ -328,8 +329,8 @@ private Q_SLOTS:
             QCOMPARE(stay.masterBase.remark, "quiet");
             QCOMPARE(stay.masterBase.rmno, "302");
         }
-        // The user raises a block from three rooms to five, while a colleague turns one of the three into a stay of its
-        // own.
+        // The user raises the number of rooms in a block from three to five. Meanwhile, a colleague adds a fourth room
+        // and enters its guest. `rmnum` only counts the rooms without a guest.
         auto loadedReservation = loaded;
         loadedReservation.rsvSrcList = {RsvSrc()};
         loadedReservation.rsvSrcList[0].id = 5;
@@ -344,8 +345,8 @@ private Q_SLOTS:
             QCOMPARE(stay.rsvSrcList[0].rmnum, left);
             QCOMPARE(stay.masterBase.rmnum, left + 1);
         }
-        // Both users have changed the phone number, and the form shows the merged values. The next save must still find
-        // the conflict.
+        // The user and a colleague have both changed the phone number, and the form shows the merged values. The next
+        // save must still find the conflict.
         const auto received = StayDesk::createBaseForNextMerge(serverStay, editedStay, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
@@ -432,7 +433,8 @@ private Q_SLOTS:
             }
             return guests.join(", ");
         };
-        // The result must be the same after the form has shown the merged values.
+        // The form now shows the merged values. If the user saves them, they are merged with the server's record once
+        // more, which must give the same result.
         const auto shown = StayDesk::mergeUserEdits(now, stay, loaded),
                    received = StayDesk::createBaseForNextMerge(now, stay, loaded);
         for (const auto &[preferred, expected] :
@@ -444,8 +446,8 @@ private Q_SLOTS:
 
     void onlyAddedNightsAreCheckedForAvailability_data()
     {
-        // "ST 0-2" is a room type with its days. In a reservation, a number of additional rooms comes first. The main
-        // guest's days follow after "/", those of a sharer after "+".
+        // "ST 0-2" is a stay in a room of the type ST, from today until the day after tomorrow. "3 ST 1-3" are three
+        // reserved rooms. "/0-4" adds the days of the main guest, and "+0-4" those of a sharer.
         QTest::addColumn<QString>("known");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("sold");
@@ -569,7 +571,8 @@ private Q_SLOTS:
         QCOMPARE(makeRatecodeSearchQuery(reserved, {}).dateDayCount, Num(2));
     }
 
-    // Until the night audit, the night of the old business date is sold at its rates.
+    // The business date stays the 2nd until the night audit, even after midnight. So a guest who arrives on the 3rd at
+    // 0:20 and leaves on the same day gets the rate codes of the 2nd.
     void rateCodesFollowBusinessDate()
     {
         DateUtils::bizDate = dayInMay(2);

@@ -97,7 +97,7 @@ private Q_SLOTS:
         QTEST(QStringLiteral("%1-%2").arg(stay.arr.date().day()).arg(stay.dep.date().day()), "stay");
     }
 
-    // The user may begin a check-in at night, leave it in the tray, and finish it the next day.
+    // The user may begin a check-in at night, leave it unfinished in the tray, and finish it the next day.
     void lateCheckInKeepsLengthOfStay_data()
     {
         QTest::addColumn<QString>("typedStay"); // arrival and departure

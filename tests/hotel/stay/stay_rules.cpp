@@ -310,8 +310,9 @@ private Q_SLOTS:
         QVERIFY(roomConflictError("505", tip, days, other).isEmpty());
     }
 
-    // Expected conflict with each neighbour: the room is taken ("t"), kept for a
-    // reservation ("k") or closed ("c"), or there is no conflict (".").
+    // Each of the `neighbours` is another stay in the room, or a period in which the room is closed. The expected text
+    // has one letter for each of them: the room is taken ("t"), kept for a reservation ("k") or closed ("c"), or there
+    // is no conflict (".").
     void onlyAddedTimeIsCheckedForConflicts_data()
     {
         // Status, arrival and departure in days from today's noon. "-" means that the room is closed. Guests who are in
@@ -387,7 +388,7 @@ private Q_SLOTS:
         QTEST(conflicts, "expected");
     }
 
-    // If the night audit runs before midnight, the next business day has already begun.
+    // The night audit has closed the business day before midnight, so the next one has already begun.
     void inHouseGuestBlocksCurrentDay()
     {
         RoomToopTip room;
@@ -470,7 +471,9 @@ private Q_SLOTS:
         }
         const auto billData = confirmationBillTemplateValues(withRoomDataIfSingleRoom(reservation));
         QTEST(billData["NAME"].toString(), "name");
-        QCOMPARE(billData["ARR"].toDateTime().isValid(), billData["NAME"] != "Paul"); // from the single room
+        // If the reservation has a single room, the confirmation contains the guest and the arrival of that room.
+        // Otherwise, it contains the name of the booker, Paul, and no arrival.
+        QCOMPARE(billData["ARR"].toDateTime().isValid(), billData["NAME"] != "Paul");
         QCOMPARE(billData["COM"], billData["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(billData["MOBILE"], "139");
         // If the room has another rate category than the reservation, the confirmation names the room's company.
@@ -619,7 +622,8 @@ private Q_SLOTS:
             block.rsvArrDate = block.rsvArrDate.addDays(2);
         updateReservationFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
-        // The user has changed the deadline. Moving the arrival of a block must not replace it.
+        // The user has changed the day until which the rooms are held. Moving the arrival of a block must not replace
+        // it.
         reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
         reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
         updateReservationFromBlocks(reservation);
@@ -651,11 +655,12 @@ private Q_SLOTS:
         QCOMPARE(std::pair(count.withNumber, count.uncancelledRooms), std::pair(1, 3));
     }
 
-    // The server sorts the rooms again after each change, and colleagues change them, too.
+    // The server sorts the rooms again after each change, and colleagues change them, too. Still, each room must stay
+    // in the line in which the user has seen it.
     void roomsStayInTheirLines()
     {
-        // Format: id:number:name. A star after the name means that the room's own guest is named, and an exclamation
-        // mark that the room was cancelled.
+        // Format: id:number:name. A star after the name means that the room has a guest of its own, and not only the
+        // booker's name. An exclamation mark means that the room was cancelled.
         const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
@@ -671,17 +676,18 @@ private Q_SLOTS:
             return lines;
         };
         for (const auto &[typed, server, shown] : {
-                 // The last line was named, and a colleague named another room.
+                 // The user has typed a name into the last line, and a colleague has entered the guest of another room.
                  std::tuple("0:: 0:: 0::Anna*", "12::Anna 11::Eve 0::", "1=0:: 2=11::Eve* 3=12::Anna*"),
                  // The user has typed a number for the second room, and the server has added the booker's name.
                  {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
-                 // The number of a cancelled room was typed for another one.
+                 // The user has typed the number of a cancelled room for another room.
                  {"0:706: 11:706:Anna!", "11:706:Anna! 12:706:Guo", "1=12:706:Guo 2=11:706:Anna"},
-                 // The number was taken back.
+                 // A colleague has removed the number of room 703.
                  {"11:703:Guo 12:706:Anna*", "12:706:Anna 0::", "1=0:: 2=12:706:Anna*"},
-                 // The name wasn't saved.
+                 // The name Anna wasn't saved, so the room still has the booker's name.
                  {"11:703:Anna* 12:706:Bert*", "11:703:Guo 12:706:Bert", "1=11:703:Guo 2=12:706:Bert*"},
-                 // The booker was named for one room, and is still in the other one without a guest.
+                 // The booker is the guest of room 703. Room 706 has no guest yet, so the server returns the booker's
+                 // name for it, too.
                  {"11:703:Guo* 12:706:Guo", "12:706:Guo 11:703:Guo", "1=11:703:Guo* 2=12:706:Guo"},
                  // A room was cancelled, and another one added.
                  {"11:703:Anna* 12:706:Bert*", "12:706:Bert 13:709:Cora", "1=13:709:Cora* 2=12:706:Bert*"},

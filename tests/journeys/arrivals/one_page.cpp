@@ -52,7 +52,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         QVERIFY(journey.waitForText("-500.00"));
         journey.takeScreenshot("in");
-        journey.pressKey("Alt+1"); // the folio also has a button with this name
+        journey.pressKey("Alt+1"); // not click(), because the folio has a button with the same name
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("simple_m_agent")));
@@ -261,7 +261,7 @@ private Q_SLOTS:
     void typingContinuesOnSlowServer()
     {
         Journey journey("one-page-fast");
-        journey.setHotelOption("reserve/auto_make_doorcard", "T"); // making the door card also has to wait
+        journey.setHotelOption("reserve/auto_make_doorcard", "T"); // offering a door card must not interrupt the typing
         enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         // Record the keys of a user who knows the form by heart.
@@ -321,7 +321,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.takeScreenshot("dirty");
         journey.sendHotelCommand("trouble?call=saveAccount&kind=fail");
-        journey.pressKey("Shift+Tab"); // the guest is saved although the deposit will fail
+        journey.pressKey("Shift+Tab"); // selects Yes; the guest is saved although the deposit will fail
         journey.pressKey("Return");
         // The failed deposit is reported although the next guest is already being typed.
         journey.pressKey("Ctrl+W");

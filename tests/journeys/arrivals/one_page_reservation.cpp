@@ -27,7 +27,7 @@ private Q_SLOTS:
         journey.pressKey("Right");
         QVERIFY(journey.focusField(journey.uiText("simple_m_company")));
         journey.type("2\n");
-        QVERIFY(journey.waitForText("330.00")); // the focus has moved on to the arrival by itself
+        QVERIFY(journey.waitForText("330.00")); // selecting the company has moved the focus to the arrival
         QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
         journey.type("\t21\t");
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
@@ -43,7 +43,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("755.00"));
         journey.takeScreenshot("blocks");
         journey.pressKey("Alt+A");
-        journey.pressKey("Alt+Delete"); // the caller changes their mind
+        journey.pressKey("Alt+Delete"); // the caller doesn't want the third room type
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("Quiet rooms\t\n");
         // The time until which the rooms are held must not be earlier than the arrival.
@@ -77,7 +77,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
         journey.takeScreenshot("none");
-        journey.type("RACK\t"); // the code is rejected, because this user may not type a price
+        journey.type("RACK\t"); // replaces RACKB, because this user may not type a price
         QVERIFY(journey.waitForText("388.00"));
 
         journey.pressKey("Alt+A");
@@ -124,7 +124,7 @@ private Q_SLOTS:
         }
     }
 
-    // Each room type that was selected on the room board becomes a block.
+    // Each room type that was selected on the room board becomes a block of the reservation.
     void memberReservesRoomsSelectedOnBoard()
     {
         Journey journey("one-page-board");

@@ -63,7 +63,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("police_confirm")));
         QVERIFY(journey.waitForText(journey.uiText("outhotel_no_lg_inlivetime")));
 
-        // An invalid hour of departure is typed. Switching to a day use and back discards it.
+        // The user types an invalid hour of departure. Changing the stay to a day use, which lasts only some hours, and
+        // back discards it.
         QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
         journey.type("\t25\t");
         const auto reservedRoomField = journey.uiText("police_reserved_room");
@@ -179,7 +180,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=findSearchCondition&kind=slow");
         journey.type("\n\n");
         QTest::qWait(500);
-        journey.pressKey("Return"); // again during the search
+        journey.pressKey("Return"); // the user presses Enter again during the search
         const auto reservedWarning = journey.uiText("check_in_reserved");
         QVERIFY(journey.waitForText(reservedWarning) && journey.answerNotice(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForTextGone(reservedWarning));

@@ -77,7 +77,8 @@ private Q_SLOTS:
         Journey journey("quick-late");
         logInAndSelectRooms(journey, "quick_reg_model", "307 308 506 ");
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
-        // The typed guest has a reservation and is checked in there, so the first room stays without a guest.
+        // The user types the name of a guest who has a reservation. She is checked in to the room that she has
+        // reserved, so the first of the selected rooms stays without a guest.
         journey.type("Anna Lindqvist");
         journey.pressKey("Alt+S");
         QVERIFY(journey.click(journey.uiText("self_reservation")));
@@ -165,8 +166,8 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.printedFiles().size(), 5);
     }
 
-    // The replies to the check-in and to the query for its result are lost, and one of the two stays appears late. Each
-    // guest is still reported to the police once.
+    // The replies to the check-in and to the query for its result are lost, and the server returns one of the two stays
+    // only later. Each guest is still reported to the police once.
     void lostRepliesSellNoRoomTwice()
     {
         Journey journey("quick-unheard");
@@ -238,7 +239,8 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "307 程立");
     }
 
-    // After midnight, rooms are sold for some hours, then for the rest of the night at an agent's expense.
+    // It is after midnight, and the previous day isn't closed yet. The user selects an hourly stay, and then a travel
+    // agent. Agents have no hourly stays, so the room is sold for the rest of the night at the agent's rate.
     void roomSoldAfterMidnightGetsAgentRate()
     {
         Journey journey("quick-agent");

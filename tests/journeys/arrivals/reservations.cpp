@@ -111,7 +111,7 @@ private Q_SLOTS:
             return journey.waitForText("755.00");
         };
         QVERIFY(selectCompany());
-        // Another rate category removes the company.
+        // Selecting another rate category removes the company.
         QVERIFY(journey.waitForText("北岸机械") && journey.focusField(journey.uiText("room_rate_type"), "Shift+Tab"));
         journey.type("R\t");
         QVERIFY(journey.waitForTextGone("北岸机械") &&
@@ -241,7 +241,8 @@ private Q_SLOTS:
         QTRY_COMPARE(guestsByRoom(), "305Bert Two,506Cora Three,605Anna One");
     }
 
-    // The first column is filled, then the list is left, then the other column is filled. One guest was known before.
+    // The user fills one column, leaves the list, and then fills the other column. In one case, a guest is already
+    // known.
     void roomNumbersAndGuestsAreTypedInColumns()
     {
         const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
@@ -336,7 +337,8 @@ private Q_SLOTS:
                 "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
                 "m.rsv_id = 10123");
         };
-        // Enter selects the more likely answer, both in the list of rooms and in the form of the reservation.
+        // The program asks whether this is still the same guest. The default answer is the more likely one, both in the
+        // list of rooms and in the form of the reservation.
         for (const auto &[step, name, left] : {std::tuple("Alt+5", "Sandra Tayler", " P5010123US13900010123"),
                                                {"Alt+2", "Sandra Tailer", " P5010123US13900010123"},
                                                {"Alt+5", "Tom Taylor", " CN"},
@@ -348,7 +350,7 @@ private Q_SLOTS:
             journey.type(isTypedInRoomList ? QString(name) + '\n' : '\t' + QString(name) + '\t');
             if (!isTypedInRoomList)
                 journey.pressKey("Alt+S");
-            if (name != QLatin1String("Sue Reed")) { // Tom has no data yet
+            if (name != QLatin1String("Sue Reed")) { // Sue replaces Tom, who has no data yet, so nothing is asked
                 QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
                 journey.pressKey("Return");
             }
@@ -395,7 +397,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.queryValue("select member_no || real_rate from master_base where id = 10016"), "M10016388");
     }
 
-    // Both users change the number of rooms and the telephone number.
+    // A colleague changes the number of rooms and the remark while the user types a telephone number.
     void concurrentReservationChangesAreMerged()
     {
         Journey journey("colleague");
@@ -414,7 +416,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("13911112222"));
         journey.pressKey("Alt+5");
         QVERIFY(journey.waitForText("0 of 7 rooms assigned"));
-        // The agent enters six rooms while a colleague enters eight.
+        // The user enters six rooms while a colleague enters eight.
         colleagueDatabase.run("update rsv_src set rmnum = 8 where accnt = 10108");
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("resrv_rooms_colon")));
@@ -453,7 +455,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("李娜"));
     }
 
-    // The member's card fills in the guest, the rate and the cutoff time, even if the agent types on before the reply.
+    // The member's card fills in the guest, the rate and the time until which the room is held, even if the user types
+    // on before the reply.
     void memberReservationKeepsCardData()
     {
         Journey journey("member-reserves");
@@ -612,7 +615,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Whole reservation") && journey.click(journey.uiText("resrv_recover")));
         QTRY_COMPARE(stayStateAndRoomCount(), "R0");
         QVERIFY(journey.waitUntil([&] { return !isHeldAmountShown(); }));
-        // The reservation is restored together with its room if it is opened through the guest.
+        // The reservation is also cancelled together with its room if it was opened from the guest's row in the list.
         journey.pressKey("Escape");
         QVERIFY(journey.waitForText(
             hotel.queryValue("select rmno from master_base where rsv_id = 10101 and rmno <> ''").toString()));
@@ -624,7 +627,8 @@ private Q_SLOTS:
         QCOMPARE(hotel.queryValue("select count(*) from cancelled_room where rsv_id = 10101").toInt(), 2);
     }
 
-    // Closing the question changes nothing.
+    // The program asks whether the upgrade to a better room type is free. If the user closes this question, the room
+    // type stays the same.
     void upgradeNeedsConfirmationOnce()
     {
         Journey journey("upgrade");
@@ -733,7 +737,7 @@ private Q_SLOTS:
         journey.takeScreenshot("folios");
         journey.pressKey("Alt+K");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
-        QTest::qWait(1100); // further keys are ignored for a moment after the first ones
+        QTest::qWait(1100); // the payment form ignores keys until the user could read it
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone("33.00"));
         QCOMPARE(hotel.queryValue("select close_flag from account where charge = 33"), "B");

@@ -2,7 +2,7 @@
 
 #include "hotel_database.h"
 
-// Walk-ins, with the keyboard only.
+// Check-ins of guests without a reservation, with the keyboard only.
 class WalkInJourney : public QObject
 {
     Q_OBJECT
@@ -133,7 +133,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("server_slow")));
         QTest::qWait(1000);
         QVERIFY(journey.visibleTexts().filter(journey.uiText("check_in_reserved")).isEmpty());
-        // If the user waits, it must not block the check-in.
+        // If the user waits instead, a search without a reply must not block the check-in.
         journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(reservationQuestion));

@@ -50,7 +50,7 @@ private Q_SLOTS:
         journey.type("203\n"); // typing the next room must not post a breakfast for the previous one
         QVERIFY(journey.click(uiText("noLabel")) && journey.waitForText(mealMessage("meal_all_used", "202")));
 
-        journey.type("210\n\n"); // one of two breakfasts is used, even if Enter is pressed repeatedly
+        journey.type("210\n\n"); // the second Enter must not use the room's second breakfast
         QVERIFY(journey.waitForText(mealMessage("meal_eaten", "210", 1, 1)));
 
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));

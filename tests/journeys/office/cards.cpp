@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("print_label")));
         QVERIFY(confirmDialog(journey) && journey.waitUntil([&] { return !journey.printedFiles().isEmpty(); }));
 
-        // The date by which the entries are filtered must not apply to the next card.
+        // The user filters the entries of this card by date. The filter must not apply to the next card.
         QVERIFY(journey.focusField(journey.uiText("biz_date")));
         journey.type("20200101\t");
         QVERIFY(journey.waitForTextGone("Dinner") && journey.click(journey.uiText("home")) &&
@@ -71,8 +71,8 @@ private Q_SLOTS:
         journey.takeScreenshot("points");
     }
 
-    // The deposit doesn't cover the dinner. A part is paid with points, the rest with a card after its password was
-    // typed.
+    // The guest's deposit doesn't cover the dinner. The guest pays a part of the difference with points, and the rest
+    // with a member's card, which requires a password.
     void billIsPaidWithPointsAndCard()
     {
         Journey journey("cards-dinner");

@@ -13,7 +13,7 @@ private Q_SLOTS:
         Journey journey("codes");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(waitForRoomTypeInForm(journey, "Standard Twin"));
-        journey.type("t");       // a complete code counts as unsaved work
+        journey.type("t");       // completes the code ST, which counts as unsaved work
         journey.pressKey("Esc"); // closes the drop-down list
         journey.pressKey("F12");
         QVERIFY(journey.waitForText("There is work that isn't saved. Finish it first?"));

@@ -91,7 +91,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("delete_label")) && confirmQuestion(journey, "delete_sure"));
         QVERIFY(journey.click(journey.uiText("deleted")) && journey.waitForText("153.00"));
 
-        // Older commissions are listed by default. A search starts with the current month.
+        // At first, the list contains the commissions of all months. A search is limited to the current month by
+        // default.
         HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .run("update cms_list set biz_date = datetime(biz_date, '-2 months') where rmno = '609'");
         QVERIFY(journey.click(journey.uiText("ar_weishenhe")) && journey.waitForText("609"));

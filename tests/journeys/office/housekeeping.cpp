@@ -110,7 +110,8 @@ private Q_SLOTS:
         QCOMPARE(hotelDatabase.queryValue("select descript || ' ' || price from code_article where code = 'W04'"),
                  "Noodles 11");
 
-        // A guest has checked in at the kiosk. A colleague handles the request above while the question is open.
+        // The user checks in a guest who has registered for room 505 at the kiosk. While the program asks for a
+        // confirmation, a colleague handles the request for room 306, so the rows below it move up.
         QVERIFY(openScreen(journey, "self_service") && journey.waitForText("306") && journey.click("505"));
         QVERIFY(journey.click(uiText("inlive_model")) && journey.waitForText(uiText("yes_need_choise_note_inlive")));
         hotelDatabase.run("update self_service set sta = 'O' where id = 1");

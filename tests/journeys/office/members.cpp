@@ -49,13 +49,14 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
-        // Before 6 a.m., the stay begins with the night that is ending.
+        // A guest who arrives before 6 a.m. pays for the night that is ending. A stay of one night then ends on the
+        // same day.
         const int nights = QTime::currentTime() < QTime(6, 0) ? 0 : 1;
         QVERIFY(journey.waitForText(QDate::currentDate().addDays(nights).toString(Qt::ISODate) + " 16:00"));
         journey.takeScreenshot("stay");
     }
 
-    // The server can't search the list of cards.
+    // The server's search in the list of cards fails. The program then finds the cards by the ID number of their owner.
     void documentFindsMemberCards()
     {
         Journey journey("member-cards");
@@ -67,7 +68,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("V80002") && journey.waitForText("V80005"));
     }
 
-    // The form for new members takes the name from a document, which contains only Chinese characters.
+    // The scanned document contains the guest's name only in Chinese characters. The form for new members adds the name
+    // in Latin letters.
     void scannedMemberGetsLatinName()
     {
         Journey journey("member-scanned");

@@ -1,6 +1,6 @@
 #include "journeys/journey.h"
 
-// The night audit is run by one user, with interruptions and a power failure.
+// The night audit closes the hotel's business day. One user runs it, with interruptions and a power failure.
 class NightAuditJourney : public QObject
 {
     Q_OBJECT
@@ -60,7 +60,8 @@ private Q_SLOTS:
                 journey.waitForText(journey.uiText("rates_pass")));
         QVERIFY(journey.click(journey.uiText("back_label")));
 
-        // A departure that becomes due on another workstation blocks the audit.
+        // On another workstation, the departure of a guest in the house is moved to an earlier day. This overdue guest
+        // blocks the audit.
         const auto moveDepartureOfGuests = [&](const char *offset) {
             HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                 .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {offset});

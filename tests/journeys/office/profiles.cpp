@@ -56,7 +56,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText("Guest 506"));
         journey.takeScreenshot("brought-" + language);
-        // After returning from the stay, the list shows its changes.
+        // The user opens a stay from the list, and then returns. The list shows the guest's new name.
         QVERIFY(journey.click("Guest 506"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
@@ -111,7 +111,7 @@ private Q_SLOTS:
                              "b.id_no = 'P5010005'"),
             "No nuts");
         QCOMPARE(hotel.queryValue("select mobile from guest_link_base" + whereReturningGuest), "13900009999");
-        QVERIFY(journey.click(journey.uiText("log"))); // the last step is available after saving
+        QVERIFY(journey.click(journey.uiText("log"))); // the save has opened the last step, which contains this button
         QVERIFY(journey.waitForText("Wishes at the desk"));
         journey.takeScreenshot("wishes");
         journey.pressKey("Esc");
@@ -141,7 +141,7 @@ private Q_SLOTS:
         journey.takeScreenshot("known");
         QVERIFY(journey.focusField(journey.uiText("salesman_colon")));
         journey.sendHotelCommand("slow?ms=300");
-        journey.type("\n\n"); // the guest is registered only once
+        journey.type("\n\n"); // the second Enter must not register the guest again
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.queryValue("select m.name || c.level from guest_type t join member_card c on c.card_no = "
                                       "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
@@ -169,7 +169,7 @@ private Q_SLOTS:
             hotel.queryValue("select t.sta from guest_type t join guest_base b on b.id = t.guest_id where b.id_no = "
                              "'P5010023'"),
             "X");
-        QVERIFY(journey.waitForText("Sandra Taylor")); // her stay now belongs to the remaining profile
+        QVERIFY(journey.waitForText("Sandra Taylor")); // the other profile has taken over her stay
         journey.takeScreenshot("merged");
     }
 };

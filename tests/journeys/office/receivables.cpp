@@ -78,7 +78,8 @@ private Q_SLOTS:
 
         QVERIFY(journey.click(journey.uiText("home")) && openReceivableAccount(journey, "青禾"));
         QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
-        // The balance and its oldest date are shown, no matter which entries are listed.
+        // The screen always shows the balance of the account and the date of its oldest entry, no matter which entries
+        // are listed.
         const auto oldestDate = HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
                                     .queryValue("select date(min(biz_date)) from ar_account where accnt = '801'");
         QVERIFY(journey.click(journey.uiText("ar_by_month")) && journey.waitForTextGone("807") &&

@@ -34,7 +34,7 @@ class SalesJourney : public QObject
         journey.pressKey("Ctrl+R");
         return journey.focusField(journey.uiText("inlive_days_colon")) && fillField("room_type_colon", rmtype);
     }
-    // Tab in the last field of the sales codes saves the reservation.
+    // Fills in a reservation. Tab in the last field, the commission code, saves it.
     bool saveReservation(const QString &rmtype, const QString &rooms, const QString &channel)
     {
         if (!startReservation(rmtype) || !fillField("resrv_rooms_colon", rooms))
@@ -67,7 +67,7 @@ private Q_SLOTS:
         journey.type("600000");
         QVERIFY(journey.logOutAndLogIn("admin") && openScreen("budget") && journey.waitForText("600000.00"));
 
-        // A budget by day has the sum of its days.
+        // If a budget is entered for single days, the budget of the month is their sum.
         QVERIFY(journey.click("Breakfast"));
         journey.type("1"); // the digit opens the list of days and is then discarded
         QVERIFY(journey.waitForText("22 – 28"));
@@ -82,7 +82,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("copy_report")));
         journey.type("budget\n");
         QVERIFY(journey.waitForText(journey.uiText("arg_input_win")));
-        journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may belong to the previous month
+        journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday, the default, may be last month
         const auto soldAmount =
             hotelDatabase.queryValue("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
                                      "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
@@ -118,11 +118,11 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("add_label")) && fillField("rates_room_types", "SK,DK"));
         journey.type("\t\t40\t");
         QVERIFY(journey.click(journey.uiText("okLabel")));
-        // 3 to 18 of the 60 rooms are allowed.
+        // The hotel has 60 rooms. The quota must be between 3 and 18 of them.
         QVERIFY(journey.waitForText(journey.uiText("quota_beyond_rooms").replace("{0}", "3").replace("{1}", "18")));
         journey.takeScreenshot("beyond");
         journey.type("9\t");
-        // The other weekdays still have 0 rooms.
+        // The other weekdays still have a quota of 0 rooms, so the program asks for a confirmation.
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForText(journey.uiText("online_none_question")));
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("okLabel")) &&

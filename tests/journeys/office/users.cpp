@@ -82,7 +82,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("business_accnt"));
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("cancelLabel")));
-        journey.type("10092\n"); // replaces the previous value; Enter isn't part of it
+        journey.type("10092\n"); // replaces the previous value; the line break at the end isn't saved
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("10092"));
 
         // A bill gets a printer and its own layout.

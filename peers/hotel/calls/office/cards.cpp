@@ -335,7 +335,7 @@ Methods memberCardCallHandlers()
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{"pay", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}});
          }},
-        // The paid amount determines the number of uses.
+        // Adds uses to a card. Their number is the paid amount divided by the price of one use.
         {"cardFacadeService.saveAccountPayTimes",
          [](StayActionFunction &call, const QString &card, const QString &id, const QString &amount,
             const QString &code, const QVariant &, const QVariant &, const QVariant &, const QString &remark) {

@@ -6,7 +6,8 @@
 
 namespace {
 
-// The records that use a code of a table, or of a catalogue in the general code table.
+// A query that counts the records with a code of `catalogue`, for example the rooms on a floor. A code that is in use
+// can't be deleted.
 struct CodeUsageQuery
 {
     const char *catalogue;
@@ -224,7 +225,7 @@ Methods codeSettingsCallHandlers()
          [](StayActionFunction &call, const DoorcardMap &lock) {
              saveRoomRecordFields(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
          }},
-        // Prices always follow the room type's rate here.
+        // Does nothing: in the practice hotel, prices always follow the rate of the room type.
         {"superRatecodeFacadeService.updateRackRateCodeDetail", [](StayActionFunction &) {}},
         {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](StayActionFunction &) {}},
     };

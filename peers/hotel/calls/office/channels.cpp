@@ -8,7 +8,8 @@
 
 namespace {
 
-// Returns the number of rooms allotted to a channel. The newest rule for a day applies.
+// Returns how many rooms a sales channel, such as a booking website, may sell for a night. If several rules apply, the
+// newest one counts. Returns nothing if there is no rule.
 template <class T>
 std::optional<int> findAllottedRoomCount(StayActionFunction &call, const QDate &night, const QString &channel,
                                          const QString &condition = "1", const QVariantList &values = {})

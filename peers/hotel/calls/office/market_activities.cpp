@@ -48,7 +48,8 @@ std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &ni
     return {};
 }
 
-// Returns a row for each day, with a text for each room type. See QuotaDay for its format.
+// Returns a row for each day. For each room type, it contains a text with the quota and the number of sold rooms, in
+// the format of QuotaDay::toServerText().
 template <class T>
 QVariantList createQuotaCalendar(StayActionFunction &call, const MarketActivity &activity, const QList<T> &rules)
 {

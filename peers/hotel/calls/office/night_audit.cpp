@@ -6,8 +6,8 @@
 
 namespace {
 
-// Returns the SQL that selects the records which the user has to settle before the night audit, for each of its first
-// steps.
+// Before the night audit, the user has to settle certain records, such as guests who should have left. Returns the SQL
+// that selects these records, by the name of the audit's step.
 const QHash<QString, QString> &unsettledRecordsSqlByStep()
 {
     static const QHash<QString, QString> table{
@@ -274,7 +274,8 @@ void deleteItem(StayActionFunction &call, const QString &id)
 
 } // namespace
 
-// A night is posted with the date on which it began, even if the day is closed late. A day use is charged when it ends.
+// The charge for a night gets the date of that night, even if the business day is closed after midnight. The charge for
+// a day use, a stay of some hours, gets the current time.
 void postDueCharges(StayActionFunction &call, const QString &charges)
 {
     recordCommissions(call.database, charges);
@@ -330,7 +331,7 @@ Methods nightAuditCallHandlers()
         {"fAuditFacadeService.findMasterInfoMissing", createUnsettledRecordsHandler("prices")},
         {"fAuditFacadeService.noshowAndSettleNoArrCredit", markNoShows},
 
-        // "1" while the night audit is running, then "2".
+        // Returns "1" while the night audit is running, otherwise "2".
         {"auditFacadeService.findAuditReportStatus",
          [](StayActionFunction &call) { return QString::fromLatin1(isAuditRunning(call) ? "1" : "2"); }},
         {"auditFacadeService.findAuditProcessesForReport",

@@ -42,7 +42,8 @@ void saveWithLog(StayActionFunction &call, const LogSubject &subject, Part &part
     call.database.save(part);
 }
 
-// Sets the id of the profile in one of its parts. In an existing profile, the part must already have this id.
+// A profile consists of several records, such as the guest's addresses. Sets the id of the profile in one of these
+// records. If the profile already exists, the record must already have this id.
 void setPartProfileId(const LogSubject &subject, Num profileId, Num &field)
 {
     if (subject.id.toDouble() > 0 && field != profileId)

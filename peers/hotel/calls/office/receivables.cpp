@@ -108,7 +108,8 @@ void transferReceivableEntries(StayActionFunction &call, const QVariantList &ent
     for (auto &entry : movedEntries) {
         if (entry.accnt == account)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
-        // Transferring a guest's bill changes its debtor, so that a reversal on the folio reaches the right account.
+        // An entry can come from a guest's folio. The folio line then contains the account that pays it. Updates this
+        // account, so that a later reversal on the folio reaches the right one.
         call.database.run("update account set card_no = ? where id = ? and card_no = ?",
                           {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
         entry.transFlag = "FM";
@@ -181,7 +182,7 @@ void undoPaymentMatch(StayActionFunction &call, const QString &account, double c
         throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
         changeOpenAmounts(call, pair, -Money(pair.charge.toDouble()));
-    // The match is detached from its account but stays stored, so that its number isn't used again.
+    // Keeps the undone match under the account 0, so that its number isn't used again.
     call.database.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
                       {account.toLongLong(), closeId});
 }
@@ -283,7 +284,7 @@ Methods receivableCallHandlers()
          change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
         {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
         {"arAccountFacadeService.findAraccountSubByAccntId", rows("select * from ar_account_sub where accnt = ?1")},
-        // Includes all accounts that were linked with either of the two.
+        // Links two accounts, and all accounts that are already linked with one of them.
         {"arAccountFacadeService.addParty",
          change("with known as (select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = "
                 "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
@@ -306,7 +307,8 @@ Methods receivableCallHandlers()
                  entries.removeIf([](const ArAccount &entry) { return entry.entryOpenAmount() == Money(0); });
              return entries;
          }},
-        // Twelve months with their charges, payments and balance, then the time before them, and the totals.
+        // Returns a row for each of the last ?2 months, with its charges, payments and balance. The row with the date
+        // 1991-01-01 contains the time before them, and the row without a date contains the totals.
         {"arAccountFacadeService.findAccountAnalysisByAccount",
          rows("with month as (select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
               "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
@@ -352,8 +354,8 @@ Methods receivableCallHandlers()
              call.database.run("update ar_master set sta = 'O' where id = ?", {account});
              logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
          }},
-        // Recalculates the matched amounts from the pairs of charges and payments. A reversed charge covers others like
-        // a payment.
+        // Recalculates the matched amount of each entry from the pairs of charges and payments. A reversed charge can
+        // take the place of the payment in a pair.
         {"arFacadeService.updateRebuildAr",
          change(
              "update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), pay9 = "

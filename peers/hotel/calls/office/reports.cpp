@@ -138,8 +138,8 @@ ROResult getXmlReport(StayActionFunction &call, const QVariant &, const QVariant
     return answer;
 }
 
-// Returns the report as an HTML table that both word processors and spreadsheets can read. Items of the same height
-// become cells of a row.
+// Returns the report as an HTML table that both word processors and spreadsheets can read. Texts at the same height of
+// a page become the cells of a row.
 QByteArray toHtml(const LoadedReportPages &report)
 {
     QString text = "<html><head><meta charset=\"utf-8\"></head><body><table>";
@@ -175,7 +175,8 @@ QString findReportDatabaseTable(const QVariant &record)
     return tables.contains(table) ? table : throw CallRejected{"There is no such list of reports"};
 }
 
-// Returns the table of a report record. Rejects reports that came with the system.
+// Returns the database table in which the record of a report is stored. Rejects the reports of the system, which can't
+// be modified.
 QString requireEditableReportTable(StayActionFunction &call, const QVariant &record)
 {
     const auto table = findReportDatabaseTable(record);

@@ -297,7 +297,7 @@ struct CouponPackageSaleScreen : ListScreen<>
     }
 };
 
-// Searches for sold coupons. Users redeem them here, or undo this.
+// Searches for sold coupons. The user can redeem them here, or undo a redemption.
 struct CouponRedemptionScreen : ListScreen<QVariantList>
 {
     CouponRedemptionScreen()

@@ -142,7 +142,7 @@ void BillEditWnd::markAsEdited()
     upRefrs();
 }
 
-// Shows the totals. Those that differ from the folio are red.
+// Shows the totals. A total is red if it differs from that of the original bill.
 void BillEditWnd::upRefrs()
 {
     const auto sums = BillCorrection::sumLines(billLineGrid->rows());

@@ -20,7 +20,7 @@ public:
 
     void focusFirstField();
     void saveCorrectedPrintout();
-    bool hasUnsavedChanges = false; // the bill has unsaved changes
+    bool hasUnsavedChanges = false;
 
 Q_SIGNALS:
     // Emitted after the corrected bill was saved, so that the viewer prints it.

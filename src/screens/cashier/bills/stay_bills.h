@@ -13,9 +13,9 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic = false);
 void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded);
 // Prints `requestedCopies` receipts. By default, the number comes from the options of the hotel.
 void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies = {});
-// Determines which bills the user can select. A guest who checked out alone has one bill. For guests who checked out
-// together, the bill of their common settlement comes first. Guests who are still in the house may already have settled
-// a part, such as half of a couple's bill.
+// Determines in which order the user can select bills. If the guests have checked out together, the bill of their
+// common settlement comes first. A guest who has checked out alone usually has only one bill. Guests who are still in
+// the house may already have settled a part, such as half of a couple's bill. The bill for this part comes last.
 enum class CheckOutStatus { InHouse, CheckedOutAlone, CheckedOutTogether };
 // Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one.
 // `linkedAccounts` contains the accounts of linked rooms, `sharerAccounts` those of other guests in the room, separated

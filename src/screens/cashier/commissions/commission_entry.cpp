@@ -50,7 +50,8 @@ public:
             hasUserEdits = true;
             updateCalculatedAmount();
         };
-        // These fields determine which rule applies, and which earlier commissions count for its levels.
+        // These fields determine which rule applies. Some rules pay a higher rate after a number of nights or stays, so
+        // the payee's earlier commissions are fetched, too.
         const auto markEditedAndRefetchRule = [this] {
             hasUserEdits = true;
             fetchRuleAndUpdateAmount();
@@ -240,7 +241,7 @@ private:
         }
         const auto save = [=, this] {
             stayIdWithConfirmedSecondCommission =
-                enteredRecord.accnt; // on a retry, the server may already have this commission
+                enteredRecord.accnt; // a retry doesn't ask again, because the server may already have this commission
             saveCommission(enteredRecord, originalRecord, openedAt, done, done);
         };
         if (!enteredRecord.isNew() || stayIdWithConfirmedSecondCommission == enteredRecord.accnt)
@@ -267,7 +268,7 @@ private:
     const QDateTime openedAt = createUniqueTimestamp();
     Num stayIdWithConfirmedSecondCommission; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> appliedCommissionRule;
-    QList<CmsList> earlierCommissionsOfPayee; // earlier commissions of the payee, which determine the rule's level
+    QList<CmsList> earlierCommissionsOfPayee; // some rules pay a higher rate after a number of stays
     bool hasUserEdits = false, isAmountManual;
     bool isAmountFromRule = true;
     SuggestDataInput *const stayInput, *const payeeInput;

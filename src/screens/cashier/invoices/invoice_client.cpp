@@ -164,7 +164,7 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
     auto *settlementInput =
         new SuggestDataInput(settlementListDefinition, createSettlementSuggestSource(stay.masterBase.id));
     settlementInput->holdsFocusUntilLoaded =
-        true; // saving waits for the selected settlement, because it fills in the amounts
+        true; // saving waits for the data of the selected settlement, which fills in the amounts
     auto *buyerNameInput = new QLineEdit;
     auto *amountInput = new NumericTextinput, *baseAmountInput = new NumericTextinput,
          *remainingAmountInput = new NumericTextinput;

@@ -54,8 +54,8 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
     ArAccountFacade::findArAccountByAccnt(account, {UserManager::sessionContext(), offerEntries});
 }
 
-// Lists the latest bills of the outlets, except those that were charged to a room or a company. These are invoiced with
-// the account of the room or company.
+// Lists the latest bills of the hotel's outlets, such as the restaurant. Omits bills that were charged to a room or a
+// company, because they are invoiced with the account of that room or company.
 void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {

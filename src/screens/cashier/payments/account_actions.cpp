@@ -77,7 +77,7 @@ void askIfRentalsWereReturned(const FolioActionContext &view, bool includesLinke
                       else
                           proceed();
                   }},
-                 // "No" continues with the check-out.
+                 // The cancel button is labelled "No": the items aren't returned yet, and the check-out continues.
                  {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
          }},
         ignoreError);
@@ -91,12 +91,12 @@ void confirmCheckOut(const FolioActionContext &view, bool includesLinkedRooms, c
     SettlementDialog::confirmCheckOut(view, accounts, proceed);
 }
 
-// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
-// `checksOutAllRooms` is false if the user can still select the rooms to check out.
+// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so. If the user can
+// still select the rooms to check out, `checksOutAllRooms` is false. The questions about the check-out then follow in
+// the SettlementDialog, after the selection.
 void askQuestionsBeforeSettlement(const FolioActionContext &view, bool includesLinkedRooms,
                                   const CompletionHandler &proceed, bool checksOutAllRooms = true)
 {
-    // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
     const CompletionHandler askAboutCheckOut(
         sessionContext(), [=] { checksOutAllRooms ? confirmCheckOut(view, includesLinkedRooms, proceed) : proceed(); });
     const CompletionHandler askAboutRentals(sessionContext(), [=] {
@@ -112,7 +112,7 @@ void askQuestionsBeforeSettlement(const FolioActionContext &view, bool includesL
                     }});
 }
 
-// A pending request may reverse, split or transfer one of the selected lines.
+// Calls `proceed` unless a pending request may still reverse, split or transfer one of the selected lines.
 void ensureNoPendingLineChanges(const FolioActionContext &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
@@ -131,7 +131,8 @@ void updateNoticesAfterCheckOut(const FolioActionContext &view, const QList<Num>
 void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
     const bool isCheckOut = bill.selectedLines.isEmpty();
-    // A sharer's stay doesn't contain the other guests of the room, so the payer's stay is added.
+    // The folio may have been opened for a guest who shares the room with others. `bill.stay` then contains only this
+    // guest. If the selected lines belong to another guest, that guest's stay is added.
     if (const auto payer = bill.selectedLines.value(0).accnt;
         !isCheckOut && !FolioActionContext{bill.stay}.findGuestByAccount(payer)) {
         const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
@@ -171,8 +172,9 @@ FolioActionHandler createSettlementDialogOpener(const char *title, bool includes
     };
 }
 
-// Returns the code for refunding these lines at the card terminal, or nothing unless the terminal has charged or held
-// all amounts. The code of a held amount can't be used for payments, so another code of the terminal replaces it.
+// Returns the payment code for refunding these lines at the card terminal. Returns nothing unless all lines were paid
+// at the terminal with the same code. If an amount was held on the card first, its line has a code that can't be used
+// for payments. The first payment code of the terminal then replaces it.
 QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
@@ -278,8 +280,8 @@ void checkOutWithoutSettlement(const FolioActionContext &view, const CompletionH
                                                      done.withReplyHandler(handleCheckOut));
 }
 
-// Reverses the settlement of the selected lines, or otherwise the latest one, after the user has confirmed it by its
-// number.
+// Reverses the settlement of the selected lines. If no settled lines are selected, reverses the latest settlement. The
+// user has to confirm this; the question contains the settlement's number, time and amount.
 void reverseSettlement(const FolioActionContext &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
@@ -313,8 +315,9 @@ void reverseSettlement(const FolioActionContext &view, const CompletionHandler &
                                                             account, number, createUniqueTimestamp(),
                                                             done.withReplyHandler(refreshAfterReversal), done);
                                                     }};
-        // The reversal also checks in the guests of other rooms who have left together. Then the default answer is No.
-        // Some servers don't return the number of guests, so all linked rooms count.
+        // The reversal checks in all guests again who left with this settlement. If guests of other rooms are among
+        // them, the default answer is No. Some servers don't return the number of guests. Then any linked room counts
+        // as affected.
         const bool affectsOtherGuests = value(*settlement, "guests").isValid()
                                             ? guestCount > view.accountsInRooms({view.stay.masterBase.id}).size()
                                             : !view.stay.masterLinkList.isEmpty();
@@ -395,7 +398,8 @@ void promptAndPrintStayBill(const FolioActionContext &view, const CompletionHand
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    // The guests of a reservation may have left while others are still expected.
+    // A reservation doesn't get the status CHECKED_OUT while other guests are still expected. So its guests also count
+    // as checked out if nothing is left to settle.
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.needsSettlementOrCheckOut(false);
     const auto guests = !hasLeft                                     ? CheckOutStatus::InHouse
                         : hasLinkedStays(view) || !sharers.isEmpty() ? CheckOutStatus::CheckedOutTogether

@@ -113,8 +113,8 @@ void CardHolds::showOpenHoldNotices(const ShownFolio &view, const QList<Num> &ac
                                        [=](const QList<Accredit> &held) { updateHoldNotice(view, accnt, held); }});
 }
 
-// Returns the accounts of a stay, or of a reservation's guests in the same state. The others may have arrived or
-// left.
+// Returns the accounts of the guests who have the same status as the stay, such as cancelled. For a reservation, these
+// are guests of all its rooms. Its other guests may already have arrived or left.
 static QList<Num> findStayAccountsWithSameStatus(const FMasterDto &stay)
 {
     const ShownFolio view{stay};

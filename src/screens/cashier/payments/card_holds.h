@@ -17,8 +17,8 @@ void release(Accredit hold, const QString &payer, const Callback<> &done, const 
 void release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});
 // Reminds the user of amounts that are still held for departing guests.
 void showOpenHoldNotices(const ShownFolio &view, const QList<Num> &accounts);
-// Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can contain its data from
-// before or after the change.
+// Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can be the record from
+// before or after the cancellation.
 void showCancelledStayHoldNotices(const FMasterDto &stay);
 // Removes the reminders for a stay. Called if cancelled guests arrive after all, or if departed guests come back,
 // because their amounts should remain held.

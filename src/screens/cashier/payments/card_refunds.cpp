@@ -49,7 +49,8 @@ void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &do
         TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
                        {login, [confirmAndRefund](TheAlert::Button) { confirmAndRefund(); }});
     };
-    // The list doesn't contain refunded payments. So pending refunds have to be completed first.
+    // The server's list omits payments that were already refunded. If a refund were still pending, its payment would be
+    // listed and refunded again.
     CardEntry::ensureNoCardPaymentPending({CardPayment().accnt()},
                                           {login, [=] {
                                                FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds});

@@ -257,7 +257,7 @@ void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fau
     TheAlert::show(fault.text, fault.titleWithCode(Language::text("wjb_exchangfault")));
 }
 
-// While the terminal is working, the window waits for its reply.
+// The window can't be closed while the terminal is working, because it still has to receive the result.
 void CheckOutAccreditOnlineWnd::handleCloseRequest()
 {
     if (!isBusy)

@@ -24,8 +24,8 @@ public:
         bool isForArticleSale = false; // see CardPayment
         QString lineIdsToSettle{};
     };
-    // Calls `paid` with all payments that were made, usually one. If there are none, calls `failed` with the error, or
-    // with an empty text if the error was shown already.
+    // Calls `paid` with all payments that were made, usually one. Calls `failed` if no payment was made, or if an error
+    // has ended the collection. The error text is empty if the user has closed the window.
     static void collectFromHoldsAndCards(const CardPaymentRequest &bill, const Callback<QList<CardPayment>> &paid,
                                          const Callback<QString> &failed);
 

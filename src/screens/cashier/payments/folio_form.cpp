@@ -91,8 +91,9 @@ void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOp
     Deposits::postPaymentOrCharge(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
 }
 
-// Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
-// the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
+// Changes folio lines. If the same change is sent again after a failure, it isn't applied twice: `apply` makes the
+// change in a copy of a line, and after a failure, the copy is compared with the server's line. `done` receives
+// `resultLines`.
 void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &entry,
                          const std::function<void(Account &line)> &apply, const FolioChanges::SendRequest &send,
                          const QList<Num> &resultLines, const Callback<QList<Num>> &done, const Callback<Fault> &failed)
@@ -288,7 +289,7 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
                        if (hasOwnMessage)
                            return void(MivoUtil::showFaultMessage(fault));
                        errorLabel->setText(faultText(fault));
-                       // The lock window already shows a lost session.
+                       // If the session was lost, the lock window already tells the user.
                        errorLabel->setHidden(fault.kind == Fault::NoSession);
                    }});
     };

@@ -45,7 +45,7 @@ QString saleSetting(const char *item)
     return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
 }
 bool hasAutoVoucherNumber() { return saleSetting("ta_no_mode") == u"T"; }
-// If the hotel numbers its vouchers automatically, this applies to cash payments.
+// Even if the hotel numbers its vouchers automatically, only cash payments get such a number.
 bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
     const bool isCash = way.categoryCode == u'A' ||
@@ -253,7 +253,7 @@ QWidget *PayClient::createSaleForm()
     quantity->setFixedWidth(Theme::size(60));
     createAlignedForm({"folio_item", {article, 1}, quantityCaption, quantity, addButton, removeButton}).attachTo(line);
     line->setDefaultButton(addButton);
-    addButton->setDefault(false); // only the sale's own button is highlighted
+    addButton->setDefault(false); // only the button that completes the sale is highlighted
     // Enter in an empty article field moves on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
         if (!article->text().isEmpty() || enteredOrSelectedSale.articles.isEmpty())
@@ -297,7 +297,7 @@ QWidget *PayClient::createSaleForm()
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); }); // discards the current input
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateVoucherNumberForPayWay);
-    // The list of articles opens below the lines and their total, and doesn't cover them.
+    // The article field is below the lines and their total, so that its drop-down list doesn't cover them.
     Column{noMargin,
            Row{noMargin, {outletInputRow, 1}, {sumEditDg, 1}},
            {dg, 1},
@@ -330,7 +330,7 @@ void PayClient::opened()
 void PayClient::closed()
 {
     enteredOrSelectedSale = {};
-    postingStartedAt = {}; // the outcome of this sale is resolved before the next one
+    postingStartedAt = {}; // if the outcome is still unknown, it is resolved in the background
     CardPayments::instance()->prepareForNewArticleSale({});
     showEnteredOrSelectedSale();
 }
@@ -376,8 +376,8 @@ void PayClient::tryStartNewSale()
 {
     const Callback<> startNextSale{this, [this] { startNewSale(); }};
     const bool isCharged = !enteredOrSelectedSale.terminalPayments().isEmpty();
-    // The reply to this sale was lost. If no card was charged for it, the user can start the next sale, and the outcome
-    // is resolved in the background. Otherwise, the sale is posted again.
+    // If the sale was posted but its reply was lost, the outcome is unknown. If a card was charged for the sale, it is
+    // posted again. Otherwise, the user can start the next sale, and the outcome is resolved in the background.
     if (postingStartedAt.isValid() && !isPosting)
         return isCharged ? postSale() : confirmLeave(startNextSale);
     if (isPosting || isCharged)
@@ -400,7 +400,8 @@ void PayClient::startNewSale()
     payment->resetForNewPayment(PaymentForm::Sale);
     showEnteredOrSelectedSale();
     businessPro->setFocus(Qt::TabFocusReason);
-    // Shows an error immediately if the books are closed, because opening them later would discard the input.
+    // If the user's books are closed, says so before the user enters the sale. The user has to leave this screen to
+    // open the books, which discards the input.
     checkCashierBooksAreOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
@@ -437,12 +438,11 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
     TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // the user hasn't seen the remaining amount yet
 }
 
-// Refunds card payments first.
 void PayClient::refundAndDiscardEnteredSale()
 {
     if (isPosting)
         return;
-    // The outcome of the sale has to be known first.
+    // If the sale was posted but its reply was lost, its outcome has to be known first.
     if (postingStartedAt.isValid())
         return postSale(true);
     const Callback<> endSale{this, [this] {
@@ -564,7 +564,7 @@ void PayClient::updateVoucherNumberForPayWay()
     latestVoucherNumberRequest.discardPending();
     fields->lock("numbered", enteredOrSelectedSale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
-    const IgnoreFailuresScope backgroundCallScope; // the number is assigned when the sale is posted
+    const IgnoreFailuresScope backgroundCallScope; // only a preview; the sale gets its number when it is posted
     if (enteredOrSelectedSale.hasGeneratedVoucherNumber)
         SystemFacadeService::findSysExtraId(
             {}, "TANO",
@@ -621,7 +621,8 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
                                                                        handlePaymentError))
                                            isPosting = true;
                                    }};
-    // An earlier sale may have been posted, but this one isn't paid yet.
+    // Called if it is unknown whether an earlier sale of the same amount was posted. Reloads the list, because it may
+    // contain that sale now. The current sale isn't paid yet.
     const Callback<Fault> showPendingSaleError{this, [this](const Fault &fault) {
                                                    closedSaleList->reload();
                                                    fault.isUserInformed ? TheAlert::show(fault.faultString)
@@ -632,7 +633,8 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
             ? enteredOrSelectedSale.ensureNoPendingSaleOfSameAmount(chargePayment, showPendingSaleError)
             : chargePayment();
     };
-    // A card may have paid this amount before the program was interrupted.
+    // If a card was already charged with this amount, for example before the program was interrupted, asks the user
+    // first.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
     const auto duplicateQuestion =
         CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), amount);
@@ -694,7 +696,7 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
                  if (isCancelled)
                      return refundAndDiscardEnteredSale();
                  if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
-                     payment->focusAmountIgnoringEnter(); // the card may pay a part
+                     payment->focusAmountIgnoringEnter(); // the card's balance may be enough for a part
                      fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
                      fault.faultDetail.clear();
                  }

@@ -327,7 +327,7 @@ void PaymentForm::focusAmountIgnoringEnter()
     OCContainer::containerOf(this)->focusWidgetAndIgnoreEnter(focusWidget());
 }
 
-// Called again after the guest was asked something, because the payment may have changed meanwhile.
+// submitPayment() validates the fields again, because they may have changed while the user answered a question.
 bool PaymentForm::validate() const
 {
     const bool isValid = fields->isValid();
@@ -393,7 +393,7 @@ void PaymentForm::suggestCompanyAsPayer()
          })});
 }
 
-// The server assigns the number when the payment is posted.
+// Shows the number that the voucher will probably get. The server only assigns it when the payment is posted.
 void PaymentForm::showNextVoucherNumber()
 {
     const bool isNumberAssignedByServer = purpose == Deposit && Deposits::usesServerVoucherNumbers(paymentCode());
@@ -451,7 +451,8 @@ void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callb
     const auto duplicateQuestion = CardPayments::instance()->takeDuplicatePaymentWarning(
         stay.masterBase.id, givesMoneyBack ? -amount() : amount());
     QStringList questions;
-    if (!reducesDueAmount() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
+    // For a bill, the question isn't necessary: the earlier payment has already reduced the due amount.
+    if (!reducesDueAmount() && !duplicateQuestion.isEmpty())
         questions << duplicateQuestion;
     if (isUnusualAmount(stay))
         questions << LanguageUtil::getMessage(Language::text(reducesDueAmount() ? "settle_unusual" : "deposit_unusual"),
@@ -592,7 +593,8 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
     return true;
 }
 
-// If a guest is named, the notice bar shows the error, so that the next guest doesn't have to wait.
+// Shows the error in a message. With `guestName`, shows it in the notice bar instead, because the user may already be
+// entering the next guest.
 static void showPaymentFault(const Fault &fault, const QString &guestName)
 {
     if (guestName.isEmpty())
@@ -628,7 +630,7 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
                                         !PendingRequest::isDuplicateOfEarlierRequest(fault);
             if (fault.kind == Fault::Business)
                 paymentStartedAt = {}; // the next submit is a new payment
-            // The lock window shows a lost session already.
+            // If the session was lost, the lock window already tells the user.
             if (!mayStillSucceed && !PendingRequest::isAlreadyProcessedFault(fault))
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
             handleUnresolvedEarlierPayment(fault, answers, guestName);
@@ -636,8 +638,8 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
     postPayment(reducesDueAmount() ? PendingRequest::createFaultHandlerWithEarlierResend(failed) : failed);
 }
 
-// Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
-// server already has it, it counts as paid.
+// Called if an earlier payment is still unresolved. Shows the error. If the user has entered the same payment again and
+// the server already has it, it counts as paid.
 void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers,
                                                  const QString &guestName)
 {
@@ -675,7 +677,7 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
                              if (atTerminal)
                                  return payOrRefundByCard(line, {}, paid, failed);
                              *hasCalledBack = true;
-                             failed({}); // the member may not know the password
+                             failed({}); // stops the wait, because the member may not know the password
                              verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
                          }};
     const Callback<QString> handleFailure{this, [=](const QString &error) {
@@ -710,7 +712,8 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &guestNam
         payment.settled = FolioOperationParameters::joinIds(lineIdsToSettle);
         sendToTerminal(payment, {this, [paid](const CardPayment &payment) { paid({payment}); }}, handleFailure);
     };
-    // The buyer of a sale is unknown, and receivable accounts have no folio.
+    // Usually, the folio shows which card has to get the refund. Here, there is no folio: the buyer of a sale is
+    // unknown, and receivable accounts have none.
     if (purpose == Sale || line.isReceivableLine())
         return refundToChargedCards({});
     AccountFacadeService::listAccountByAccnt(

@@ -50,8 +50,9 @@ public:
     void setDueAmount(Money amount);
     // Changes the amount after a failed payment. The next submit is a new payment.
     void resetForRetry(Money amount);
-    // Other accounts, such as those of linked rooms. Amounts held for them can be used for this payment. Their pending
-    // card payments are completed first, because they may have been meant for this bill.
+    // Other accounts that belong to the bill, such as those of linked rooms. Amounts that are held for them can be used
+    // for this payment. If card payments for them are still pending, these are completed first, because they may have
+    // been meant for this bill.
     QList<Num> holdAccounts;
     // The folio lines to settle. Refunds go to the cards that paid for them.
     QList<Num> lineIdsToSettle;
@@ -117,7 +118,6 @@ private:
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
-    // Whether the payment reduces a due amount.
     bool reducesDueAmount() const { return purpose == Settlement || purpose == Receivable; }
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
@@ -140,11 +140,11 @@ private:
     Purpose purpose = Deposit;
     bool isBeforeArrival = false;
     bool isRefund = false;
-    bool areAllArticlesFree = false; // all articles of the sale are free
+    bool areAllArticlesFree = false;
     Money lastSubmittedAmount = 0, dueAmount = 0;
     bool mayStillSucceed = false;
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
-    Account lateCardPaymentFolioLine;       // a card payment that was posted after the form was sent
+    Account lateCardPaymentFolioLine;       // a card payment that was posted since the form was submitted
     bool areCashierBooksClosed = false;
     QDateTime paymentStartedAt;
     SingleChoiceButtonBar *payGroup = nullptr;

@@ -196,7 +196,8 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
     };
     if (lineIdsToSettle.isEmpty())
         return fetchTotals();
-    // The server's total includes lines that a colleague has settled.
+    // The server's total also includes lines that a colleague has settled meanwhile. So first checks that all lines are
+    // still open.
     const auto checkLines = [=, this](const QList<Account> &open) {
         if (const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, open);
             !lostPayments.isEmpty()) {
@@ -209,7 +210,7 @@ void SettlementDialog::fetchBalance(const std::function<void()> &proceed)
         const auto handleSettlement = [=, this](const std::optional<Num> &number) {
             if (number)
                 return closeAfterSettlement(*number);
-            isOutcomeUnknown = true; // the folio is loaded again
+            isOutcomeUnknown = true; // so that the folio is loaded again when the window closes
             showFailure(Language::text("settle_lines_gone"));
         };
         isSettleReplyLost
@@ -289,8 +290,8 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
             questions.prepend(notice);
         if (questions.isEmpty())
             return proceed();
-        // Enter confirms only if a single guest leaves as planned and there is a single question. With several
-        // guests, the user may not know about the others.
+        // Enter confirms only if a single guest leaves as planned and there is a single question. With several guests,
+        // the user may not know that all of them are checked out.
         const bool isRoutine = isOneGuest && questions.size() == 1 && !hasNights && notice.isEmpty();
         if (hasNights)
             questions << Language::text("settle_nights_left");
@@ -326,7 +327,7 @@ void SettlementDialog::submitPaymentOrSettle()
          [this](const QList<Num> &posted) {
              lastPaidAmount = payment->lastSentAmount();
              paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
-             balance = {}; // the next payment is a new one
+             balance = {}; // so that the fields are cleared for the next payment
              setPaymentInProgress(false);
              for (const auto line : lineIdsToSettle.isEmpty() ? QList<Num>() : posted)
                  if (!lineIdsToSettle.contains(line)) // the line may have been added by a late payment
@@ -417,7 +418,7 @@ void SettlementDialog::settleOrCheckOut()
                                      isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
                                      isOutcomeUnknown |= isSettleReplyLost;
                                      setPaymentInProgress(false);
-                                     // The lock window shows a lost session already.
+                                     // If the session was lost, the lock window already tells the user.
                                      showNote(fault.kind == Fault::NoSession ? QString() : faultText(fault));
                                      fetchBalance();
                                  }};
@@ -456,8 +457,8 @@ void SettlementDialog::closeAfterSettlement(Num number)
         printSettlementBill(stay, number, true);
 }
 
-// After a partial payment, the user may deselect rooms that have paid already. This text prevents them from charging
-// the same amount to the others.
+// After a partial payment, the user may deselect rooms that have already paid. This text warns the user not to charge
+// the same amount to the other rooms.
 QString SettlementDialog::paidButDeselectedRoomsText() const
 {
     QStringList texts;

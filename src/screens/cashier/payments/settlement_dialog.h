@@ -78,7 +78,7 @@ private:
     Money lastPaidAmount;                  // unset if settling has failed afterwards
     QMap<Num, Money> paidAmountsByAccount; // payments made in this window
     bool hasPaymentFailed = false;
-    bool isOutcomeUnknown = false;  // the bill may have been settled
-    bool isSettleReplyLost = false; // the server may have settled the bill, but its reply was lost
+    bool isOutcomeUnknown = false;  // the bill may have been settled, by this window or a colleague
+    bool isSettleReplyLost = false; // the reply to the last request to settle the bill was lost
     StaleReplyFilter latestBalanceRequest;
 };

@@ -11,7 +11,8 @@ void showReceivableEntryDetails(const ArAccount &entry);
 // Like showReceivableEntryDetails(), with a button that marks the entry as audited.
 void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandler &audited);
 
-// Lists charges with the payments that cover them. `example` selects the pairs of one payment match or of one entry.
+// Lists charges with the payments that cover them. `example` contains the number of a payment match or of an entry, and
+// only the charges and payments that belong to it are listed.
 void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show);
 QList<GridColumn> chargePaymentPairColumns();
 

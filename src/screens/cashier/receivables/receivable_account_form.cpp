@@ -132,8 +132,8 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
 
 void ReceivableAccountForm::show(const ArAccountDto &account) { RecordForm::show(removeZeroProfileId(account)); }
 
-// Rejects an end date before the business date if the user has changed it. Otherwise, other data of an account that has
-// ended couldn't be edited.
+// Rejects an end date before the business date, but only if the user has changed it. An account that has already ended
+// keeps its old end date, and its other data must remain editable.
 QString ReceivableAccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();

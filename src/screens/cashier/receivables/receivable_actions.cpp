@@ -159,8 +159,8 @@ void openReceivableTransferForm(const ReceivableViewState &view, const Completio
         ->open(done);
 }
 
-// Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet. Calls `done` even
-// after an error, to load the entries again.
+// Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet, such as the
+// restaurant. Calls `done` even after an error, to load the entries again.
 void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &done)
 {
     if (remaining.isEmpty())

@@ -59,8 +59,9 @@ public:
     }
     void setInitialFocus() override
     {
+        // The phone code is the code that the payment app on the guest's phone shows.
         paymentForm->focusAmountOrPhoneCode();
-    } // or the field for the code on the guest's phone
+    }
 
 private:
     // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for

@@ -281,8 +281,8 @@ void ReservationPage::getPageValues()
     if (const auto arrival = periodOfAllBlocks(*stay).arr;
         stay->isNew() || arrival != periodOfAllBlocks(stay.loadedRecord()).arr)
         base.arr = arrival;
-    // The field for the time until which the rooms are held has no date. The time is on the day of arrival or in
-    // the night after.
+    // The user enters only the time until which the rooms are held, without a date. It is meant for the day of arrival
+    // or the night after it.
     if (auto &heldUntil = base.cutoffDate;
         heldUntil.isValid() && (heldUntil != before.cutoffDate || (base.arr != before.arr && heldUntil < base.arr)))
         heldUntil = roomHoldDeadline(base.arr, heldUntil.time());

@@ -22,7 +22,8 @@ public:
     bool validate();
     // Returns the forms to validate. If all rooms of the block are already assigned, there are none.
     QList<FieldTable *> formsToValidate() const;
-    // Calls `allowed` when the price has arrived from the server and the user may grant it.
+    // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
+    // the user may grant the price.
     void confirmUpgradeAndValidatePrice(const Callback<> &allowed);
     // Focuses the room type. The dates of another block are usually the same as before, so they are skipped.
     void focusRoomTypeField();

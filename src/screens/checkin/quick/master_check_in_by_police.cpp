@@ -81,8 +81,8 @@ void addLatinNamesToGuests(const FMasterDto &enteredStay, const Callback<FMaster
                                                     }});
 }
 
-// Call after a check-in with a reservation, whose stay still has the booker's data. Replaces it by the guest's data. If
-// that fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
+// After a check-in with a reservation, the stay still has the booker's data. Replaces it by the guest's data. If that
+// fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
 void replaceBookerDataWithGuestData(const FMasterDto &checkedInStay, const FMasterDto &enteredStay,
                                     const QString &booker, const Callback<FMasterDto> &saved)
 {
@@ -304,8 +304,8 @@ void MasterCheckInByPolice::handleCloseRequest()
 
 void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
 {
-    // Ignores confirmations of reports, for which the police system sends the same reply as for an empty list of
-    // guests.
+    // The police system also confirms reports, with the same reply as for an empty list of guests. Such a confirmation
+    // must not clear the list.
     if (reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:")) && !policeSystemGuests.isEmpty())
         return;
     emptyListText = Language::text("list_nothing_found");
@@ -327,7 +327,7 @@ void MasterCheckInByPolice::showPoliceSystemFailure(const QString &reason)
 
 void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
 {
-    // Clears the list first. If this request fails, it must not offer guests again who are already checked in.
+    // Clears the list first. If this request fails, the list must not offer guests who are already checked in.
     guestsWithServerData.clear();
     const auto showFoundGuests = [this](const QVariantList &rows) {
         for (const auto &row : rows)
@@ -507,7 +507,8 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     if (stay->isDayuse())
         stay->liveHour = days.hoursRoundedUp();
     guestFields->showChangesMadeOutsideForm(*stay);
-    // If the user has typed an invalid time of departure, the field keeps it. This updates at least the date.
+    // If the user has typed an invalid time of departure, the previous call has skipped the field. Its date has to
+    // change nevertheless.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
     pricing.handleEditedRateFields();
@@ -571,9 +572,9 @@ void MasterCheckInByPolice::validateAndCheckIn()
     if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
         return void(TheAlert::show(Language::text(errorKey)));
     const bool isRoomOccupied = RegisteredGuests::joinsOccupiedRoom(*guest);
-    // The arrival is updated below, because the user may have selected the guest long ago. This would replace a
-    // departure before the arrival, which has to be rejected instead.
     const auto quotedStay = stay->masterBase;
+    // The user may have selected the guest long ago, so the arrival is set to the current time. If a field is invalid,
+    // it stays as it is. Otherwise, a departure before the arrival would be corrected instead of rejected.
     if (!isArrivalEdited && !isRoomOccupied && guestFields->isValid())
         pricing.setArrivalToNow();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
@@ -700,7 +701,8 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
         };
         startSave(save);
     };
-    // Opening the guest's reservation closes this window with the deposit that the user has entered.
+    // If the user opens the guest's reservation instead, this window closes, and the entered deposit isn't posted.
+    // Tells the user so.
     const auto reportDepositNotTaken = [deposit = depositForm->amount()] {
         if (deposit.hasValue() && deposit != Money(0))
             TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_not_taken"), deposit.toString()));

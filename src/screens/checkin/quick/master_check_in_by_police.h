@@ -22,8 +22,8 @@ class MasterCheckInByPolice : public AbstractWnd
     Q_OBJECT
 
 public:
-    // `orgPage` is "roomSta" if the window is opened from the room board, for all rooms. It is "roomItem" if the
-    // window is opened from a stay, for its room.
+    // `orgPage` says from where the window is opened. "roomSta" is the room board: the window lists the guests of all
+    // rooms. "roomItem" is a stay: the window lists the guests of its room.
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
@@ -51,7 +51,7 @@ private:
     void ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInToReservedRoom(const PoliceGuestLog &guest);
-    // Releases `inputPause` when the check-in starts or the user declines it.
+    // `inputPause` queues key presses until the check-in starts or the user declines it.
     void checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause);
     void startSave(StaySave *save);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.

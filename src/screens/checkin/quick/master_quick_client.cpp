@@ -205,7 +205,8 @@ MasterQuickClient::MasterQuickClient()
         DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
-        // If no guest is shown, this only reports a missing permission.
+        // Without a shown guest, there is nothing to print. printRegistrationForm() is then only called to report a
+        // missing permission.
         if (shownRoomIndex() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
             printRegistrationForm(*shownGuest, shownGuest.loadedRecord());
     });
@@ -252,7 +253,7 @@ MasterQuickClient::MasterQuickClient()
     shownRoomStay.replaceRecord({});
 }
 
-// Short versions of the five summaries of a stay.
+// Creates the bar at the bottom, which summarises the shown guest's stay in five short panels.
 void MasterQuickClient::createStepSummaryPanels()
 {
     const std::tuple<QLatin1String, const char *, StepSummaryPanel *, int> stepSummaries[] = {
@@ -277,7 +278,8 @@ void MasterQuickClient::dealWithData(const QVariant &data)
 {
     if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
         return;
-    // If the user returns to the same rooms, keeps their state. opened() then shows the next one.
+    // If the user comes back with the same rooms, the screen keeps its state. opened() then shows the next room to
+    // check in.
     const auto previousLines = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
     if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
@@ -392,8 +394,8 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
         return {};
-    // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
-    // when the next room is shown, perhaps with a guest of the same name.
+    // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
+    // when the next room is already shown. That room may have a guest of the same name.
     auto rooms = findRooms(StaySta::IN_HOUSE, hasSameName);
     if (rooms.isEmpty() && isInShownRoom)
         return {};
@@ -408,8 +410,8 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
     if (rooms.size() != 1 || rooms.first() == shownRoomStay->masterBase.id)
         return {};
     return [this, document, id = rooms.first()] {
-        // A save may store this lambda for a long time. The token that delays key presses is shared, so that
-        // it can be released earlier.
+        // The callback below may be stored until a save has finished, with everything that it captures. But the token
+        // that delays key presses has to be released earlier. So the callback captures only a pointer to the token.
         const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
         confirmLeave({contextWhileOpen(), [=, this] {
                           if (!(stayIdShownBeforeScan > 0))
@@ -477,7 +479,7 @@ void MasterQuickClient::showTitle()
 
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
-    const auto leaveRoom = [this, proceed] { // a document that is still being read belongs to this room
+    const auto leaveRoom = [this, proceed] { // waits for documents that are still being read; they belong to this room
         guestStep->runWhenScansDone(
             {contextWhileOpen(),
              [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { askToSaveUnsavedGuests(proceed); }});
@@ -575,7 +577,8 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
     auto loaded = shownRoomStay.loadedRecord();
     const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;
     if (isReserved) {
-        // An empty `loaded` triggers the follow-ups of a check-in now. The deposit is requested at the end.
+        // With an empty `loaded`, StaySave runs the tasks that follow a check-in. `extraFlag` is copied, because
+        // StaySave would otherwise request the deposit now. The deposits come after the last room.
         loaded = {};
         loaded.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
     }

@@ -81,7 +81,7 @@ void CheckInAndStayScreen::opened()
     showAlerts();
 }
 
-// Shows the remarks about an order from the web.
+// Shows the remarks about a booking that was made on the web.
 void CheckInAndStayScreen::showAlerts()
 {
     const auto &order = stay->masterSub;

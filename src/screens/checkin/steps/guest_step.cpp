@@ -168,8 +168,8 @@ void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
     updateScanningOnAllSteps();
 }
 
-// Enables the scanner for all steps if the guest is expected today, because the guest may place a document on it at
-// once.
+// If the guest is expected today, the scanner also reads documents while another step is shown. The guest may place a
+// document on it before the user opens this step.
 void MasterStepContainer2::updateScanningOnAllSteps()
 {
     const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
@@ -256,7 +256,8 @@ void MasterStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documen
     scannedGuestRows.clear();
     for (const auto &document : documents)
         scannedGuestRows.append(MasterUtil::scannedGuestToRow(document));
-    // While the user types a name, the list contains previous guests. It must not change when they are selecting one.
+    // While the user types a name, the list contains previous guests. It must not change while the user is selecting
+    // one of them.
     if (nameinput->text().isEmpty())
         nameinput->setSuggestedRecords(scannedGuestRows);
     else if (!nameinput->textInput->isModified())

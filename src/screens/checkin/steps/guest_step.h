@@ -47,7 +47,6 @@ protected:
     virtual void offerScannedGuests(const QList<ScannedGuest> &documents);
     virtual void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer);
     virtual void removeShownGuest();
-    // Called after a guest was added or removed.
     void showGuestAfterAddOrRemove(int index);
 
     // Returns the shown guest, or the last one if the shown one was just removed.

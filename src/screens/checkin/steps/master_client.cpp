@@ -59,11 +59,11 @@ FMasterClient::FMasterClient()
     bindShortcut(this, Qt::ALT | Qt::Key_A, [this] {
         stepContainer->showStepAndRun(StaticConst::MASTER_STEP2, [this] {
             guestStep->validateAndAddAnotherGuest();
-        }); // a new stay needs its room first
+        }); // unavailable for a new stay until its room is selected
     });
     bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(StaticConst::MASTER_STEP6); });
     const auto runStayAction = [this, stayActionsStep](const char *action) {
-        // A new stay has no actions yet.
+        // Unavailable for a new stay, which has no actions yet.
         stepContainer->showStepAndRun(StaticConst::MASTER_STEP5,
                                       [=] { stayActionsStep->stayActionList->run(QString::fromLatin1(action)); });
     };
@@ -76,7 +76,7 @@ FMasterClient::FMasterClient()
     connect(&stay, &ShownStay::roomLinkingRequested, this, [runStayAction] { runStayAction("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
         stepContainer->showStepAndRun(StaticConst::MASTER_STEP6,
-                                      [folioStep] { folioStep->openChargeForm(); }); // a new stay has no folio yet
+                                      [folioStep] { folioStep->openChargeForm(); }); // unavailable for a new stay
     });
 }
 

@@ -81,7 +81,8 @@ void StayLiveView::setInitialFocus()
     field->setFocus(Qt::TabFocusReason);
 }
 
-// If the user types a price without permission, the next Enter must not confirm the stay.
+// If the user types a price without permission, ignores the following keys, too. Otherwise, the next Enter would accept
+// the old price.
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
     if (isLocked(pricePerNightInput) && !event->text().isEmpty() && event->text()[0].isDigit())
@@ -97,7 +98,7 @@ void StayLiveView::handleCloseRequest()
     showNotSavedToast();
 }
 
-// Rate codes have no prices for hours.
+// If the stay was booked by the hour, its rate code has no prices for nights.
 bool StayLiveView::usesRateCodeForAddedNights() const
 {
     return priceSourceButtons->selectedIndex() == 1 && !storedStay.isDayuse();

@@ -14,7 +14,7 @@ class QLabel;
 struct StayExtension
 {
     QDateTime newDeparture;
-    QList<RsvRate> addedNightRates; // the added nights
+    QList<RsvRate> addedNightRates; // one for each added night, with its price
 };
 
 // Asks for a later departure and the price of the added nights.

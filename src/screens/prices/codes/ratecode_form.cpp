@@ -137,7 +137,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
     connect(definitionForm, &ActionList::actionFinished, this, [this] {
         if (definitionForm->isEditing()) {
-            closesOnCancel = true; // Cancel then reloads the prices
+            closesOnCancel = true; // Cancel then leaves the view, which reloads the prices
             return Q_EMIT saveFailedOrReplyLost();
         }
         // Selects a new rate code, so that the user can set its prices next.

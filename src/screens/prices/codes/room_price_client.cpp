@@ -193,8 +193,8 @@ void RoomPriceClient::opened()
     if (dayOfLoadedPrices != DateUtils::serverTime().date())
         return refresh();
     showView(Calendar); // earlier edits were saved or discarded
-    // If the definition of another rate code was shown, selects the marked price again, because the calendar shows its
-    // prices.
+    // The user may have looked at the definition of another rate code last. The calendar has to show the price that is
+    // selected in the list, so this price is loaded again.
     if (selectedPriceCell.isValid() &&
         todaysPriceModel->ratecode(selectedPriceCell.column()) != selectedRateAndRoomType.code())
         showPriceCalendar(selectedPriceCell);

@@ -4,7 +4,7 @@
 
 class FieldTable;
 
-// Edits what stays by the hour cost at a rate code. Each room type has its own prices.
+// Edits the prices of a rate code for stays by the hour. Each room type has its own prices.
 class HourPriceEditor : public PriceScreenView
 {
     Q_OBJECT

@@ -24,7 +24,8 @@ protected:
     void stopTrackingChanges() { initialFieldValues.reset(); }
     // Creates the field for the record's position in the hotel's lists.
     static QWidget *createListPositionField();
-    // If space is short, the fields scroll above the buttons.
+    // Shows the fields with the buttons below. If there isn't enough space, the fields can be scrolled, and the buttons
+    // remain visible.
     void layOutWithButtons(const Column &fields, const LayoutItem &buttons);
     // Returns a row with the buttons OK and Cancel. Cancel leaves the view.
     LayoutItem createOkCancelButtons(const QString &okKey, std::function<void()> ok);

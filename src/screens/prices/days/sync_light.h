@@ -7,8 +7,8 @@
 class QLabel;
 class QProgressBar;
 
-// Shows how far the server has synchronized the rate codes or prices. Fetches the status only while the widget is
-// visible.
+// Shows the progress while the server synchronizes the rate codes or prices. Fetches the progress only while the widget
+// is visible.
 class SyncLightContent : public OCGroup
 {
     Q_OBJECT

@@ -48,7 +48,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     auto *log = createPushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setStyleClass(log, "link");
     auto hotelLimitForm = hotelLimitFields->form();
-    hotelLimitForm->measures.maxHeaderWidth = 0; // aligns each field on its own
+    hotelLimitForm->measures.maxHeaderWidth = 0; // no limit, so that the long captions aren't shortened
     Column{{roomTypeGrid, 1},
            Row{noMargin, hotelLimitForm, stretch, log},
            canEditLimits ? createOkCancelButtons([this] { saveOverbookingLimits(); }) : fixedSpace(0)}

@@ -15,7 +15,7 @@ public:
     EditRoomOverQuanWnd();
     QString entityId; // id of this record in the change log
 
-    // Returns the share of the overbooking limit in the number of rooms, such as "12.50%".
+    // Returns the overbooking limit as a percentage of the existing rooms, such as "12.50%".
     static QString percent(double overbookedRooms, double existingRooms);
 
 protected:

@@ -33,12 +33,11 @@ auto *createRoomTypeInput()
     return new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f"));
 }
 
-// Creates the fields for a period and a room type.
 QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 {
     const auto isKnownRoomType = [type] {
         return type->selectedItem().isValid();
-    }; // the record is needed for the room class
+    }; // the room class is taken from the selected record
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"startDate"}}},

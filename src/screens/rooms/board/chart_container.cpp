@@ -158,8 +158,8 @@ void ChartContainer::layOutOverviewTiles()
     updateScrollRange(int((visibleTileCount + columns - 1) / columns) * (height + gap) + gap);
 }
 
-// Returns as many columns as fit, but not more than the longest floor needs, because wider tiles can display longer
-// names.
+// Returns how many tiles are placed side by side. If every floor has fewer rooms than would fit, the tiles become wider
+// instead, so that they can display longer names.
 int ChartContainer::tileColumnCount(int availableWidth, int gap) const
 {
     const int minWidth = Theme::size(tileStyle.width) + gap;
@@ -326,7 +326,7 @@ void ChartContainer::paintEvent(QPaintEvent *event)
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
     const int scrollOffset = verticalScrollBar()->value();
-    // Updates may concern single tiles anywhere on the board.
+    // The part of the board that has to be painted again. It may contain only a single tile.
     const auto updatedRegion = event->region().translated(0, scrollOffset);
     painter.translate(0, -scrollOffset);
     painter.setFont(Theme::font(Theme::Secondary, true));
@@ -454,7 +454,7 @@ void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
         return;
     if (!allowsMultiSelection)
         Q_EMIT roomActivated(roomTiles[tile].room.rmno);
-    else if (tile != findTileOfRoom(focusedRoomNumber)) // the first press has selected it
+    else if (tile != findTileOfRoom(focusedRoomNumber)) // on the same tile, the first press was enough
         toggleTileSelection(tile);
 }
 
@@ -534,7 +534,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
             return;
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
             return rejectTypedRoomNumber();
-        // Enter after typing a number adds that room.
+        // If the user has typed a room number, Enter adds this room to the selection.
         const bool hadTypedNumber = !std::exchange(typedRoomNumber, {}).isEmpty();
         if (currentTile >= 0 && allowsMultiSelection &&
             (selectedRoomNumbers.isEmpty() || (hadTypedNumber && !selectedRoomNumbers.contains(focusedRoomNumber))))

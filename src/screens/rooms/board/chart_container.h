@@ -45,7 +45,6 @@ public:
     void jumpToRoom(const QString &prefix);
 
 Q_SIGNALS:
-    // Emitted after the selection has changed.
     void roomSelectionChanged(const QString &rmno);
     // Emitted for Enter or a double click. If several rooms can be selected, the user can also enter a room number: the
     // first Enter then adds this room to the selection, and only the next Enter emits the signal.

@@ -365,7 +365,8 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
         if (!roomTypeRateEditors[i]->rmtype().isEmpty())
             return roomTypeRateEditors[i]->validateRate(
                 {this, [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
-                     // The queued keys are meant for the guest's name.
+                     // `typeAheadPause` holds back the keys that the user presses during the check. They are meant for
+                     // the guest's name, which the user enters on the next screen.
                      validateRatesAndCheckIn(i + 1);
                  }});
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};

@@ -106,8 +106,8 @@ QList<GridColumn> createRequestColumns()
             {"dep", "dep", 100, GridColumn::Text, "MM-DD JJ:NN"}};
 }
 
-// The requests to which an action applies: all selected ones that are unfinished and have the same type as the request
-// that was selected last.
+// The requests to which an action applies. These are the selected requests that have the same type as the one that was
+// selected last. Finished requests are left out.
 struct SelectedRequests
 {
     std::optional<Kind> kind;
@@ -137,8 +137,8 @@ void dismissSelectedRequests(const SelectedRequests &selected, const CompletionH
 using Requests = QList<RoomCheckReportInfoDto>;
 using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &current)>;
 
-// Returns a function that answers or finishes the selected requests. It fetches the current requests first, because a
-// colleague may have finished or answered some of them meanwhile. These aren't changed again.
+// Returns a function that answers or finishes the selected requests. It fetches the current requests first, and leaves
+// out those that a colleague has answered or finished meanwhile.
 auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
                                    RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {

@@ -23,7 +23,7 @@
 
 namespace {
 
-// A room is out of use for at least one night.
+// Returns an error unless the room is out of use for at least one night.
 QString endDateError(const QVariant &end, const FieldTable &fields)
 {
     return end.isNull() ? "end_date_not_null" : end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
@@ -115,7 +115,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModifiedFields() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
     connect(remarkInput, &QLineEdit::returnPressed, ok,
-            &QPushButton::click); // otherwise, Enter would have no next field
+            &QPushButton::click); // this is the last field, so Enter confirms the change
     connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(enteredRoomNumbers()); });
     connect(responsibleDepartmentButtons, &SingleChoiceButtonBar::changedByUser, reasonInput, [this] {
         reasonInput->setText({});

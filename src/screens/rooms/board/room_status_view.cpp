@@ -167,7 +167,7 @@ void RoomStatusView::createActionButtons()
          *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard),
          *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
              auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
-             // Shows the rooms of guests who were checked in there.
+             // Updates the states of the rooms, because the user may have checked in guests in this window.
              connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRooms(true); });
              checkInWindow->open();
          });

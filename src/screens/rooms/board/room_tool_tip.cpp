@@ -92,7 +92,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
     for (const auto &closure : tip.lrid) {
         if (closure.arr.isValid())
             addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"),
-                        "warning"); // whole days, including the last one
+                        "warning"); // no times, because the room is closed for whole days
         addTextLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
         addTextLine(closure.remark, "muted");
     }

@@ -400,9 +400,9 @@ void DoorCardMake::modifyCardsOnAllTabs(
     showLoadedCardsOfCurrentTab();
 }
 
-// Updates the guest's number of cards after a card was made or cancelled. Deselects the row after its card was made,
-// unless it is for the only guest, who may want another card. After a new card, all further cards of the room are made
-// as copies.
+// Updates the guest's number of cards after a card was made or cancelled. After a new card, the room's next cards are
+// made as copies. If the tab lists several guests, the guest's row is deselected after the card was made. A single
+// guest stays selected, because the user may want to make another card.
 void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
     modifyCardsOnAllTabs([&](const DoorCardTab &source, DoorcardMakeDto &row) {

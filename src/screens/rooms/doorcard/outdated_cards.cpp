@@ -59,8 +59,8 @@ void updateCardNotice(const OutdatedCard &card)
     }
 }
 
-// Removes the notices about guests who have no cards any more. All guests are checked, because a cancelled card doesn't
-// always contain its guest.
+// Removes the notices about guests who have no cards any more. Asks the server about each guest with a notice, because
+// a cancelled card doesn't always tell to which guest it belonged.
 void dismissNoticesWithoutCards()
 {
     const IgnoreFailuresScope backgroundCallScope;

@@ -87,7 +87,8 @@ struct ArticleCatalogueScreen : ListScreen<>
                       createReturnToHomeScreenAction()},
                      "modify_label")
     {
-        // Other screens use a local copy of these articles, which the poll updates.
+        // Other screens use a local copy of these articles. Polls the server at once, because its reply makes the
+        // program update this copy.
         connect(actions, &ActionList::actionFinished, this, [] { NotificationUtil::getInstance().pollServer(); });
     }
 

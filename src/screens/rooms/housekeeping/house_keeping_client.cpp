@@ -32,8 +32,8 @@ SuggestDataInput *createHousekeeperInput(const CodeListDefinition &list)
     return new SuggestDataInput(list, fetchHousekeepers);
 }
 
-// Returns the text for the change of a room's state. Log entries of this program contain only the states before and
-// after the change.
+// Returns a text that describes how the state of a room has changed. Some log entries contain a code for the change.
+// The entries of this program contain only the states before and after it, so the text is derived from these.
 QVariant roomStatusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };

@@ -141,7 +141,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     const bool isEditable =
         receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
     auto *linesEditor = new ReceiptLinesEditor(receipt.articleReceiptDetails, isEditable);
-    // The lines at the time of the submit.
+    // The lines that validateLines() has accepted. saveReceipt() saves these.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto validateLines = [=](const QVariant &) {
         if (const auto error = linesEditor->addUnconfirmedLine(); !error.isEmpty())

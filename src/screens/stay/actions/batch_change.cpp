@@ -60,8 +60,8 @@ bool isCoGuestOfAnyMainGuest(const FMasterDto &stay, const QStringList &ids)
     return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
 }
 
-// Calls `proceed` with the order in which the stays are changed. If enough rooms are free for all of them, that is in
-// parallel. Otherwise, they are changed one by one, so that the first stays still get a room.
+// Decides whether the stays are changed in parallel or one by one. If there aren't enough free rooms for all changes,
+// they are made one by one, so that at least the first stays get a room.
 void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChangeValues &change,
                                      const Callback<CallOrder> &proceed)
 {

@@ -81,7 +81,7 @@ void reportToPolice(const FMasterDto &stay)
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
 }
 
-// Removes notices about outdated door cards, because a guest who isn't in the house needs no new one.
+// Removes the notices about outdated door cards. A guest who isn't in the house needs no new card.
 void dismissNoticesOfOutdatedCards(const FMasterDto &stay)
 {
     OutdatedCards::dismissNoticesOfGuests(ShownFolio{stay}.accountsInRooms({stay.masterBase.id}));
@@ -278,7 +278,8 @@ void payNightsWithCardAndReload(ShownStay &shownStay, const CardBalanceChangeReq
     payment(done.withReplyHandler([&shownStay] { shownStay.fetchAndMerge(); }), done);
 }
 
-// Pays nights with the points of a member's card. The server chooses the nights, the card holder has to agree.
+// Pays nights with the points of a member's card. The server chooses the nights. The holder of the card has to confirm
+// the payment.
 Tile *createPayWithPointsForm(ShownStay &shownStay)
 {
     return new StayFormTile(

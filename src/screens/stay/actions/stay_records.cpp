@@ -53,8 +53,8 @@ StayRecordListDefinition::RowAction toRowAction(Call call)
     };
 }
 
-// Returns the time of the hotel's server, even if this workstation's clock is wrong. Wake-up calls are made at this
-// time.
+// Returns the current time of the hotel's server. Wake-up calls follow the clock of the server, and the clock of this
+// workstation may be wrong.
 QDateTime currentHotelTime() { return DateUtils::toServerClockTime(DateUtils::localTime()); }
 
 // Returns the next 7:00 as the default of a new call.

@@ -92,7 +92,9 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
 {
     const auto showResult = [this](const Callback<> &proceed) {
         const auto show = [this, proceed] {
-            proceed(); // first, because the form only counts as saved until refresh() resets it
+            // First continues the save of the whole screen. refresh() prepares the form for a new record, which could
+            // count as unsaved input.
+            proceed();
             refresh();
         };
         if (listDefinition.reloadsStayAfterChange)

@@ -26,7 +26,7 @@ struct StayRecordListDefinition
     const char *extraActionTextKey = nullptr;
     std::function<bool(const QVariant &row)> isExtraActionEnabled{}; // if unset, always enabled
     RowAction runExtraAction{};
-    // The extra action changes nothing, so it is also available for archived stays.
+    // Whether the extra action is also available for archived stays. Only set this if the action changes nothing.
     bool isExtraActionEnabledInHistory = false;
     std::function<void()> onChanged{};
     // Stores the new number of rows in the stay's record. Unset if the record has no such number.

@@ -117,7 +117,8 @@ void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
     checkPricePermissionsAndSave(changedNights, changedNights);
 }
 
-// Asks the server about one night after the other, because the lowest price that the user may grant can differ.
+// Asks the server about each night separately, because the lowest price that the user may grant can differ between the
+// nights.
 void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> uncheckedNights,
                                                                 const QList<RsvRate> &changedNights)
 {

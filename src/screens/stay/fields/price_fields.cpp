@@ -102,7 +102,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                   {"dscReason", "preferential_reason", reasonInput, reasonRules},
                   {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}}};
     if (pricing.guestType()) {
-        // Shows the agreed price in place of the reason until a reason is required.
+        // The user only has to give a reason if the price differs from the agreed one. Until then, the form shows the
+        // agreed price in place of the reason.
         agreementPrice = new ElidedLabel;
         agreementPrice->setMinimumWidth(Theme::size(60));
         formFields[3].rules.captionWidget = priceReasonCaption = new ElidedLabel;
@@ -139,8 +140,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // A hint is enough, because the one-page form can't be saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
             return showFieldHint(todayprice, Language::text(text));
-        // Returns the focus to the price. The focus has moved to the next field, because the field for the reason was
-        // hidden.
+        // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the
+        // price.
         if (text == u"price_not_allow_beyond") {
             const bool opensDropDown = std::exchange(todayprice->showWhenFocusIn, false);
             if (auto *form = StepContainer::findContaining(todayprice))
@@ -158,8 +159,9 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
 void PriceFields::showRecord(FieldTable *table)
 {
-    updateFieldLocks(table); // first, because showChangesMadeOutsideForm() skips a field that the user is editing, but
-                             // not a read-only one
+    // Updates the locks first, because showChangesMadeOutsideForm() doesn't change a field in which the user is typing,
+    // unless this field is read-only.
+    updateFieldLocks(table);
     const auto pricedFields = pricing.priceRelevantFieldReferences();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showChangesMadeOutsideForm(stay->masterBase);
@@ -173,7 +175,8 @@ void PriceFields::showRecord(FieldTable *table)
     }
     if (std::exchange(shownPrice, pricedFields.realRate) != pricedFields.realRate) {
         const QScopedValueRollback showing(isUpdatingPriceField, true);
-        // An option limits the decimals that can be typed in the step-by-step form. An agreed price keeps its cents.
+        // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price
+        // already has cents, the field still shows them.
         if (pricing.blockIndex() >= 0 && !pricing.guestType())
             todayprice->setFormat({.floatFigure = pricedFields.realRate.cents() % 100
                                                       ? 2
@@ -201,7 +204,8 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     table->lock("arranged", pricing.hasBlockAssignedRooms());
     table->lock("card", pricing.isRatecodeFixedByCard());
     table->lock("shared", locks.areRoomAndPriceLocked);
-    // Fields with the lock "all" stay editable if the booking centre sets the rate.
+    // If the booking centre sets the rate, only the fields with the lock "rate" are read-only, and not those with the
+    // lock "all".
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly = pricing.rateKindOfCurrentCategory().categoryFlag == '7' &&

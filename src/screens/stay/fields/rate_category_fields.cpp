@@ -91,8 +91,8 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
         this->pricing.applySelectedCompany(company);
     });
     connect(vipnoInput, &MemberCardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
-    // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
-    // this number.
+    // Updates the card number after another part of the program has changed it. For example, if the main guest is
+    // replaced, the record gets back the number of the card on which the rate is based.
     connect(&stay, &ShownStay::recordChanged, this,
             [this] { cardAndPromotionFieldTable->showChangesMadeOutsideForm(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
@@ -140,7 +140,8 @@ void RateCategoryFields::focusPartnerField()
 
 void RateCategoryFields::setPageValues()
 {
-    // Otherwise, input for the previous record would remain, or an empty field would remove the new record's card.
+    // Removes text that the user has typed for the previous record. If the user had cleared the field, getPageValues()
+    // would otherwise remove the new record's card.
     vipnoInput->setText({});
     cardAndPromotionFieldTable->show(stay->masterBase);
 }

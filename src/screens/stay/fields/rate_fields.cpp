@@ -100,7 +100,8 @@ void RateFields::createRateFields()
         payerFields = new FieldTable(this, rateCategoryFields.fields());
         tonightPriceFields = new FieldTable(this, {tonightField, nightsField});
     } else if (pricing.rateSelectionCriterion() == Pricing::SelectRatecode) {
-        // The fields start with the rate code and its price, then the partner who provides the rate.
+        // The rate code and its price come first. The fields for the company, card or promotion on which the rate is
+        // based follow them.
         auto partnerFields = rateCategoryFields.fields();
         partnerFields.last().rules.takesWholeRow = false;
         const auto packagesField = fields.takeLast();

@@ -186,7 +186,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this,
             [this] { (isBookedByHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
-    // If the user enters the number of nights that is already shown, it also counts as the user's choice.
+    // If the user types the number of nights that is already shown, the field doesn't change. But the user has chosen
+    // this number, so it has to stay the same when the arrival changes.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { selectedStayLength = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { selectedStayLength = {}; });
@@ -310,7 +311,8 @@ void RoomFields::getPageValues()
     };
     const auto days = selectedPeriod();
     if (isDifferentMinute(base.arr, days.arr)) {
-        // Starts from the loaded dates, so that correcting a typo also restores the hour until which the room is held.
+        // Applies the new arrival to the loaded dates instead of the edited ones. If the user corrects a typing error
+        // in the arrival, the time until which the room is held then becomes correct again, too.
         const auto &loadedBase = stay.loadedRecord().masterBase;
         std::tie(base.arr, base.cutoffDate) = std::tie(loadedBase.arr, loadedBase.cutoffDate);
         setArrivalAndHoldDeadline(base, days.arr);

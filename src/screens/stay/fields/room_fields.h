@@ -88,8 +88,8 @@ private:
     ElidedLabel *stayLengthFieldCaption;
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
     RoomTypeAndNumber selectedRoom;
-    // Set if the user has changed the room type, but not selected a room yet: the previous room. The question about
-    // an upgrade, which appears when a room is selected, shows it.
+    // The room that the guest had before the user changed the room type. It is only set until the user selects a room
+    // of the new type. The program then asks about an upgrade, and shows the previous room in the question.
     std::optional<RoomTypeAndNumber> roomBeforeTypeChange;
     SelectedStayLength selectedStayLength;
     StayPeriod periodCheckedForRoomConflicts; // the dates for which the room is known to be free

@@ -44,8 +44,8 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
             &AdvanceReceipt::handleLateCardPayment);
 }
 
-// Whether the reply to the deposit was lost, and the deposit has been found on the server since. For example, the user
-// was told so when they posted a charge.
+// Whether the server has posted the deposit although its reply was lost. Another request may have found this out later,
+// for example when the user posted a charge.
 bool AdvanceReceipt::isUnansweredPaymentPosted() const
 {
     return paymentForm->isOutcomeUnknown() && Deposits::isLastPaymentPosted(stay->masterBase.id);

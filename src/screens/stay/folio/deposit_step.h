@@ -34,7 +34,8 @@ private:
     QPushButton *takeDepositButton;
     QLabel *failureLabel;
     Num shownStayId = -1;
-    // A deposit that failed during the check-in; the user was told, so there is no warning that it wasn't taken.
+    // The amount of a deposit that failed during the check-in. The user was told about the failure, so the program
+    // doesn't warn again that this deposit wasn't taken.
     Money failedDepositAmount;
     QString pendingPaymentText; // the payment in progress; blocks others until its outcome is known
 };

@@ -140,7 +140,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     };
     Row totalsRow{pageBar, stretch};
     for (const auto *totalCaptionKey : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
-        balanceCaption = new QLabel; // the last label remains, because only its caption changes
+        balanceCaption = new QLabel; // in the end, the caption of the balance, which changes later
         if (*totalCaptionKey)
             setText(balanceCaption, totalCaptionKey);
         setStyleClass(balanceCaption, "muted");
@@ -213,8 +213,8 @@ void CheckinInfo::opened()
         lineIdsToReselect = knownLines > 0 || folioLineGrouping() == SingleLines ? ids : QList<Num>();
         if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
             typeBtnBar->setSelectedIndex(SingleLines);
-        // If the payment for the selected lines is added to them, the selection still counts as the user's
-        // choice.
+        // If the user has paid the selected lines, `ids` contains these lines and the payment. They are all selected
+        // now, and still count as selected by the user.
         if (folioLineGrouping() == SingleLines && !ids.isEmpty())
             isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
         pageBar->reload();

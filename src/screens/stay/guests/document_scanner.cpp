@@ -151,7 +151,7 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         Q_EMIT documentsFound({});
         if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
             abandonPhoto();
-        else if (placedDocumentsRequest == Sent) // the next document counts as a new scan
+        else if (placedDocumentsRequest == Sent) // this request has failed, so the next document is a new scan
             placedDocumentsRequest = NoRequest;
         return;
     }

@@ -135,8 +135,8 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
              const auto isStayInHouse = [](const QVariant &row) {
                  return value(row, "sta").toString() == StaySta::IN_HOUSE;
              };
-             // Ignores guests of this room who had the number before, because co-guests may swap their
-             // numbers.
+             // The server still finds the guests of this room who had the number before, for example if two co-guests
+             // have swapped their numbers. Ignores these guests.
              stays.removeIf([&](const QVariant &row) {
                  const auto *roomGuest = StayDesk::findGuestInStay(*stay, value(row, "id").toDouble());
                  return (roomGuest && roomGuest->masterGuest.idNo != idNo) || (onlyInHouse && !isStayInHouse(row));

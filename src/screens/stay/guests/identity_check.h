@@ -15,8 +15,9 @@ class IdentityCheck : public QObject
     Q_OBJECT
 
 public:
-    // If `checksInOnSave`, the next save checks the guests in, so guests with a reservation are checked like those in
-    // the house. If `allowsDuplicateNonNationalIds`, only national ID numbers must be unique.
+    // With `checksInOnSave`, the next save checks in the guests that have a reservation. Their ID numbers then have to
+    // meet the same rules as those of guests in the house. If `allowsDuplicateNonNationalIds`, only national ID numbers
+    // must be unique.
     IdentityCheck(ShownStay &stay, bool checksInOnSave, bool allowsDuplicateNonNationalIds = false);
 
     // Whether the guest's document is a national ID card. This type has the code "01", unless the hotel has set
@@ -32,8 +33,8 @@ public:
     // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
     // same number meanwhile.
     void recheckDuplicateIdNo(const FMasterDto &guest);
-    // Fetches the profile of the guest with this ID number. If `isExpected`, the guest hasn't arrived yet. A notice
-    // then warns the user if the guest is blacklisted.
+    // Fetches the profile of the guest with this ID number. `isExpected` means that the guest hasn't arrived yet. In
+    // this case, a notice warns the user if the guest is blacklisted.
     void fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected = true);
     // Call before a save. Runs `proceed` once all checks are done, or after ten seconds.
     void runWhenChecked(const Callback<> &proceed);
@@ -47,7 +48,7 @@ public:
     // of this room has the same number.
     const char *idNoRejectionTextKey(const FMasterDto &guest,
                                      const char *defaultText = "no_one_ucard_to_more_house") const;
-    // Whether the authorities don't know the number.
+    // Whether validateNationalIdOnServer() has found that the guest's ID number doesn't exist.
     bool isIdNoInvalid(const FMasterDto &guest) const;
     void markIdNoUnique(const QString &idNo);
 

@@ -244,7 +244,8 @@ void RoomGuests::applyServerOrMemberCardFacts(int guest, const GuestFacts &newFa
     const auto previousPerson = at(guest).masterGuest;
     logFactsAndUpdateGuest(guest, [&](GuestFactLog &facts) {
         if (const auto cardNo = newFacts.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
-            // If the guest isn't the card's holder, removes data from an earlier use of this card.
+            // With this source, the guest uses the card of another person. If the card was first assigned to the guest
+            // as its holder, removes the holder's data again.
             if (newFacts.source == FactSource::FormDefault)
                 facts.removeMemberCardFacts(cardNo);
             at(guest).masterBase.setMemberCard(cardNo, innerCardNo);
@@ -320,8 +321,8 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     auto removedGuest = at(guest), loaded = stay.loadedRecord();
     const auto *loadedGuest =
         removedGuest.isNew() ? nullptr : StayDesk::findGuestInStay(loaded, removedGuest.masterBase.id);
-    // The stored main guest has no document, so the user only wants to discard a wrong one. The guest isn't
-    // removed on the server.
+    // The main guest was saved without an ID number, and all co-guests are new. The user then only wants to remove a
+    // wrong document from the main guest. The stay isn't deleted on the server.
     const bool hadNoDocument = guest == 0 && count() > 1 && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty() &&
                                std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
                                            [](const FMasterDto &sharer) { return sharer.isNew(); });
@@ -351,7 +352,7 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT countChanged(qMax(0, guest - 1));
     stay.notifyRecordChanged();
-    // The rate depends on the new main guest's card.
+    // Updates the rate if the new main guest has another member card.
     if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == removedGuest.masterBase.memberNo)
         return;
     else if (cardNo.isEmpty())
@@ -440,8 +441,8 @@ void RoomGuests::handleIdNoEdited(int guest)
         const auto name = person.name;
         logFactsAndUpdateGuest(guest,
                                [&](GuestFactLog &facts) { facts.setTypedIdNo(person, !options.showsOneLinePerGuest); });
-        // If the user has entered the number of the previous guest, that guest is restored, possibly with
-        // another name.
+        // If the user enters the ID number of a former guest, the program restores the data of this guest. A notice
+        // tells the user if the restored name differs from the entered one.
         if (!person.idNo.isEmpty() &&
             stateOf(at(guest)).factLog.currentIdentity().sourceOf("idNo") != FactSource::UserInput)
             showNameAndIdNoMismatchNotice(person, name);
@@ -503,11 +504,12 @@ MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guest)
     const auto &snapshot = at(guest);
     if (const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields); fault.field)
         return fault;
-    // The user has just said that this is a different guest, which removed the former number.
+    // The user has just confirmed that this is a different guest, so the ID number of the former guest was removed. The
+    // new guest's number is required.
     if (snapshot.masterGuest.idNo.isEmpty() && std::exchange(stateOf(snapshot).isConfirmedNewPerson, false))
         return {"idNo", "dax_ID_No_not_null"};
-    // Sex and country are required if they were removed with the previous guest, or if the document is new. If the form
-    // hides them, the server's defaults apply.
+    // The sex and the country are required, unless the same guest was already saved without them. If the form has no
+    // fields for them, the server's defaults apply.
     auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest = StayDesk::findGuestInStay(loadedStay, snapshot.masterBase.id);
     // A guest who has booked by phone may only have given a name.

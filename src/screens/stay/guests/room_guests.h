@@ -12,7 +12,7 @@ class QLineEdit;
 struct MemberWithCardDto;
 struct VipGuestInfoDto;
 
-// The interface of forms that edit guests, for the screen that saves the guests.
+// The screen that saves the guests uses this interface to access the form in which they are edited.
 class GuestEditorInterface
 {
 public:
@@ -88,12 +88,12 @@ public:
     int indexOfIdNo(const QString &idNo);
     // Whether a scanned document of another person may replace this guest without a question.
     bool canReplaceWithoutAsking(int guest);
-    // Call when the user checks the guests in under the names in the form. Scanned documents that aren't assigned
-    // yet then replace a guest only if the user agrees.
+    // Call when the user confirms that the guests in the form are to be checked in. If a scanned document isn't
+    // assigned to a guest yet, its holder then replaces a guest only if the user agrees.
     void disallowReplacingWithoutAsking();
 
-    // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at
-    // once. Other documents are processed in order with the key presses that are still queued.
+    // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at once. Any
+    // other document is processed after the keys that the user has pressed before it was scanned.
     void connectScannerDevice(QObject *owner);
     void assignDocument(const ScannedGuest &document) { assignDocument(document, {}, Visible); }
 
@@ -198,9 +198,9 @@ private:
     void fetchProfileAndApplyPreferences(int guest);
     void applyPreferences(const QString &idNo);
     void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
-    // Call before a save. Preferences from a guest's profile were also added to the loaded version of the stay,
-    // so that they don't count as edits. But the server's stay doesn't contain them, so they are removed from the
-    // loaded version where the user has edited them. Otherwise, the merge would report a conflict.
+    // Call before a save. Preferences from a guest's profile are also written to the loaded version of the stay, so
+    // that they don't count as edits. But the server's stay doesn't contain them, so the merge would report a conflict
+    // if the user has edited them. Removes the edited ones from the loaded version to avoid that.
     void removePreferencesFromMergeBase();
     void copyHiddenFieldsFromMainGuest();
     // Returns the guest as loaded from the server; empty for a new guest.
@@ -239,7 +239,7 @@ private:
     void handleMemberCardEdited(int guest, const QString &cardNo, bool isTyped);
     void applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
     // Returns the name of another guest who had this ID number when the stay was loaded. Two guests may have been saved
-    // with each other's numbers by mistake: isIdNoSwappedWithOtherGuest() detects that.
+    // with each other's numbers by mistake: hasSwappedIdNo() detects that.
     QString findFormerIdNoHolderName(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);

@@ -50,7 +50,8 @@ void RoomGuests::removeMemberCard(int guest)
         Q_EMIT stay.memberCardRemoved();
 }
 
-// Updates the card after the guest was replaced. A member's rate keeps the card that it is based on.
+// Updates the card after the guest was replaced. If the stay has a member's rate, it keeps the previous card, because
+// the rate is based on this card.
 void RoomGuests::updateCardAfterGuestReplacement(int guest, const QString &cardNo)
 {
     auto &base = at(guest).masterBase;

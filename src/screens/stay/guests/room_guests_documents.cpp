@@ -43,7 +43,7 @@ void RoomGuests::connectScannerSignals()
             if ((*pending)->stayKey.isEmpty())
                 (*pending)->stayKey = guestKey(at(0));
             if (isScanAwaitingDecision(*pending)) {
-                (*pending)->isAwaitingUserAnswer = true; // the notice asks the question instead
+                (*pending)->isAwaitingUserAnswer = true; // not processed again, because a notice asks the user
                 UnregisteredGuests::showGuestWithoutStayNotice((*pending)->document);
             }
         }
@@ -61,7 +61,7 @@ void RoomGuests::connectScannerSignals()
         });
     });
     connect(scanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
-        if (documents.isEmpty()) // the requests may never be answered
+        if (documents.isEmpty()) // the scanner has failed, so the requested documents may never arrive
             scanRequests.clear();
     });
     connect(scanner, &DocumentScanner::documentScanned, this, [this](const ScannedGuest &document) {
@@ -243,8 +243,8 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
 {
     const auto idNo = document["idNo"].toString();
     if (indexOfIdNo(idNo) < 0) {
-        // The user may have entered the person's name meanwhile. Otherwise, the document is used for a guest
-        // without a name.
+        // If the user has entered the person's name meanwhile, the document belongs to this guest. Otherwise, the
+        // person takes the place of a guest without a name, or is added as a new guest.
         auto [answer, guest] = findDocumentOwner(document, ReplacementConfirmationRequired);
         if (answer != DocumentOwner::AssignToGuest)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
@@ -399,7 +399,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, FormSta
     QList<DocumentOwnerCandidate> guests;
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
-        // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
+        // If the guest form isn't visible, a scanned document must not replace a guest that the user has entered.
         guests[i].requiresIdNoForCheckIn &= formState == Visible || formState == NameBeingTyped;
         guests[i].hasUserRefusedReplacement = formState == ReplacementConfirmationRequired;
         guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
@@ -445,7 +445,6 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
              .okLabel = Language::text("yesLabel"),
              .yesLabel = Language::text("add_one_house")});
     };
-    // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
         return isScanAwaitingDecision(pending) && !(options.createSwitchToRoomOfScannedGuest &&
                                                     options.createSwitchToRoomOfScannedGuest(pending->document, {}));
@@ -462,7 +461,8 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
                 : runSaveChecks(allowed);
         });
     };
-    // Otherwise, the lookup might find the stays of these guests themselves.
+    // Looks for other stays with the same ID numbers. Doesn't do this if a check-in was already sent: the server may
+    // have processed it, and would then find the stays of these guests themselves.
     if (!StayDesk::wasCheckInSent(*stay))
         for (int i = 0; i < count(); ++i)
             identityCheck->recheckDuplicateIdNo(at(i));

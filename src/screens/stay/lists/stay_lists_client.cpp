@@ -89,7 +89,8 @@ QString arrivalAndHoldTimeText(const QVariant &row)
 
 constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
-// Returns the columns by the first part of their title's text key. The second part depends on the list.
+// Returns the columns that the lists can have. The key of a column is also the first part of the text key for its
+// title. The second part depends on the list.
 const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
 {
     using namespace FrontDesk;
@@ -484,7 +485,8 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .summaries = createStayListSummaries(list),
     });
     view->grid->setTreeMode(list == Groups);
-    // A reservation is replaced by the record of its room once the room has a number.
+    // When a room of a reservation gets a number, the list shows the room's own record instead of the reservation. This
+    // record is then selected.
     view->grid->replacesSelectedRowAfterReload = [list](const QVariant &row, const QVariant &previousRow) {
         return list != Groups && value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
@@ -532,8 +534,8 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
     openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
              step, [=](FMasterDto &stay) {
                  StaticVar::forceCurrentRoom = showsOnlyThisRoom;
-                 // The group itself may be closed although its rooms still owe something. Only the list's row contains
-                 // this, so its status is used.
+                 // A group may be closed although its rooms still owe money. Only the status in the list's row includes
+                 // the rooms, so the screen shows this status.
                  if (list == DepartedWithOpenAccount && stay.isWholeReservation() &&
                      stay.masterBase.rsvClass == StayClass::GROUP)
                      stay.masterBase.sta = value(row, "sta").toString();

@@ -65,8 +65,8 @@ QList<SummaryLineDefinition> perGuestSummaryLineDefinitions()
             {"vip_lev_colon", codeText("vip", &MasterGuest::vip)}};
 }
 
-// Returns the linked rooms with their status, for example "*3   1201 R   1202 I   1203 I". The star marks a
-// reservation. Rooms without a number are left out.
+// Returns the number of linked rooms and their states, for example "*3   1201 R   1202 I   1203 I". The star means that
+// the stay belongs to a reservation. Rooms without a number are left out.
 QString linkedRoomsText(const FMasterDto &stay)
 {
     QStringList rooms;

@@ -69,7 +69,8 @@ void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
                             return;
                         if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
-                        // Compares in both directions, because a cancelled stay never counts as changed.
+                        // isStayEdited() always returns false if its first argument is a cancelled stay. Compares in
+                        // both directions, so that a cancellation is noticed, too.
                         if (StayDesk::isStayEdited(loadedStay, *current) ||
                             StayDesk::isStayEdited(*current, loadedStay))
                             merge(*current);

@@ -24,7 +24,7 @@
 
 namespace {
 
-// The number in the tray label of the next new record that has neither a room nor a name.
+// New records that have neither a room nor a name are numbered in the tray. This is the number of the next one.
 int nextNewRecordLabelNumber = 0;
 
 const TrayData *findTrayItem(Num id)
@@ -120,7 +120,9 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
             [this](FMasterDto current, MergePreference preferred) {
                 getStepValues();
                 current.selectedStepName = stepContainer->selectedStepName();
-                if (stay.hasUnsavedEdits()) // replies to a running save recognise the edited record by this number
+                // Keeps the serial number of an edited record, because the reply to a running save finds the record by
+                // this number.
+                if (stay.hasUnsavedEdits())
                     current.serialVersionUID = stay->serialVersionUID;
                 const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
                 stay.replaceRecord(merged, preferred == MergePreference::Mine
@@ -186,7 +188,7 @@ void StayScreen::saveRecordAndForms()
     const auto proceed = [this, hasOpenForm] {
         if (hasOpenForm)
             getStepValues();
-        if (!hasOpenForm || stay.hasUnsavedEdits()) // otherwise only the form had to be saved
+        if (!hasOpenForm || stay.hasUnsavedEdits()) // if only the form was edited, it is saved already
             save();
     };
     UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::BeforeSaving);
@@ -390,7 +392,8 @@ void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
-// Reads the loaded record, because each step that opens writes its own name into the live one.
+// Reads the name of the step from the loaded record, because each step that opens writes its own name into the current
+// one.
 qsizetype StayScreen::findRequestedStepIndex() const
 {
     const auto &allSteps = stepContainer->stepContent();
@@ -466,8 +469,8 @@ Num StayScreen::unsavedRecordTrayId() const
 QVariant StayScreen::returnHistroyData()
 {
     saveUnfinishedRecordToTray();
-    // Returns a read-only stay as a tray item, so that it is reloaded when the user comes back. It may have been
-    // restored by then.
+    // Returns a read-only stay as a tray item, because such an item is reloaded when the user comes back. A cancelled
+    // stay may have been restored by then.
     if (StayDesk::isReadOnly(*stay)) {
         TrayData item;
         item.id = trayItemId(*stay);
@@ -543,7 +546,6 @@ void StayScreen::showRecord(const FMasterDto &record)
 
 void StayScreen::getStepValues()
 {
-    // A read-only record must not be changed.
     if (StayDesk::isReadOnly(*stay))
         return;
     for (const auto &page : std::as_const(pages))
@@ -567,8 +569,8 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
                             [this, proceed, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
                                     return proceed();
-                                // The user may have pressed Enter repeatedly for a
-                                // list. These key presses must not take the deposit.
+                                // The user may have pressed Enter repeatedly, and the first key press has answered this
+                                // question. The others must not take the deposit.
                                 if (!step->focusPreferredInitialField())
                                     stepContainer->restoreStepFocus(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())

@@ -116,7 +116,6 @@ private:
     void updateTrayItemIfScreenClosed();
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
     const TrayData *findOwnTrayItemIfUnchanged() const;
-    // Shows the record that was just loaded.
     void showLoadedRecord();
     // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens
     // on. The user then reaches the others one after the other.

@@ -3,8 +3,8 @@
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/step_form.h"
 
-// A step of a stay's form. It fills its fields from the shown record. It writes them back when the user goes to
-// another step, and before a save. The screen sets its name and title.
+// A step of the form in which the user edits a stay. The step fills its fields from the displayed record. It writes
+// them back before a save, and when the user goes to another step. The screen sets the name and title of the step.
 class StayScreenStep : public Step
 {
     Q_OBJECT
@@ -14,13 +14,14 @@ public:
         : stay(stay)
     {}
 
-    // Fills the fields from the record. This must not trigger the actions that follow when the user edits a
-    // field.
+    // Fills the fields from the record. This must not trigger the actions that follow an edit by the user, such as a
+    // request for a new price.
     virtual void setPageValues() {}
     // Writes the user's changes into the record.
     virtual void getPageValues() {}
 
-    // Returns the index of the guest or block that the step shows, if there are several.
+    // If the stay has several guests, or the reservation several blocks of rooms, the step shows one of them. Returns
+    // its index.
     virtual int shownGuestOrBlockIndex() const { return 0; }
     virtual void showGuestOrBlockAtIndex(int) {}
 
@@ -28,14 +29,14 @@ public:
     // taken.
     virtual QString enteredDepositNotTakenWarning() const { return {}; }
 
-    // Returns what a member is searched for with the keyboard shortcut: "use" assigns the card to the guest,
-    // "account" pays with it, "list" only shows the card.
+    // Returns how this step uses a membership card that the user finds with the keyboard shortcut for the member
+    // search: "use" assigns the card to the guest, "account" pays with it, and "list" only displays it.
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
     // Called before a save, for checks that need the server. Runs `allowed` if they pass.
     virtual void runSaveChecks(const Callback<> &allowed) { allowed(); }
 
-    // Whether the step is valid. If so, also enables the next step of a new stay.
+    // Returns whether the step is valid. In the form for a new stay, a valid step also enables the next one.
     bool validateBeforeLeaving() override;
 
     void closed() override

@@ -115,7 +115,7 @@ auto createPartnerNameGetter(char profile)
     };
 }
 
-// Shows tonight's price if a market activity changes it.
+// The summary of the rate. If a promotion (a "market activity") changes the price of tonight, shows the changed price.
 class RateSummary : public StayFieldSummary
 {
 public:
@@ -276,7 +276,7 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 
 void StepReciveMoney::setPageValues()
 {
-    // The account of a co-guest doesn't include the room's folio, so its balance would be misleading.
+    // A co-guest's account doesn't include the charges of the room, so its balance would be misleading.
     for (auto *widget : std::as_const(stayTotalsWidgets))
         widget->setHidden(stay->isSharer());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
@@ -329,7 +329,7 @@ void StepReciveMoney::showAndStoreStayBalance()
 {
     showFolioTotalsInColumn(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
-    // Updates the record, because other screens continue with it.
+    // Also stores the amounts in the record, because other parts of the program read them there.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
         stay.masterBase.charge = sum.consumption;
         stay.masterBase.pay = sum.consumption - sum.balance;

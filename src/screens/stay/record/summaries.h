@@ -39,15 +39,15 @@ QList<SummaryLineDefinition> noticeSummaryLineDefinitions();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
 QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions();
 
-// Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
-// amount on the guest's card. A click elsewhere opens the form for a deposit.
+// Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form with which the
+// user reserves an amount on the guest's bank card. A click elsewhere opens the form for a deposit.
 class StepReciveMoney : public StepSummaryPanel
 {
     Q_OBJECT
 
 public:
-    // If `isFlat`, the totals of the linked rooms are shown beside those of the stay instead of below. A click
-    // then opens the deposit form without selecting the kind of payment.
+    // If `isFlat`, the totals of the linked rooms are shown beside those of the stay instead of below. In this layout,
+    // a click opens the deposit form without selecting the kind of payment.
     explicit StepReciveMoney(ShownStay &stay, bool isFlat = false);
     void opened() override;
     void setPageValues() override;

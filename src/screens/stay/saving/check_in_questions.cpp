@@ -82,8 +82,9 @@ static QString describeReservation(const QVariant &stay)
         .join(u' ');
 }
 
-// For reservations that the user has opened instead of checking in a walk-in: the id of the walk-in's form in the tray,
-// by the id of the reservation.
+// If a walk-in has a reservation after all, the user can open the reservation instead. The form of the walk-in then
+// stays in the tray until the guest is checked in. The key is the id of the reservation, the value the id of the form
+// in the tray.
 static QHash<qint64, Num> walkInTrayIdsByReservation;
 
 void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
@@ -123,7 +124,7 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             Popup::closeAllPopups(); // including the window with the walk-in
             beforeOpening();
             MasterIdNoLiving::removeDuplicateIdNoNotice(
-                value(stay, "idNo").toString()); // the notice was about this reservation
+                value(stay, "idNo").toString()); // the stay with the same ID number is this reservation
             openStay(id, StayScreenChoice::Automatic, {}, [walkIn](const FMasterDto &stay) {
                 UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay);
             });

@@ -17,9 +17,10 @@ void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> 
 // Call before a walk-in is checked in. If the form was filled in on an earlier day, the dates and the price may
 // differ from what the guest was told (`quoted`). In that case, asks for confirmation.
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
-// Call before a walk-in is checked in. If the guest has a reservation, asks whether to open the reservation instead.
-// Otherwise, the hotel would still expect the guest, and the price may differ. Also asks if the guest was already
-// checked in with the reservation. `beforeOpening` runs before the reservation is opened.
+// Call before a walk-in is checked in. If the guest has a reservation, asks whether to open it instead. If the guest
+// were checked in as a walk-in, the hotel would still expect the guest, and the price might differ. The question also
+// appears if the guest was already checked in with the reservation. `beforeOpening` runs before the reservation is
+// opened.
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening = {});
 // Call after a check-in. If the user had started a walk-in form for the guest, and then opened the guest's

@@ -16,7 +16,7 @@
 #include "ui/panels/the_alert.h"
 
 // Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
-// checked them in since the list was loaded. Then they were already reported to the police.
+// checked them in since the list was loaded. A second check-in would report these guests to the police again.
 static void fetchStillReservedStayIds(const QStringList &stays, const Callback<QStringList> &found)
 {
     struct Results
@@ -157,9 +157,8 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         {login,
          [=](const FMasterDto &checkedInStay) {
              const auto &rmno = checkedInStay.masterBase.rmno, &name = checkedInStay.masterGuest.name;
-             // An earlier request, whose reply was lost, may
-             // have checked another guest into the room. That
-             // guest needs the follow-up, too.
+             // An earlier request, whose reply was lost, may have checked another guest into the room. The tasks that
+             // follow a check-in, such as the police report, are also needed for that guest.
              if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
                      return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
                  }))

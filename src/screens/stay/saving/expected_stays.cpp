@@ -44,9 +44,9 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
 
 } // namespace
 
-// Combines two sources, because neither finds everything. The lists of stays are compared by name. The server's search
-// finds ID numbers and Chinese names that the user has typed in Latin letters. Then loads the stays that were found,
-// and compares them with the walk-in.
+// Searches in two ways, because neither finds all stays. The names in the lists of reservations and current stays are
+// compared with those of the walk-in. The server's search also finds ID numbers, and Chinese names that the user has
+// typed in Latin letters. Then all stays that were found are loaded and compared with the walk-in.
 void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
     QStringList searchTexts;
@@ -58,7 +58,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
             searchTexts << MasterUtil::normalizedSpellings(person.name);
     }
     searchTexts.removeDuplicates();
-    // A cancelled search must not count as one without result, because the guest would then be checked in.
+    // If the user cancels the search, `found` isn't called. An empty result would mean that there is no reservation,
+    // and the guest would be checked in.
     const auto isCancelledByUser = std::make_shared<bool>(false);
     const auto filterMatches = [=, busy = Service::createWindowBlockingToken(
                                        {found, [=] { *isCancelledByUser = true; }})](const QVariantList &stays) {

@@ -86,12 +86,12 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
         const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
         const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
         auto before = change.stayBeforeChange;
-        // Ignores changes of the flags. They would trigger the request for a deposit, which the user gets anyway when
-        // the stay is opened.
+        // Copies the marks in `extraFlag`, so that they don't count as changed. The new mark "deposit required" would
+        // trigger the request for a deposit, which the user gets anyway when the stay is opened.
         if (current && before.isNew())
             before.masterBase.extraFlag = current->masterBase.extraFlag;
-        // If main guests were selected in a list, the server has also checked in their co-guests. The message below
-        // names all of them.
+        // If the user has selected main guests in a list, the server has also checked in their co-guests. So the
+        // message below names all guests of the room.
         if (isInHouse && current->isMainGuest() && change.isConfirmedByServer && before.isNew()) {
             const auto names = inHouseGuestNamesOfRoom(*current);
             if (names.size() > 1)

@@ -4,8 +4,9 @@
 #include "hotel/stay/stay.h"
 #include "remote/fault.h"
 
-// Runs the tasks that follow a change of stays that the server already has, mainly the reports to the police. They are
-// stored before the change is sent. So they are done even if the server's reply is lost or the program ends.
+// Runs the tasks that follow when stays that already exist on the server are changed or checked in, mainly the reports
+// to the police. The tasks are stored before the change is sent. So they are done even if the server's reply is lost or
+// the program ends.
 //
 //     const auto followUp = StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {id}, .stayBeforeChange =
 //     stay}); changeStay(id, {login, [=] { followUp->discardStoredFollowUp(); }},
@@ -37,7 +38,8 @@ public:
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
     void runFollowUpForSucceededChanges();
 
-    // Reports the departure to the police. Guests who were only reserved were never reported.
+    // Reports to the police that the guest has left. Does nothing if the guest was only reserved, because the arrival
+    // was never reported.
     static void reportCheckOutToPolice(const FMasterDto &guest);
     // Call after a login: continues what an earlier run of the program didn't finish.
     static void resumeAll();

@@ -205,8 +205,8 @@ void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const
                    : mergeStayWithServer(edited, loaded, {login, confirmAndSend}, failed);
 }
 
-// Asks a question whose default answer is no. If the user refuses, calls `failed` with a fault that is marked as
-// reported.
+// Asks a question whose default answer is No. If the user refuses, calls `failed` with a fault that is marked as
+// already explained to the user.
 static void confirmOrFail(const QString &question, const Callback<> &proceed, const Callback<Fault> &failed)
 {
     hideNotSavedToast();

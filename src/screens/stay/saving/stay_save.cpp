@@ -84,7 +84,8 @@ FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
 
 void StaySave::sendSaveRequest()
 {
-    // New guests have no id to store a follow-up for. UnansweredCheckIns handles them.
+    // A follow-up is stored under the id of the stay, and new guests don't have one yet. For them, UnansweredCheckIns
+    // runs the follow-up if the reply is lost.
     const auto &sharers = stay.masterLiveList;
     const bool areAllGuestsStored =
         !stay.isNew() &&
@@ -137,8 +138,8 @@ void StaySave::sendSaveRequest()
                        }});
 }
 
-// The follow-up compares the stay with the server's current version. So it covers only this save, not what colleagues
-// have changed since the stay was loaded.
+// Before the edits are sent, `loaded` is replaced by the server's current version. So the follow-up handles only the
+// changes of this save, and not those that colleagues have made since the stay was loaded.
 void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {

@@ -160,7 +160,8 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
         notify("birthday", Language::text("today_p_birthday"));
 }
 
-// Whether the user is entering a deposit. The next press of Enter then posts it, and must not answer a question.
+// Whether the user is entering a deposit. The next press of Enter is then meant to post the deposit, and must not
+// answer a question.
 static bool isEnteringDeposit()
 {
     const auto *widget = QApplication::focusWidget();

@@ -16,8 +16,8 @@ struct StaySaveFollowUp
     // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
     // their names.
     QSet<QString> idNosAlreadyReportedToPolice{};
-    // Called with a guest's id and a function when the follow-up has changed this guest on the server. The form must
-    // apply the function to its copy of the guest. Otherwise, its next save would undo the change.
+    // Called when the follow-up has changed a guest on the server. The form must apply the given function to its copy
+    // of this guest. Otherwise, the next save of the form would undo the change.
     Callback<Num, std::function<void(FMasterDto &guest)>> applyGuestChangeToForm{};
 
     // Starts the follow-up. `before` and `after` are the server's versions of the stay before and after the save.

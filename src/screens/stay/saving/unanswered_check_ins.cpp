@@ -17,7 +17,7 @@
 #include <QCoreApplication>
 #include <QTimer>
 
-// Whether the request checks in a whole room, and not only new sharers.
+// Whether the request checks in all guests of a room, and not only new co-guests.
 static bool isWholeRoomCheckIn(const PendingRequest &sent)
 {
     return sent.subject.startsWith(SubjectPrefix::CheckInRequests);
@@ -35,8 +35,8 @@ static bool isSentRequestExpired(const PendingRequest &sent)
     return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
 }
 
-// Asks the server whether the check-in has succeeded. If so, runs the tasks that follow. If not, checks again until the
-// request can't arrive any more, and then shows a notice.
+// Asks the server whether the check-in has succeeded. If so, runs the tasks that follow. If not, asks again as long as
+// the request may still arrive at the server, and then shows a notice.
 static void checkCheckInOutcome(const PendingRequest &sent);
 
 static void scheduleOutcomeCheck(const Fault &fault)
@@ -56,8 +56,9 @@ static void scheduleOutcomeCheck(const Fault &fault)
     }
 }
 
-// If the program has ended since the check-in was sent, puts its form back into the tray, so that the user can try
-// again. The check-in of a reserved room has no form of its own: it begins with the list of registered guests.
+// If the program was closed after the check-in was sent, puts the form of the check-in back into the tray, so that the
+// user can try again. A check-in into a room that another person has booked has no form: the user starts it in the list
+// of guests who are registered with the police.
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
@@ -74,7 +75,8 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
                       .isSaved = false});
 }
 
-// If the guest has taken a reserved room, replaces the data of the person who has booked it, and then calls `proceed`.
+// If the guest was checked into a room that another person has booked, replaces that person's data in the stay by the
+// guest's data. Then calls `proceed`.
 static void replaceBookerDataWithGuestData(const FMasterDto &guest, const FMasterDto &serverStay,
                                            const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
@@ -111,7 +113,8 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
         if (isWholeRoom)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        // Guests who were only reserved weren't reported to the police yet.
+        // A guest with a reservation isn't reported to the police before the check-in. So the follow-up gets an empty
+        // record as the earlier state, and reports the guest like a new one.
         const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
         FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
         StaySaveFollowUp{.omitsMinorNotices = true, .isGuestDataFromPolice = stay.valueMap.contains("pglIdStr")}.run(
@@ -164,7 +167,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
     auto &tray = TrayManager::getInstance();
     const auto trayItems = tray.trayStack();
     for (const auto &item : trayItems) {
-        // Another user may have completed the check-in in this tray item.
+        // The tray item may be an unfinished check-in that another user has completed meanwhile.
         const auto sent = PendingRequest::find(SubjectPrefix::CheckInRequests + item.id.toString());
         if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
             tray.removeTray(item.id);

@@ -3,7 +3,7 @@
 #include "remote/fault.h"
 
 // Handles check-ins of new guests for which no reply has arrived. Asks the server whether they have succeeded. If so,
-// runs the tasks that follow, such as police reports. For changes of stays that the server already had, see
+// runs the tasks that follow, such as police reports. For changes of stays that already exist on the server, see
 // StayChangeFollowUp.
 namespace UnansweredCheckIns {
 

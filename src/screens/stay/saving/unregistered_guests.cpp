@@ -12,7 +12,7 @@ namespace {
 struct CompanionWithoutStay
 {
     MasterGuest person;
-    Num relatedStayId; // stay of the companion; before the check-in, the reservation
+    Num relatedStayId; // id of the other guests' reservation; after their check-in, id of their stay
 };
 // People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
 QHash<QString, CompanionWithoutStay> companionsWithoutStayByNotice;
