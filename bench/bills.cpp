@@ -12,7 +12,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication app(argc, argv);
     Theme::apply(app);
-    LoadedReportPages report;
+    ReportDocument report;
     report.pageCount = 10;
     for (int page = 0; page < report.pageCount; ++page)
         for (int i = 0; i < 250; ++i) {
@@ -29,7 +29,7 @@ int main(int argc, char **argv)
     view.resize(1024, 700);
     view.grab();
     printDuration("first page of ten", measureMilliseconds([&] {
-                      view.open([&](const LoadedReportPages::PageRange &, const ReportView::PagesXmlCallback &answer) {
+                      view.open([&](const ReportDocument::PageRange &, const ReportView::PagesXmlCallback &answer) {
                           answer(xml);
                       });
                       view.grab();

@@ -48,8 +48,8 @@ QWidget *createDatesPage()
     prices->setHeaders(weekdayHeaders());
     auto cells = makeDayRangeCells(today.date(), 14);
     for (auto &cell : cells) {
-        cell.price = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();
-        cell.priceColour = Theme::colour(cell.date.day() % 3 ? Theme::TextMuted : Theme::Error);
+        cell.secondLineText = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();
+        cell.secondLineColour = Theme::colour(cell.date.day() % 3 ? Theme::TextMuted : Theme::Error);
     }
     prices->setCells(cells);
 

@@ -136,7 +136,7 @@ void bindValue(sqlite3_stmt *statement, int index, const QVariant &value)
     }
 }
 
-QVariant readFixedWidthField(sqlite3_stmt *statement, int index)
+QVariant readColumnValue(sqlite3_stmt *statement, int index)
 {
     const auto toByteArray = [&](const void *data) {
         return QByteArray(static_cast<const char *>(data), sqlite3_column_bytes(statement, index));
@@ -180,7 +180,7 @@ QVariantList fetchAllRows(sqlite3_stmt *statement, QString (*convertLabel)(const
     while (stepToNextRow(statement)) {
         QVariantMap row;
         for (int i = 0; i < labels.size(); ++i)
-            row.insert(labels[i], readFixedWidthField(statement, i));
+            row.insert(labels[i], readColumnValue(statement, i));
         rows.append(row);
     }
     return rows;
@@ -251,7 +251,7 @@ QVariantList HotelDatabase::runClientQueryAsLists(const QString &sql)
     while (stepToNextRow(statement.get())) {
         QVariantList row;
         for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
-            row << readFixedWidthField(statement.get(), i);
+            row << readColumnValue(statement.get(), i);
         rows << QVariant(row);
     }
     return rows;
@@ -260,7 +260,7 @@ QVariantList HotelDatabase::runClientQueryAsLists(const QString &sql)
 QVariant HotelDatabase::queryValue(const QString &sql, const QVariantList &values)
 {
     const auto statement = prepareStatement(connection, sql, values);
-    return stepToNextRow(statement.get()) ? readFixedWidthField(statement.get(), 0) : QVariant();
+    return stepToNextRow(statement.get()) ? readColumnValue(statement.get(), 0) : QVariant();
 }
 
 void HotelDatabase::run(const QString &sql, const QVariantList &values)
@@ -326,7 +326,7 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
         QVariant row(type.type);
         for (int i = 0; i < fields.size(); ++i)
             if (fields[i])
-                fields[i]->setValue(row.data(), readFixedWidthField(statement.get(), i));
+                fields[i]->setValue(row.data(), readColumnValue(statement.get(), i));
         view.addValue(row);
     }
     return list;

@@ -2,13 +2,13 @@
 
 #include <QRegularExpression>
 
-void Method::rejectNullArgument(const StayActionFunction &call, size_t index)
+void CallHandler::rejectNullArgument(const Call &call, size_t index)
 {
     if (index < size_t(call.arguments.size()) && call.arguments[qsizetype(index)].isNull())
         throw std::runtime_error("Argument " + std::to_string(index + 1) + " is null");
 }
 
-void Method::rejectNullFields(const QVariant &value)
+void CallHandler::rejectNullFields(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<QVariantList>())
         for (const auto &element : value.toList())
@@ -30,40 +30,40 @@ void Method::rejectNullFields(const QVariant &value)
 }
 
 // Throws an exception if an argument is null, but used outside coalesce(). Returns the statement.
-static QString rejectNullSqlArguments(const StayActionFunction &call, const QString &sql)
+static QString rejectNullSqlArguments(const Call &call, const QString &sql)
 {
     for (int i = 0; i < call.arguments.size(); ++i) {
         const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
         if (call.arguments[i].isNull() && usedArgument.match(sql).hasMatch())
-            Method::rejectNullArgument(call, size_t(i));
+            CallHandler::rejectNullArgument(call, size_t(i));
     }
     return sql;
 }
 
-Method rows(const char *sql)
+CallHandler rows(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
+    return [sql = QString::fromUtf8(sql)](Call &call) {
         return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
-Method row(const char *sql)
+CallHandler row(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
+    return [sql = QString::fromUtf8(sql)](Call &call) {
         return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
     };
 }
 
-Method cell(const char *sql)
+CallHandler cell(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
+    return [sql = QString::fromUtf8(sql)](Call &call) {
         return call.database.queryValue(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
-Method change(const char *sql)
+CallHandler change(const char *sql)
 {
-    return [sql = QString::fromUtf8(sql)](StayActionFunction &call) {
+    return [sql = QString::fromUtf8(sql)](Call &call) {
         call.database.run(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }

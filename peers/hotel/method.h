@@ -19,7 +19,7 @@ struct Session
 
 class PracticeHotel;
 
-struct StayActionFunction
+struct Call
 {
     PracticeHotel &hotel;
     HotelDatabase &database;
@@ -38,23 +38,23 @@ struct StayActionFunction
 // The implementation of a remote method, as a function with typed parameters:
 //     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return saveStay(call, stay); }
 // Missing arguments are passed as empty values. A null text is rejected unless its parameter is a TextOrNull.
-class Method
+class CallHandler
 {
 public:
     template <class F>
-    Method(F function)
-        : Method(std::function(std::move(function)))
+    CallHandler(F function)
+        : CallHandler(std::function(std::move(function)))
     {}
-    QVariant operator()(StayActionFunction &call) const { return handler(call); }
+    QVariant operator()(Call &call) const { return handler(call); }
     // Both functions throw an exception if the client has sent null instead of a text. The first one checks an argument
     // of the call. The second one checks the fields of a record, except for those that are also null in a new record.
-    static void rejectNullArgument(const StayActionFunction &call, size_t index);
+    static void rejectNullArgument(const Call &call, size_t index);
     static void rejectNullFields(const QVariant &record);
 
 private:
     template <class Result, class... Arguments>
-    Method(std::function<Result(StayActionFunction &, Arguments...)> function)
-        : handler([function = std::move(function)](StayActionFunction &call) {
+    CallHandler(std::function<Result(Call &, Arguments...)> function)
+        : handler([function = std::move(function)](Call &call) {
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>)
@@ -67,7 +67,7 @@ private:
     {}
 
     template <class T>
-    static T convertArgument(const StayActionFunction &call, size_t index)
+    static T convertArgument(const Call &call, size_t index)
     {
         const auto value = call.arguments.value(qsizetype(index));
         rejectNullFields(value);
@@ -95,54 +95,54 @@ private:
         return value ? QVariant::fromValue(*value) : QVariant();
     }
 
-    std::function<QVariant(StayActionFunction &)> handler;
+    std::function<QVariant(Call &)> handler;
 };
 
 // Create methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be
 // null only within coalesce(?1, ...). rows() returns all rows, row() the first row, and cell() the first column of the
 // first row. change() returns nothing.
-Method rows(const char *sql);
-Method row(const char *sql);
-Method cell(const char *sql);
-Method change(const char *sql);
+CallHandler rows(const char *sql);
+CallHandler row(const char *sql);
+CallHandler cell(const char *sql);
+CallHandler change(const char *sql);
 
 // Unique names of the form "service.method", with their implementations.
-using Methods = QList<std::pair<QByteArray, Method>>;
+using CallHandlers = QList<std::pair<QByteArray, CallHandler>>;
 
 // The methods of each area, defined in its own file in calls/.
-Methods loginCallHandlers();
-Methods codeCallHandlers();
-Methods doorCardCallHandlers();
-Methods guestCallHandlers();
-Methods guestServiceCallHandlers();
-Methods memberCallHandlers();
-Methods memberCardCallHandlers();
-Methods couponCallHandlers();
-Methods qrCodeCallHandlers();
-Methods profileCallHandlers();
-Methods listQueryCallHandlers();
-Methods messageCallHandlers();
-Methods rightsCallHandlers();
-Methods userCallHandlers();
-Methods settingCallHandlers();
-Methods stayCallHandlers();
-Methods reservationCallHandlers();
-Methods roomCallHandlers();
-Methods rateCallHandlers();
-Methods folioCallHandlers();
-Methods settlementCallHandlers();
-Methods saleCallHandlers();
-Methods salesPeopleCallHandlers();
-Methods budgetCallHandlers();
-Methods channelCallHandlers();
-Methods marketActivityCallHandlers();
-Methods invoiceCallHandlers();
-Methods phonePaymentCallHandlers();
-Methods billCallHandlers();
-Methods codeSettingsCallHandlers();
-Methods commissionCallHandlers();
-Methods reportCallHandlers();
-Methods housekeepingCallHandlers();
-Methods breakfastCallHandlers();
-Methods receivableCallHandlers();
-Methods nightAuditCallHandlers();
+CallHandlers loginCallHandlers();
+CallHandlers codeCallHandlers();
+CallHandlers doorCardCallHandlers();
+CallHandlers guestCallHandlers();
+CallHandlers guestServiceCallHandlers();
+CallHandlers memberCallHandlers();
+CallHandlers memberCardCallHandlers();
+CallHandlers couponCallHandlers();
+CallHandlers qrCodeCallHandlers();
+CallHandlers profileCallHandlers();
+CallHandlers listQueryCallHandlers();
+CallHandlers messageCallHandlers();
+CallHandlers rightsCallHandlers();
+CallHandlers userCallHandlers();
+CallHandlers settingCallHandlers();
+CallHandlers stayCallHandlers();
+CallHandlers reservationCallHandlers();
+CallHandlers roomCallHandlers();
+CallHandlers rateCallHandlers();
+CallHandlers folioCallHandlers();
+CallHandlers settlementCallHandlers();
+CallHandlers saleCallHandlers();
+CallHandlers salesPeopleCallHandlers();
+CallHandlers budgetCallHandlers();
+CallHandlers channelCallHandlers();
+CallHandlers marketActivityCallHandlers();
+CallHandlers invoiceCallHandlers();
+CallHandlers phonePaymentCallHandlers();
+CallHandlers billCallHandlers();
+CallHandlers codeSettingsCallHandlers();
+CallHandlers commissionCallHandlers();
+CallHandlers reportCallHandlers();
+CallHandlers housekeepingCallHandlers();
+CallHandlers breakfastCallHandlers();
+CallHandlers receivableCallHandlers();
+CallHandlers nightAuditCallHandlers();

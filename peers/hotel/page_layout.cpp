@@ -216,7 +216,7 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
     addHorizontalLine();
 }
 
-LoadedReportPages PageLayout::finishWithPageNumbers()
+ReportDocument PageLayout::finishWithPageNumbers()
 {
     nextY = 800;
     for (auto page = report.pages.begin(); page != report.pages.end(); ++page) {
@@ -234,7 +234,7 @@ LoadedReportPages PageLayout::finishWithPageNumbers()
 }
 
 // The Chinese font isn't embedded, because PDF readers include it.
-QByteArray toPdf(const LoadedReportPages &report)
+QByteArray toPdf(const ReportDocument &report)
 {
     QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>",
                               {},

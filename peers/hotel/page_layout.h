@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 #include "hotel/system/hotel.h"
 
 #include <set>
@@ -32,7 +32,7 @@ public:
     // Adds the field for the guest's signature, with a picture of the signature if the guest has already signed.
     void addSignatureField(const QVariantMap &parameters, const QByteArray &picture);
 
-    LoadedReportPages finishWithPageNumbers();
+    ReportDocument finishWithPageNumbers();
 
 private:
     void beginPage();
@@ -44,9 +44,9 @@ private:
 
     const Hotel hotel;
     QString footer;
-    LoadedReportPages report;
+    ReportDocument report;
     double nextY = 0;
 };
 
 // Returns the pages as a PDF file, without pictures.
-QByteArray toPdf(const LoadedReportPages &report);
+QByteArray toPdf(const ReportDocument &report);

@@ -102,9 +102,9 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
                              userCallHandlers(),         settingCallHandlers(),      salesPeopleCallHandlers(),
                              budgetCallHandlers(),       channelCallHandlers(),      marketActivityCallHandlers()})
         for (const auto &[name, method] : area) {
-            if (methods.contains(name))
+            if (callHandlers.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());
-            methods.insert(name, method);
+            callHandlers.insert(name, method);
         }
 }
 
@@ -155,18 +155,18 @@ QByteArray PracticeHotel::readUpdateFile(const QString &name) const
 // POST /practice/lose-sessions ends all sessions, so that users have to type their passwords again.
 HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
 {
-    const auto queryValue = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
+    const auto urlParameter = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
     if (request.method == "POST" && request.path.endsWith("/lose-sessions")) {
         sessions.clear();
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/scan")) {
         database.run("update scan set status = ?, user_code = ?, shift = ? where id = (select max(id) from scan)",
-                     {queryValue("status"), queryValue("user_code"), queryValue("shift")});
+                     {urlParameter("status"), urlParameter("user_code"), urlParameter("shift")});
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/slow")) {
-        httpServer.delayMs = queryValue("ms").toInt();
+        httpServer.delayMs = urlParameter("ms").toInt();
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/night")) {
@@ -174,8 +174,8 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
-        for (int i = qMax(1, queryValue("times").toInt()); i > 0; --i)
-            simulatedFailures.insert(queryValue("call"), queryValue("kind"));
+        for (int i = qMax(1, urlParameter("times").toInt()); i > 0; --i)
+            simulatedFailures.insert(urlParameter("call"), urlParameter("kind"));
         return {};
     }
     return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|lost|colleague|late|slow|garbage&times=1, "
@@ -202,9 +202,8 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {packet.error.toUtf8(), 400};
     HttpResponse answer;
     answer.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
-    StayActionFunction call{*this, database,
-                            value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
-                            request.cookie("JSESSIONID")};
+    Call call{*this, database, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
+              request.cookie("JSESSIONID")};
     if (call.sessionId.isEmpty()) {
         call.sessionId = randomToken();
         answer.cookie = "JSESSIONID=" + call.sessionId;
@@ -225,11 +224,11 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
 }
 
 // Runs a call. Returns its result, or an ErrorMessage.
-QVariant PracticeHotel::executeCall(StayActionFunction &call, const QByteArray &name, const QString &failure)
+QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QString &failure)
 {
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
-    const auto method = methods.constFind(name);
+    const auto method = callHandlers.constFind(name);
     const auto toReply = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
     if (name.startsWith('.'))
         return {}; // an empty name is the channel's ping
@@ -242,7 +241,7 @@ QVariant PracticeHotel::executeCall(StayActionFunction &call, const QByteArray &
         retryError.faultCode = "6999";
         return toReply(retryError);
     }
-    if (method == methods.constEnd())
+    if (method == callHandlers.constEnd())
         return toReply(createErrorMessage("Server.ResourceUnavailable",
                                           "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!callsAllowedWithoutLogin.contains(name) &&

@@ -5,7 +5,7 @@
 
 struct CardInfoDto;
 struct MasterBase;
-struct LoadedReportPages;
+struct ReportDocument;
 
 // A hotel's server for practice and tests, with one SQLite file as its database.
 class PracticeHotel
@@ -40,12 +40,12 @@ private:
     HttpResponse handleRequest(const HttpRequest &request);
     HttpResponse handleTestCommand(const HttpRequest &request);
     HttpResponse handleRemoteCall(const HttpRequest &request);
-    QVariant executeCall(StayActionFunction &call, const QByteArray &name, const QString &failure);
+    QVariant executeCall(Call &call, const QByteArray &name, const QString &failure);
     QString takeSimulatedFailure(const QString &call);
 
     const QString databaseFile;
     HttpServer httpServer;
-    QHash<QByteArray, Method> methods;
+    QHash<QByteArray, CallHandler> callHandlers;
     QHash<QByteArray, QString> loginTokens;
     std::unique_ptr<PracticeHotel> trainingHotel;
     // The simulated failures, by the name of the call.
@@ -65,7 +65,7 @@ QByteArray createEmergencyArchive(HotelDatabase &store);
 // The SQL of reports.sql.
 QByteArray reportDefinitionsSql();
 // Throws CallRejected if the report isn't defined.
-LoadedReportPages createReportPages(StayActionFunction &call, const QString &code, const QVariantMap &parameters);
+ReportDocument createReportPages(Call &call, const QString &code, const QVariantMap &parameters);
 // Some reports must be checked for each business date. Adds them to the list of reports to check, unless they are
 // already listed.
 void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);
@@ -79,49 +79,48 @@ struct LogSubject
     QVariant id;
 };
 // Adds the change of a value to the log. Does nothing if both values are equal.
-void logChange(StayActionFunction &call, const LogSubject &subject, const char *chinese, const char *english,
+void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
                const QVariant &oldValue, const QVariant &newValue);
 
-QString readHotelOption(StayActionFunction &call, const char *catalog, const char *item);
+QString readHotelOption(Call &call, const char *catalog, const char *item);
 
 // Returns the transaction code for a payment that a payment channel reports.
-QString phonePaymentTransactionCode(StayActionFunction &call, const QVariant &scan);
+QString phonePaymentTransactionCode(Call &call, const QVariant &scan);
 
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
 // company pays later, the amount is also added to its receivable account.
-double postFolioLine(StayActionFunction &call, QVariantMap line);
+double postFolioLine(Call &call, QVariantMap line);
 // Moves all lines and pre-authorisations of an account to another account.
-void moveFolioLines(StayActionFunction &call, double from, double to);
-std::optional<CardInfoDto> findMemberCard(StayActionFunction &call, const QString &condition, const QVariant &value);
+void moveFolioLines(Call &call, double from, double to);
+std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
 // Charges a payment by member card to that card. A payment with the opposite sign refunds it.
-void chargeMemberCard(StayActionFunction &call, const QVariantMap &payment);
+void chargeMemberCard(Call &call, const QVariantMap &payment);
 // Adds points to a member's card, or deducts them if they are negative. Rejected if the card has too few points.
-void bookPoints(StayActionFunction &call, const QString &card, double points, const char *chinese, const char *english,
+void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
                 QVariantMap entry = {});
 // Rejects an amount to be held on a member's card if it exceeds the available balance.
-void requireCardBalance(StayActionFunction &call, const QVariant &card, double amount);
+void requireCardBalance(Call &call, const QVariant &card, double amount);
 // Rejects a posting that the receivable account doesn't accept.
-void requireOpenReceivable(StayActionFunction &call, const QString &account, const QString &taCode = {});
+void requireOpenReceivable(Call &call, const QString &account, const QString &taCode = {});
 // Posts the amount of a folio line to the receivable account that pays it.
-void postFolioLineToReceivable(StayActionFunction &call, const QString &account, double line);
-int nextSettlementNumber(StayActionFunction &call);
+void postFolioLineToReceivable(Call &call, const QString &account, double line);
+int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
 // remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`. Only
 // rows of `table` that match the SQL `condition` are counted as remaining.
-void updateLinkIdsAfterUnlink(StayActionFunction &call, const QString &table, const QString &condition,
-                              const QVariant &linkId);
+void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
 QString appendToLineRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
-void postDueCharges(StayActionFunction &call, const QString &charges = "1");
-void requireMarketplaceGuarantee(StayActionFunction &call, double stay);
+void postDueCharges(Call &call, const QString &charges = "1");
+void requireMarketplaceGuarantee(Call &call, double stay);
 // Rejects a room that is occupied by another guest, reserved for an arrival or out of use.
-void requireFreeRoom(StayActionFunction &call, double id);
+void requireFreeRoom(Call &call, double id);
 // Rejects the call if one of the rooms doesn't exist. The room numbers are separated by commas.
-void requireExistingRooms(StayActionFunction &call, const QString &rooms);
+void requireExistingRooms(Call &call, const QString &rooms);
 // Marks rooms as dirty after a departure, or as out of use if a repair is planned for today.
-void markRoomsVacated(StayActionFunction &call, const QString &rooms);
+void markRoomsVacated(Call &call, const QString &rooms);
 // Sets the state of rooms to "R" (clean) or "D" (dirty). Rejected for rooms that are out of use.
-void setRoomState(StayActionFunction &call, const QString &rooms, const QString &state);
+void setRoomState(Call &call, const QString &rooms, const QString &state);
 
 // A range of nights: `from` is the first night, `to` the day after the last.
 struct NightRange
@@ -132,9 +131,8 @@ struct NightRange
 // Rejects a stay if one of its nights can't be sold: the hotel has too few rooms, or the sales channel or the promotion
 // has reached its quota or is closed. The stay must already be saved. The nights in `sold` aren't checked, because the
 // stay had them before.
-void requireSellableNights(StayActionFunction &call, const MasterBase &stay, const QString &rmtype,
-                           const QString &ratecode, const QDateTime &arr, const QDateTime &dep,
-                           const NightRange &sold = {});
+void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
+                           const QDateTime &arr, const QDateTime &dep, const NightRange &sold = {});
 
 // Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
 // arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
@@ -156,7 +154,7 @@ inline constexpr auto isRoomUsableSql =
     "< max(date(?3), date(?2, '+1 day'))))";
 
 // Returns a notice for users who log in while reports of the last night are missing, or an empty text.
-QString missingReportsNotice(StayActionFunction &call);
+QString missingReportsNotice(Call &call);
 
 // Returns the keys of a user's rights, separated by commas.
 QString rightCodesOf(HotelDatabase &store, const QString &userCode);

@@ -3,11 +3,10 @@
 #include "practice_hotel.h"
 
 // Counts all sold rooms of the night, or those of a type, channel, rate code or activity.
-int countSoldRooms(StayActionFunction &call, const QDate &night, const QString &rmtype, const QString &channel = {},
+int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel = {},
                    const QString &ratecode = {}, const QString &activity = {});
 
 // Returns the reason why `rooms` more rooms can't be sold in a promotion, or an empty text if they can be sold. The
 // nights in `soldNights` aren't checked, because the stay had them before.
-QString activityRejectionReason(StayActionFunction &call, const QString &code, const QString &rmtype,
-                                const QDateTime &arr, const QDateTime &dep, int rooms,
-                                const NightRange &soldNights = {});
+QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
+                                const QDateTime &dep, int rooms, const NightRange &soldNights = {});

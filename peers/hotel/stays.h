@@ -8,38 +8,38 @@
 // contains its blocks and, if `links` is true, the stays of its rooms.
 std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links = true);
 // Saves a stay, then the stays of the guests who share its room. Returns the id.
-double saveStay(StayActionFunction &call, FMasterDto stay, Num main = {});
+double saveStay(Call &call, FMasterDto stay, Num main = {});
 // Returns the stay of the main guest in the room of this stay. The returned dates are the first arrival and the last
 // departure of all guests in the room.
-MasterBase loadMainStay(StayActionFunction &call, double id);
+MasterBase loadMainStay(Call &call, double id);
 // Selects the main guest of a room again, after the status of one of its guests has changed. Guests in house take
 // precedence over expected guests. The prices of the nights and the fixed charges move to the new main guest.
-void reselectMainGuest(StayActionFunction &call, double id);
+void reselectMainGuest(Call &call, double id);
 // Sets the prices of the nights that have none yet, for a room or a block. A night costs the agreed price or that of
 // the rate code. The other nights keep their prices until the rate code or the price of the stay changes.
-void setNightPrices(StayActionFunction &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
+void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
 // Adjusts the dates of a reservation to those of its guests who have arrived or are still expected. `id` is the id of
 // the reservation or of one of its stays.
-void updateReservationDates(StayActionFunction &call, double id);
+void updateReservationDates(Call &call, double id);
 // Updates the price that stays and blocks display, which is that of their next night.
 void updateDisplayedPrices(HotelDatabase &store);
 // Returns the texts of the stay's summaries: messages, wake-up calls, rentals and fixed charges.
 QVariantMap staySummaryTexts(HotelDatabase &store, double stay);
 // Rejects the stay if its room can't be sold on one of the nights. The nights of `before`, the previous version of the
 // stay, aren't checked.
-void requireSellableNights(StayActionFunction &call, double id, const MasterBase &before = {});
+void requireSellableNights(Call &call, double id, const MasterBase &before = {});
 // Copies the guest of a room to its reservation. Does nothing if the reservation has other rooms.
-void copyGuestToReservation(StayActionFunction &call, double room);
+void copyGuestToReservation(Call &call, double room);
 // Checks in a reserved stay that has a room number. If it is the stay of the main guest, the other guests of the room
 // who are expected by the same day are checked in, too.
-void checkInReservedStay(StayActionFunction &call, double id);
+void checkInReservedStay(Call &call, double id);
 // Reopens a stay that was checked out by mistake. Rejected if another guest has the room now.
-void undoCheckOut(StayActionFunction &call, double id);
+void undoCheckOut(Call &call, double id);
 // Marks a stay as a no-show, because its guest was expected by today and hasn't arrived. The reservation stays valid
 // for its guests who have already arrived or are expected later.
-void markNoShow(StayActionFunction &call, double id);
+void markNoShow(Call &call, double id);
 // Records the commissions of travel agents for the nights that are about to be charged. `charges` is an SQL condition
 // that selects them.
 void recordCommissions(HotelDatabase &store, const QString &charges);
 // A check-in can contain the ids of police records in its `valueMap`. Marks these records as done.
-void markPoliceRecordsCheckedIn(StayActionFunction &call, const QVariantMap &valueMap);
+void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap);

@@ -55,16 +55,16 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
         guests->hide();
     auto *supervisor = new SuggestDataInput({}, createServerListSource("list_user_f"));
     auto *password = new PasswordInput;
-    auto *requiresPassword = new QCheckBox;
-    setText(requiresPassword, "supervisor_password");
-    requiresPassword->setChecked(true);
-    requiresPassword->setEnabled(right.authFlag.startsWith(u'2'));
-    QObject::connect(requiresPassword, &QCheckBox::toggled, password, &QWidget::setEnabled);
+    auto *requirePasswordCheckBox = new QCheckBox;
+    setText(requirePasswordCheckBox, "supervisor_password");
+    requirePasswordCheckBox->setChecked(true);
+    requirePasswordCheckBox->setEnabled(right.authFlag.startsWith(u'2'));
+    QObject::connect(requirePasswordCheckBox, &QCheckBox::toggled, password, &QWidget::setEnabled);
     const auto isSupervisorKnown = [supervisor] {
         return !supervisor->text().isEmpty() && supervisor->isEmptyOrAcceptedCode();
     };
     const auto isPasswordGiven = [=] {
-        return !requiresPassword->isChecked() || !password->text().trimmed().isEmpty();
+        return !requirePasswordCheckBox->isChecked() || !password->text().trimmed().isEmpty();
     };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
@@ -75,11 +75,11 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
           supervisor,
           {.check = required("basic:username_required", isSupervisorKnown)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isPasswordGiven)}},
-         {"", nullptr, requiresPassword}},
+         {"", nullptr, requirePasswordCheckBox}},
         [=](const QVariantMap &typed, const CompletionHandler &done) {
             UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,
                                                         typed["supervisor"].toString(), typed["password"].toString(),
-                                                        requiresPassword->isChecked() ? "T" : "F", done);
+                                                        requirePasswordCheckBox->isChecked() ? "T" : "F", done);
         });
     // If the dialog is closed without a permission, `refused` must be called, no matter how it was closed.
     const auto isGranted = std::make_shared<bool>(false);

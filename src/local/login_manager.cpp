@@ -64,8 +64,8 @@ void LoginManager::switchToManualLogin()
 
 QString selectedHotelCode()
 {
-    if (const auto &commandLine = LoginManager::getInstance(); commandLine.isAuto)
-        return commandLine.hotelCode;
+    if (const auto &loginManager = LoginManager::getInstance(); loginManager.isAuto)
+        return loginManager.hotelCode;
     using namespace EncryptedLocalStoreUtil;
     const auto selectedCode = getItem(HOTEL_OR_GROUP_CODE);
     if (hasItem(HOTEL_OR_GROUP_CODE))
@@ -83,14 +83,14 @@ std::optional<RegisterHotel> selectedHotel()
     for (const auto &known : EncryptedLocalStoreUtil::listRegisteredHotel())
         if (!hotel && known.code == code)
             hotel = known;
-    const auto &commandLine = LoginManager::getInstance();
-    if (commandLine.isAuto && !code.isEmpty()) {
+    const auto &loginManager = LoginManager::getInstance();
+    if (loginManager.isAuto && !code.isEmpty()) {
         if (!hotel)
-            hotel = RegisterHotel{{}, commandLine.hotelId.toDouble(), code, code};
-        if (!commandLine.hotelDescript.isEmpty())
-            hotel->descript = commandLine.hotelDescript;
-        if (!commandLine.url.isEmpty())
-            hotel->url = commandLine.url;
+            hotel = RegisterHotel{{}, loginManager.hotelId.toDouble(), code, code};
+        if (!loginManager.hotelDescript.isEmpty())
+            hotel->descript = loginManager.hotelDescript;
+        if (!loginManager.url.isEmpty())
+            hotel->url = loginManager.url;
     }
     return hotel;
 }

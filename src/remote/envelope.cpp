@@ -14,7 +14,7 @@ namespace amf {
 namespace {
 
 // The envelope uses the older AMF 0. The marker Amf3 switches to AMF 3.
-enum Marker { Number = 0, Boolean = 1, String = 2, Null = 5, Undefined = 6, StrictArray = 10, Amf3 = 17 };
+enum Amf0Marker { Number = 0, Boolean = 1, String = 2, Null = 5, Undefined = 6, StrictArray = 10, Amf3 = 17 };
 
 template <class T>
 void appendBigEndian(QByteArray &bytes, T number)

@@ -180,7 +180,7 @@ RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteA
     return watchReply(reply, std::move(done), options, device);
 }
 
-RunningRequest postForm(const QUrl &url, const FormFields &fields, ResponseCallback done, const Options &options)
+RunningRequest postForm(const QUrl &url, const FormData &fields, ResponseCallback done, const Options &options)
 {
     QByteArray body;
     for (const auto &[name, value] : fields)

@@ -48,13 +48,13 @@ private:
 };
 
 using ResponseCallback = Callback<Response>;
-using FormFields = QList<std::pair<QString, QString>>;
+using FormData = QList<std::pair<QString, QString>>;
 
 RunningRequest get(const QUrl &url, ResponseCallback done, const Options &options = {});
 // Never sends the request twice, even if the connection fails. Opens a new connection, unless `canBeRepeated` is set.
 RunningRequest post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, ResponseCallback done,
                     const Options &options = {});
-RunningRequest postForm(const QUrl &url, const FormFields &fields, ResponseCallback done, const Options &options = {});
+RunningRequest postForm(const QUrl &url, const FormData &fields, ResponseCallback done, const Options &options = {});
 RunningRequest postFile(const QUrl &url, const QString &fileName, const QByteArray &content, ResponseCallback done,
                         const Options &options = {});
 

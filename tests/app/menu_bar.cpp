@@ -18,11 +18,11 @@ namespace {
 struct TestScreen : HistroyClient
 {};
 
-const QList<ScreenDefinition> allScreenDefinitions{{CLIENT_ROOM, make<TestScreen>},
-                                                   {CLIENT_REPORT, make<TestScreen>},
-                                                   {CLIENT_AUTH, make<TestScreen>},
-                                                   {CLIENT_MASTER},
-                                                   {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
+const QList<ScreenDefinition> testScreenDefinitions{{CLIENT_ROOM, make<TestScreen>},
+                                                    {CLIENT_REPORT, make<TestScreen>},
+                                                    {CLIENT_AUTH, make<TestScreen>},
+                                                    {CLIENT_MASTER},
+                                                    {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
 
 } // namespace
 
@@ -78,7 +78,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, rights);
         logIn(rights);
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         MivoMenuBar bar;
         bar.show();
         QTEST(visibleEntries(bar), "entries");
@@ -91,7 +91,7 @@ private Q_SLOTS:
     {
         logIn("rsv!map,mivo!boss");
         QWidget window;
-        auto *area = new MiddleContent(allScreenDefinitions);
+        auto *area = new MiddleContent(testScreenDefinitions);
         auto *bar = new MivoMenuBar;
         Column{bar, area}.attachTo(&window);
         window.show();

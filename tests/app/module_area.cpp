@@ -36,11 +36,11 @@ struct RedirectingScreen : HistroyClient
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
-const QList<ScreenDefinition> allScreenDefinitions{{"a", make<TestScreen>},
-                                                   {"b", make<TestScreen>},
-                                                   {"c", make<TestScreen>},
-                                                   {"redirecting", make<RedirectingScreen>},
-                                                   {"unbuilt"}};
+const QList<ScreenDefinition> testScreenDefinitions{{"a", make<TestScreen>},
+                                                    {"b", make<TestScreen>},
+                                                    {"c", make<TestScreen>},
+                                                    {"redirecting", make<RedirectingScreen>},
+                                                    {"unbuilt"}};
 
 } // namespace
 
@@ -51,7 +51,7 @@ class ModuleAreaTest : public QObject
 private Q_SLOTS:
     void backRestoresPreviousScreen()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.show();
         const auto page = [&] { return static_cast<TestScreen *>(area.currentClient())->page; };
 
@@ -89,7 +89,7 @@ private Q_SLOTS:
     // another form.
     void unfinishedFormReopensFromTray()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *formBeforeTray = static_cast<TestScreen *>(area.currentClient());
@@ -111,7 +111,7 @@ private Q_SLOTS:
 
     void clickBesideFieldsKeepsFocus()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.resize(300, 300);
         area.show();
         area.openView("a");
@@ -126,7 +126,7 @@ private Q_SLOTS:
     // Some fields emit their value only when they lose the focus.
     void focusedFieldIsCommittedBeforeLeaving()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *screen = static_cast<TestScreen *>(area.currentClient());
@@ -148,7 +148,7 @@ private Q_SLOTS:
     // A record's form asks the user before an invalid number is lost. A search form doesn't ask.
     void invalidNumberRequiresConfirmationToLeave()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.show();
         area.openView("a");
         auto *nights = new CusNumericStepper;
@@ -174,7 +174,7 @@ private Q_SLOTS:
 
     void codeLookupFinishesBeforeLeaving()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.resize(400, 400);
         area.show();
         area.openView("a", 1);
@@ -209,7 +209,7 @@ private Q_SLOTS:
     void keysReachScreenAfterFocusedWidgetIsRemoved()
     {
         QWidget window;
-        MiddleContent area(allScreenDefinitions, &window);
+        MiddleContent area(testScreenDefinitions, &window);
         QPushButton menuEntry(&window);
         window.show();
         area.openView("a");
@@ -227,7 +227,7 @@ private Q_SLOTS:
     // the date.
     void backRestoresSelectedRow()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.show();
         area.openView("a");
         auto *dateField = new DateField;
@@ -253,7 +253,7 @@ private Q_SLOTS:
     void screenPanelsCloseWithTheirScreen()
     {
         QWidget window;
-        MiddleContent area(allScreenDefinitions, &window);
+        MiddleContent area(testScreenDefinitions, &window);
         QPushButton header(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -267,7 +267,7 @@ private Q_SLOTS:
 
     void currentScreenReopensOnlyWithData()
     {
-        MiddleContent area(allScreenDefinitions);
+        MiddleContent area(testScreenDefinitions);
         area.show();
         area.openView("a", 1);
         auto *shown = static_cast<TestScreen *>(area.currentClient());

@@ -14,7 +14,7 @@ class BillsTest : public QObject
         signatureItem.hyperlinkAnchor = anchor;
         signatureItem.parameters = parameters;
         signatureItem.content = "<b> & ]]> \n签名";
-        LoadedReportPages report;
+        ReportDocument report;
         report.pageCount = 4;
         report.pages = {{2, {{}, signatureItem}}, {3, {}}};
         return report.toXml();
@@ -25,22 +25,22 @@ private Q_SLOTS:
     {
         const auto text = createPagesXml({{"serviceId", "7"}});
         QVERIFY(text.contains("hyperlinkAnchor=\"GUEST_SIGN\""));
-        const auto report = LoadedReportPages::fromXml(text);
+        const auto report = ReportDocument::fromXml(text);
         QVERIFY(report);
         QCOMPARE(report->toXml(), text);
         QCOMPARE(report->pages[2][1].content, "<b> & ]]> \n签名");
         for (const auto *broken : {"", "noupdate", "<report><page>", "<report pageWidth='595'/>"})
-            QVERIFY2(!LoadedReportPages::fromXml(broken), broken);
+            QVERIFY2(!ReportDocument::fromXml(broken), broken);
     }
 
     void onlyMissingPagesAreRequested()
     {
-        auto report = *LoadedReportPages::fromXml(createPagesXml({}));
-        using Range = LoadedReportPages::PageRange;
+        auto report = *ReportDocument::fromXml(createPagesXml({}));
+        using Range = ReportDocument::PageRange;
         QCOMPARE(report.pageRangeToLoad(2), std::nullopt);
         QCOMPARE(report.pageRangeToLoad(4), std::nullopt);
         QVERIFY(report.pageRangeToLoad(0) == Range({0, 1}));
-        LoadedReportPages first;
+        ReportDocument first;
         first.pageCount = 4;
         first.pages = {{0, {}}};
         report.addPages(first);

@@ -1,7 +1,7 @@
 #include "hotel_fixture.h"
 
 #include "hotel/bill/bill_service.h"
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 
 #include <QTemporaryDir>
 
@@ -18,7 +18,7 @@ class BillsTest : public QObject
         const auto reply = callAndWait(BillFacadeService::getXmlFormat, account, bill, list, condition, QVariantMap(),
                                        0, QVariant(), "en_US");
         QStringList texts;
-        for (const auto &page : LoadedReportPages::fromXml(reply.result.toString()).value_or(LoadedReportPages()).pages)
+        for (const auto &page : ReportDocument::fromXml(reply.result.toString()).value_or(ReportDocument()).pages)
             for (const auto &item : page)
                 texts << item.content;
         return texts;

@@ -23,7 +23,7 @@
 #include "hotel/member/card_changes.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/receivable/receivable_changes.h"
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 
@@ -1059,7 +1059,7 @@ private Q_SLOTS:
         const auto bill =
             callAndWait(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
                         "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
-        const auto page = LoadedReportPages::fromXml(bill.result.toString())->pages[0];
+        const auto page = ReportDocument::fromXml(bill.result.toString())->pages[0];
         const auto amountDue =
             std::ranges::find_if(page, [](const ReportPageItem &item) { return item.content.contains(u"Amount due"); });
         QVERIFY2(amountDue != page.end() && (amountDue + 1)->content == u"8.00",

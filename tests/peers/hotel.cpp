@@ -68,7 +68,7 @@ class HotelTest : public QObject
         return answer;
     }
 
-    QString postForm(const QString &path, const Http::FormFields &fields = {})
+    QString postForm(const QString &path, const Http::FormData &fields = {})
     {
         QString text;
         bool done = false;

@@ -8,7 +8,7 @@
 #include "hotel/member/card_service.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 #include "hotel/report/report_service.h"
 #include "hotel/room/room.h"
 #include "hotel/room/room_service.h"
@@ -24,14 +24,14 @@ class ReportsTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    LoadedReportPages fetchReport(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
+    ReportDocument fetchReport(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
     {
         auto answer = callAndWait(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
                                   QVariant(parameters), first, last);
         CompressedUtil::tryDecompressROResult(answer);
-        return LoadedReportPages::fromXml(answer.result.toString()).value_or(LoadedReportPages());
+        return ReportDocument::fromXml(answer.result.toString()).value_or(ReportDocument());
     }
-    static QStringList findLine(const LoadedReportPages &report, const QString &begin)
+    static QStringList findLine(const ReportDocument &report, const QString &begin)
     {
         QStringList texts;
         for (const auto &page : report.pages) {
@@ -45,7 +45,7 @@ class ReportsTest : public QObject
         }
         return texts;
     }
-    static QStringList totalLine(const LoadedReportPages &report) { return findLine(report, "合计 Total"); }
+    static QStringList totalLine(const ReportDocument &report) { return findLine(report, "合计 Total"); }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }

@@ -280,7 +280,7 @@ private Q_SLOTS:
         QCOMPARE(countStaysInRoom(stayInOtherRoom.masterBase.rmno), 1);
         QCOMPARE(countStaysInRoom(stay.masterBase.rmno), 0);
 
-        Deposits::PaymentInput payment;
+        Deposits::EnteredPayment payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 300;
@@ -484,7 +484,7 @@ private Q_SLOTS:
     void changedAmountAfterLostReplyIsNotPaidTwice()
     {
         const auto stay = saveStay(createStayRecord(findFreeRoom(), "Payer"));
-        Deposits::PaymentInput payment;
+        Deposits::EnteredPayment payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 500;
@@ -513,7 +513,7 @@ private Q_SLOTS:
 
     void remarkIsPlacedAfterCardNumber()
     {
-        Deposits::PaymentInput payment;
+        Deposits::EnteredPayment payment;
         payment.remark = "for his brother";
         payment.memberCardNumber = "M10010";
         QCOMPARE(Deposits::toFolioLine({}, payment).taRemark, "M10010 for his brother");
@@ -522,7 +522,7 @@ private Q_SLOTS:
     void lostReplyHoldsAmountOnce()
     {
         const auto stay = saveStay(createStayRecord(findFreeRoom("D"), "Card"));
-        Deposits::PaymentInput payment;
+        Deposits::EnteredPayment payment;
         payment.code.code = "9120";
         payment.amount = 1000.5;
         payment.cardNo = "6222";

@@ -24,19 +24,19 @@ class RoomGuestsEditorTest : public QObject
     std::unique_ptr<PracticeDevices> practiceDevices;
     QWidget window;
     std::unique_ptr<ShownStay> stay;
-    RoomGuestsEditor *guestTiles = nullptr;
+    RoomGuestsEditor *guestsEditor = nullptr;
     QLineEdit *nextFormField = nullptr;
 
     const MasterGuest &enteredGuest(int index)
     {
-        guestTiles->getPageValues();
+        guestsEditor->getPageValues();
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
     void typeIdNo(const QString &idNo) { typeIntoField("id_card_no", idNo); }
     // Types into the field with this caption, in the line that has the focus.
     void typeIntoField(const char *caption, const QString &text)
     {
-        for (auto *line : guestTiles->findChildren<QLineEdit *>())
+        for (auto *line : guestsEditor->findChildren<QLineEdit *>())
             if (line->accessibleName() == Language::text(caption) &&
                 line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
                 UserActionId::begin();
@@ -91,16 +91,16 @@ private Q_SLOTS:
     {
         stay = std::make_unique<ShownStay>();
         stay->replaceRecord(DataUtil::generateInitFMasterDto());
-        guestTiles = new RoomGuestsEditor(*stay);
-        Column{guestTiles, nextFormField = new QLineEdit}.attachTo(&window);
-        guestTiles->setPageValues();
-        guestTiles->show();
+        guestsEditor = new RoomGuestsEditor(*stay);
+        Column{guestsEditor, nextFormField = new QLineEdit}.attachTo(&window);
+        guestsEditor->setPageValues();
+        guestsEditor->show();
         nextFormField->show();
-        guestTiles->focusMainGuestName();
+        guestsEditor->focusMainGuestName();
     }
     void cleanup()
     {
-        delete guestTiles;
+        delete guestsEditor;
         delete nextFormField;
     }
 
@@ -121,7 +121,7 @@ private Q_SLOTS:
     // scanned.
     void documentsAndPhotosAreAssignedToTheirGuests()
     {
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
         QCOMPARE(enteredGuest(0).name, ""); // a document that was already on the scanner isn't assigned
@@ -129,12 +129,12 @@ private Q_SLOTS:
             {"周敏", 0x3b6ea5}, {"郑伟", 0x4a5568}, {"SMITH JOHN", 0x2f7d5b}};
         for (int i = 0; i < 3; ++i) {
             if (i > 0)
-                guestTiles->addGuest();
+                guestsEditor->addGuest();
             scanner->click();
             QTRY_COMPARE(enteredGuest(i).name, people[i].first);
         }
         const auto hasPhoto = [&](int i) {
-            const auto photo = QImage::fromData(guestTiles->scannedGuestsByIdNo().value(enteredGuest(i).idNo).pic);
+            const auto photo = QImage::fromData(guestsEditor->scannedGuestsByIdNo().value(enteredGuest(i).idNo).pic);
             return !photo.isNull() &&
                    photo.pixel(photo.width() / 2, photo.height() - 5) == (0xff000000 | people[i].second);
         };
@@ -149,7 +149,7 @@ private Q_SLOTS:
     void documentLeftOnSlowScannerIsNotAssigned()
     {
         practiceDevices->setSimulatedState("101", "slow");
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         scanner->readAlreadyPlacedDocuments();
         practiceDevices->receivedCommands.clear();
@@ -168,7 +168,7 @@ private Q_SLOTS:
     {
         const auto originalPause = std::exchange(TypeAhead::screenReadingPause, std::chrono::milliseconds(10000));
         const auto restore = qScopeGuard([originalPause] { TypeAhead::screenReadingPause = originalPause; });
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
         practiceDevices->setSimulatedState("101", "slow");
@@ -206,11 +206,11 @@ private Q_SLOTS:
     {
         QFETCH(int, askedBefore);
         QFETCH(int, askedEachTime);
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         QTest::keyClicks(QApplication::focusWidget(), "cy"); // a name without a document
-        guestTiles->addGuest();
-        guestTiles->focusMainGuestName();
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        guestsEditor->addGuest();
+        guestsEditor->focusMainGuestName();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         const auto startScan = [scanner](int times) {
             while (times-- > 0)
                 scanner->click();
@@ -228,7 +228,7 @@ private Q_SLOTS:
 
     void unknownDocumentReplacesNoGuest()
     {
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         const auto scanDocument = [&](const char *name) {
             ScannedGuest document;
             document.name = name;
@@ -243,11 +243,11 @@ private Q_SLOTS:
         QVERIFY(clickButton("yesLabel"));
         QCOMPARE(enteredGuest(0).name, "Dee");
         // A sharer is deleted, and another one is added. The new sharer must not get the deleted sharer's phone number.
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         typeIntoField("cellphone", "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         scanDocument("Eve");
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         QCOMPARE(enteredGuest(1).name + enteredGuest(1).mobile, "Eve");
         // A sharer is deleted while the next line contains another guest. This guest must not get the deleted sharer's
         // phone number either.
@@ -255,8 +255,8 @@ private Q_SLOTS:
         scanDocument("Fay");
         QTest::qWait(500); // a new question ignores clicks at first
         QVERIFY(clickButton("noLabel"));
-        guestTiles->addGuest();
-        guestTiles->findChildren<MasterLiveItem *>()[1]->focusNameField();
+        guestsEditor->addGuest();
+        guestsEditor->findChildren<MasterLiveItem *>()[1]->focusNameField();
         typeIntoField("cellphone", "");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
@@ -269,7 +269,7 @@ private Q_SLOTS:
     void idNumberFindsMember()
     {
         typeIdNo("990101198803121226");
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
         QCOMPARE(enteredGuest(0).name, "沈若兰");
         QCOMPARE(enteredGuest(0).birth.date(), QDate(1988, 3, 12));
@@ -283,7 +283,7 @@ private Q_SLOTS:
     {
         (*stay)->masterGuest.sex = "2";
         (*stay)->masterGuest.nation = "SE";
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         typeIdNo("990101198404120031");
         QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex + enteredGuest(1).nation, "21CN");
     }
@@ -294,14 +294,14 @@ private Q_SLOTS:
     {
         (*stay)->masterGuest.name = "Main";
         (*stay)->masterGuest.idCode = "02";
-        guestTiles->setPageValues();
-        guestTiles->addGuest();
+        guestsEditor->setPageValues();
+        guestsEditor->addGuest();
         typeIntoField("name", "Ann Abel");
         typeIdNo("P7654321");
         const auto isSaveAllowed = [this] {
             bool isAllowed = false;
-            guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
-            return QTest::qWaitFor([&] { return isAllowed; }, 60000) && guestTiles->validate();
+            guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
+            return QTest::qWaitFor([&] { return isAllowed; }, 60000) && guestsEditor->validate();
         };
         QVERIFY(!isSaveAllowed());
         QVERIFY(isTextVisible(Language::text("choise_true_nation")));
@@ -316,17 +316,17 @@ private Q_SLOTS:
     void correctedNameKeepsGuest()
     {
         (*stay)->masterGuest.nation = "SE";
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         typeIntoField("name", "Ann Abel");
         typeIdNo("P7654321");
         typeIntoField("name", "Ann Able");
         (*stay)->masterGuest.nation = "KR";
         bool isAllowed = false;
-        guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
+        guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(enteredGuest(1).name + enteredGuest(1).idNo + enteredGuest(1).nation, "Ann AbleP7654321KR");
         typeIntoField("name", "Ben Berg"); // too different for a typing error
-        guestTiles->runSaveChecks({});
+        guestsEditor->runSaveChecks({});
         QVERIFY(clickButton("noLabel"));
     }
 
@@ -358,7 +358,7 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "00002222");
         QCOMPARE(enteredGuest(0).mobile, "13800002222");
         QVERIFY(!enteredGuest(0).name.isEmpty());
-        for (const auto *label : guestTiles->findChildren<QLabel *>())
+        for (const auto *label : guestsEditor->findChildren<QLabel *>())
             if (label->accessibleName() == Language::text("check_in_times") && label->isVisible())
                 QCOMPARE(label->text(), "1");
     }
@@ -418,7 +418,7 @@ private Q_SLOTS:
             isTextVisible(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
         int allowedSaves = 0;
         const auto runChecksAndAnswer = [&](const char *answer = nullptr) {
-            guestTiles->runSaveChecks({this, [&] { ++allowedSaves; }});
+            guestsEditor->runSaveChecks({this, [&] { ++allowedSaves; }});
             QVERIFY(!answer || clickButton(answer));
         };
         typeIntoField("name", "Ann Able");
@@ -437,9 +437,9 @@ private Q_SLOTS:
         QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
         // The guest has no passport number. The first validation fails with a warning, the second one succeeds.
         (*stay)->masterGuest.idCode = "02";
-        guestTiles->setPageValues();
-        QVERIFY(!guestTiles->validate() && isTextVisible(Language::text("dax_ID_No_not_null")));
-        QVERIFY(guestTiles->validate());
+        guestsEditor->setPageValues();
+        QVERIFY(!guestsEditor->validate() && isTextVisible(Language::text("dax_ID_No_not_null")));
+        QVERIFY(guestsEditor->validate());
     }
 
     // Two guests were scanned before a power failure. The form is restored from the tray, which only contains the
@@ -455,9 +455,9 @@ private Q_SLOTS:
         sharer.name = "郑伟";
         sharer.sex = "1";
         stay->replaceRecord(restored);
-        guestTiles->setPageValues();
+        guestsEditor->setPageValues();
         bool isAllowed = false;
-        guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
+        guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex, "21");
     }
@@ -483,14 +483,14 @@ private Q_SLOTS:
         booked.masterGuest.name = "Ida";
         booked.masterGuest.idNo = value(guestWithPreferences, "id_no").toString();
         stay->replaceRecord(booked);
-        guestTiles->setPageValues();
+        guestsEditor->setPageValues();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->hasUnsavedEdits());
         // The user replaces the loaded preferences. They come from the guest's profile, not from the stay, so they are
         // removed from the loaded version of the stay. Otherwise, the next save would report a conflict.
         (*stay)->masterGuest.interest = "high floor";
-        guestTiles->runSaveChecks({});
+        guestsEditor->runSaveChecks({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loadedRecord().masterGuest.interest, "high floor/");
         const auto warning = "blacklist" + enteredGuest(0).idNo;
         QVERIFY(NoticeBar::hasNotice(warning));
@@ -500,7 +500,7 @@ private Q_SLOTS:
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
         stay->replaceRecord(booked);
-        guestTiles->setPageValues();
+        guestsEditor->setPageValues();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QVERIFY(!NoticeBar::hasNotice(warning));
     }
@@ -517,8 +517,8 @@ private Q_SLOTS:
         booked.masterGuest.idNo = "P1";
         booked.masterGuest.mobile = "13800002222";
         stay->replaceRecord(booked);
-        guestTiles->setPageValues();
-        guestTiles->focusMainGuestName();
+        guestsEditor->setPageValues();
+        guestsEditor->focusMainGuestName();
         typeIdNo("P7654321");
         for (const auto *name : {"Lin Xao", "Lin Xiao"}) {
             typeIntoField("name", name);
@@ -542,8 +542,8 @@ private Q_SLOTS:
             booked.masterGuest.sex = "2";
             booked.masterGuest.nation = "CN";
             stay->replaceRecord(booked);
-            guestTiles->setPageValues();
-            guestTiles->focusMainGuestName();
+            guestsEditor->setPageValues();
+            guestsEditor->focusMainGuestName();
             typeIdNo("990101198803121226");
             QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
             QCOMPARE(enteredGuest(0).sex + enteredGuest(0).nation, "2CN");
@@ -576,14 +576,14 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
         QCOMPARE(enteredGuest(0).mobile, "13800002222");
-        QVERIFY(!guestTiles->validate());
+        QVERIFY(!guestsEditor->validate());
         QVERIFY(isTextVisible(Language::text("no_one_ucard_to_more_house")));
 
         typeIdNo("990101199005170220");
         QTRY_COMPARE(enteredGuest(0).idNo, "990101199005170220");
         QCOMPARE(enteredGuest(0).name, ""); // the name came from the other document number
         typeIntoField("name", "Ann Able");
-        QVERIFY(guestTiles->validate());
+        QVERIFY(guestsEditor->validate());
     }
 
     void guestCheckedInByColleagueIsDetected()
@@ -591,21 +591,21 @@ private Q_SLOTS:
         const auto idNo = idNoOfReturningGuest();
         typeIdNo(idNo);
         QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
-        QVERIFY(guestTiles->validate());
+        QVERIFY(guestsEditor->validate());
         const QString updateStatusSql =
             "update master_base set sta = ? where id = (select id from master_guest where id_no = ?)";
         hotel->database.run(updateStatusSql, {"I", idNo});
         bool areChecksDone = false;
-        guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
+        guestsEditor->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY(areChecksDone);
-        QVERIFY(!guestTiles->validate());
+        QVERIFY(!guestsEditor->validate());
         hotel->database.run(updateStatusSql, {"O", idNo});
 
         // The server doesn't reply to the check for other stays. After a timeout, the save continues without the check.
-        QTRY_VERIFY(guestTiles->validate());
+        QTRY_VERIFY(guestsEditor->validate());
         failNextCall(*hotel, "listBySyslistMeta", "stall");
         areChecksDone = false;
-        guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
+        guestsEditor->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY_WITH_TIMEOUT(areChecksDone, 8000);
     }
 
@@ -619,8 +619,8 @@ private Q_SLOTS:
         booked.masterGuest.idNo = "990101198803121226";
         booked.masterGuest.birth = QDate(1988, 3, 12).startOfDay();
         stay->replaceRecord(booked);
-        guestTiles->setPageValues();
-        Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(
+        guestsEditor->setPageValues();
+        Q_EMIT guestsEditor->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
         QTRY_VERIFY(isTextVisible(
             LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
@@ -639,7 +639,7 @@ private Q_SLOTS:
         QTRY_COMPARE(enteredGuest(0).idCode, "02"); // from the guest's profile
         QTRY_VERIFY(!isTextVisible(Language::text("system_set_no_one_card_to_more_house")));
         QVERIFY(!isTextVisible(Language::text("no_one_ucard_to_more_house")));
-        QVERIFY(guestTiles->validate());
+        QVERIFY(guestsEditor->validate());
     }
 
     // Two documents are scanned while the stay is being saved. A notice reports the person who isn't registered, but
@@ -657,14 +657,14 @@ private Q_SLOTS:
             ScannedGuest document;
             document.name = "Ann";
             document.idNo = idNo;
-            Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(document);
+            Q_EMIT guestsEditor->findChild<DocumentScanner *>()->documentScanned(document);
         }
-        auto inputPause = TypeAhead::pauseInput(guestTiles); // the save is still running
+        auto inputPause = TypeAhead::pauseInput(guestsEditor); // the save is still running
         QVERIFY(clickButton("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;
         saved.masterBase.sta = StaySta::IN_HOUSE;
-        guestTiles->handleSaved(saved);
+        guestsEditor->handleSaved(saved);
         stay->replaceRecord(saved);
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
         QVERIFY(!NoticeBar::hasNotice("unread" + idNoInOtherRoom));
@@ -675,7 +675,7 @@ private Q_SLOTS:
     void threeSharersAreAdded()
     {
         for (const char *name : {"A", "B", "C"}) {
-            guestTiles->addGuest();
+            guestsEditor->addGuest();
             QTest::keyClicks(QApplication::focusWidget(), name);
         }
         for (int field = 0; field < 5; ++field) {
@@ -683,11 +683,11 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         }
         QVERIFY(nextFormField->hasFocus());
-        guestTiles->addGuest();
+        guestsEditor->addGuest();
         QVERIFY(clickButton("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);
         // The sharers were typed, but not saved yet. They are deleted without a question.
-        const auto lines = guestTiles->findChildren<MasterLiveItem *>();
+        const auto lines = guestsEditor->findChildren<MasterLiveItem *>();
         for (const int line : {0, 2}) { // the main guest can't be deleted
             lines[line]->focusNameField();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
@@ -703,7 +703,7 @@ private Q_SLOTS:
     {
         const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));
         const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxPhotoWait = originalTimeout; });
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
         practiceDevices->setSimulatedState("101", "stall");
@@ -713,7 +713,7 @@ private Q_SLOTS:
         QElapsedTimer timeSinceSave;
         timeSinceSave.start();
         bool isAllowed = false;
-        guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
+        guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         practiceDevices->setSimulatedState("101", "works");
         QVERIFY(timeSinceSave.elapsed() > 900);
@@ -723,13 +723,13 @@ private Q_SLOTS:
     // guest, and the scanner is then released.
     void latePhotoReachesClosedForm()
     {
-        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
-        connect(scanner, &DocumentScanner::documentScanned, guestTiles, &QWidget::hide);
+        connect(scanner, &DocumentScanner::documentScanned, guestsEditor, &QWidget::hide);
         scanner->click();
-        QTRY_VERIFY(guestTiles->isHidden());
-        QTRY_VERIFY(!guestTiles->scannedGuestsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
+        QTRY_VERIFY(guestsEditor->isHidden());
+        QTRY_VERIFY(!guestsEditor->scannedGuestsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
         QTRY_VERIFY(!practiceDevices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 

@@ -26,15 +26,15 @@ private Q_SLOTS:
                                expectedCellText(4, 6, "4", true)});
         QCOMPARE(pad.actualDays(), 95);
         QCOMPARE(grid->cells().size(), 98);
-        QVERIFY(!cellOfDay(1, 2).enabled && cellOfDay(1, 2).price.isEmpty());
-        QCOMPARE(cellOfDay(1, 3).price, "3");
-        QCOMPARE(cellOfDay(1, 3).priceColour, QColor(Qt::blue));
-        QCOMPARE(cellOfDay(4, 6).price, "4");
-        QCOMPARE(cellOfDay(4, 6).priceColour, Theme::colour(Theme::Error));
+        QVERIFY(!cellOfDay(1, 2).enabled && cellOfDay(1, 2).secondLineText.isEmpty());
+        QCOMPARE(cellOfDay(1, 3).secondLineText, "3");
+        QCOMPARE(cellOfDay(1, 3).secondLineColour, QColor(Qt::blue));
+        QCOMPARE(cellOfDay(4, 6).secondLineText, "4");
+        QCOMPARE(cellOfDay(4, 6).secondLineColour, Theme::colour(Theme::Error));
         pad.setVisibleDays(QDate(2024, 1, 7), 7); // Sunday to Saturday
         QCOMPARE(pad.actualDays(), 7);
         pad.setVisibleDays(QDate(2024, 1, 3), 1);
-        QCOMPARE(cellOfDay(1, 3).price, "3");
+        QCOMPARE(cellOfDay(1, 3).secondLineText, "3");
         pad.setVisibleDays(QDate(2024, 2, 3), 1);
         QVERIFY(cellOfDay(2, 1).bold && !cellOfDay(2, 1).enabled); // the cell also shows the name of the month
     }
@@ -48,7 +48,7 @@ private Q_SLOTS:
         const auto shownPrices = [&] {
             QString prices;
             for (const auto &cell : grid->cells())
-                prices += cell.price;
+                prices += cell.secondLineText;
             return prices;
         };
         month.setDisplayedMonth(QDate(2024, 5, 1));

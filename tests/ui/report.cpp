@@ -60,7 +60,7 @@ private Q_SLOTS:
     // Pages that weren't viewed are printed, too. A failed print job is reported.
     void allPagesArePrinted()
     {
-        LoadedReportPages report;
+        ReportDocument report;
         report.pageCount = 3;
         ReportPageItem text;
         text.width = text.height = 100;
@@ -68,7 +68,7 @@ private Q_SLOTS:
         report.pages = {{0, {text}}, {1, {text}}, {2, {text}}};
         QList<int> requestedPages;
         ReportView view;
-        view.open([&](const LoadedReportPages::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
+        view.open([&](const ReportDocument::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
             requestedPages << pages.first;
             auto reportWithMissingPages = report;
             reportWithMissingPages.pages = {{pages.first, report.pages[pages.first]}};
@@ -90,22 +90,22 @@ private Q_SLOTS:
 
     void newReportCancelsPendingPages()
     {
-        LoadedReportPages first;
+        ReportDocument first;
         first.pageCount = 2;
         ReportPageItem text;
         text.content = "first";
         first.pages = {{0, {text}}};
-        LoadedReportPages second = first;
+        ReportDocument second = first;
         second.pages[0][0].content = "second";
         QList<ReportView::PagesXmlCallback> pendingCallbacks;
         ReportView view;
-        view.open([&](const LoadedReportPages::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
+        view.open([&](const ReportDocument::PageRange &pages, const ReportView::PagesXmlCallback &answer) {
             pages.first ? void(pendingCallbacks << answer) : answer(first.toXml());
         });
         bool isPrintFinished = false;
         view.print("first", 1, {this, [&](bool) { isPrintFinished = true; }});
         QCOMPARE(pendingCallbacks.size(), 1);
-        view.open([&](const LoadedReportPages::PageRange &, const ReportView::PagesXmlCallback &answer) {
+        view.open([&](const ReportDocument::PageRange &, const ReportView::PagesXmlCallback &answer) {
             answer(second.toXml());
         });
         first.pages = {{1, {text}}};

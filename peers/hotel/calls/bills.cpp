@@ -20,7 +20,7 @@ const auto formatCurrentDateTime = [] { return dateTimeText(QDateTime::currentDa
 
 struct BillRequest
 {
-    StayActionFunction &call;
+    Call &call;
     QString printedRecordId, lineListId, lineFilterSql;
     QVariantMap parameters;
 
@@ -312,7 +312,7 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
                      {"收银员 Cashier", entry["createUser"].toString()}});
 }
 
-LoadedReportPages layOutBill(const BillRequest &request, const QString &bill)
+ReportDocument layOutBill(const BillRequest &request, const QString &bill)
 {
     PageLayout paper(*request.call.database.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")
@@ -338,7 +338,7 @@ LoadedReportPages layOutBill(const BillRequest &request, const QString &bill)
     return paper.finishWithPageNumbers();
 }
 
-ROResult getXmlFormat(StayActionFunction &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
+ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                       const TextOrNull &condition, const QVariantMap &parameters, int first, const QVariant &last)
 {
     auto report = layOutBill({call, dataId.toString(), list, condition, parameters}, bill);
@@ -351,14 +351,13 @@ ROResult getXmlFormat(StayActionFunction &call, const QVariant &dataId, const QS
     return answer;
 }
 
-QByteArray createBillPdf(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &dataId,
-                         const QString &bill, const TextOrNull &list, const TextOrNull &condition,
-                         const QVariantMap &parameters)
+QByteArray createBillPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
+                         const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
 {
     return toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
 }
 
-void saveToHardDisk(StayActionFunction &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
+void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                     const TextOrNull &condition, const QVariantMap &parameters)
 {
     const auto content = toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
@@ -374,26 +373,24 @@ void saveToHardDisk(StayActionFunction &call, const QVariant &dataId, const QStr
 
 } // namespace
 
-Methods billCallHandlers()
+CallHandlers billCallHandlers()
 {
     return {
         {"billFacadeService.getXmlFormat", getXmlFormat},
         {"billFacadeService.getPdfDataWacom", createBillPdf},
         {"billFacadeService.saveToHardDisk", saveToHardDisk},
         {"billFacadeService.saveBillPrintLog",
-         [](StayActionFunction &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
+         [](Call &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
         {"billFacadeService.saveOrUpdatePhotoSign",
-         [](StayActionFunction &call, const QVariantMap &bill) {
+         [](Call &call, const QVariantMap &bill) {
              call.database.run(
                  "insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
                  {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
-         [](StayActionFunction &call, const QString &statement) {
-             return call.database.runClientQueryAsLists(statement);
-         }},
+         [](Call &call, const QString &statement) { return call.database.runClientQueryAsLists(statement); }},
         {"billFacadeService.saveBillEdition",
-         [](StayActionFunction &call, const QVariantMap &, const QVariantList &lines) {
+         [](Call &call, const QVariantMap &, const QVariantList &lines) {
              const auto editionId =
                  call.database.queryValue("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
              for (const auto &line : lines) {
@@ -406,7 +403,7 @@ Methods billCallHandlers()
          }},
         // Stores the signature with the flag 0. It is then printed on each document that `extra_flag` marks as signed.
         {"guestInfoFacadeService.updateGuestSignAndPic",
-         [](StayActionFunction &call, const QString &, const QString &stay, const QString &, const QString &file) {
+         [](Call &call, const QString &, const QString &stay, const QString &, const QString &file) {
              call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)",
                                {stay, file});
          }},

@@ -23,7 +23,7 @@ CodeCache codeTableTimestamp(HotelDatabase &store, const RecordType &table)
 
 // Returns the code tables that have changed since the client has copied them. `clientTimestamps` contains the
 // timestamps of the client's copies.
-QByteArray listCompressedCache(StayActionFunction &call, const QVariantMap &clientTimestamps)
+QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 {
     QVariantMap changed;
     for (const auto *table : codeTableTypes()) {
@@ -36,7 +36,7 @@ QByteArray listCompressedCache(StayActionFunction &call, const QVariantMap &clie
     return compress(changed);
 }
 
-QByteArray findCompressedCache(StayActionFunction &call, const QVariant &, const QString &name)
+QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name)
 {
     for (const auto *table : codeTableTypes())
         if (name == QLatin1String(table->wireName))
@@ -44,26 +44,26 @@ QByteArray findCompressedCache(StayActionFunction &call, const QVariant &, const
     throw CallRejected{call.localized("没有这个代码表：", "There is no code table ") + name};
 }
 
-std::optional<SysOption> findSystemOption(StayActionFunction &call, const QString &catalog, const QString &item)
+std::optional<SysOption> findSystemOption(Call &call, const QString &catalog, const QString &item)
 {
     return call.database.first<SysOption>("catalog = ? and item = ?", {catalog, item});
 }
 
-void updateSystemOption(StayActionFunction &call, const QVariant &, const QVariant &, const QString &catalog,
-                        const QString &item, const QString &value)
+void updateSystemOption(Call &call, const QVariant &, const QVariant &, const QString &catalog, const QString &item,
+                        const QString &value)
 {
     call.database.run("update sys_option set set_value = ? where catalog = ? and item = ?", {value, catalog, item});
 }
 
 } // namespace
 
-QString readHotelOption(StayActionFunction &call, const char *catalog, const char *item)
+QString readHotelOption(Call &call, const char *catalog, const char *item)
 {
     return call.database.queryValue("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
         .toString();
 }
 
-Methods codeCallHandlers()
+CallHandlers codeCallHandlers()
 {
     return {
         {"codeCacheFacadeService.listCompressedCache", listCompressedCache},

@@ -5,7 +5,7 @@
 namespace {
 
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
-void logDoorCardCountChange(StayActionFunction &call, const DoorcardMakeDto &card, int num)
+void logDoorCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
 {
     call.database.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
                       "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
@@ -14,7 +14,7 @@ void logDoorCardCountChange(StayActionFunction &call, const DoorcardMakeDto &car
                        card.cardno, card.remark, call.session ? call.session->userCode : QString()});
 }
 
-void recordIssuedDoorCard(StayActionFunction &call, const DoorcardMakeDto &card)
+void recordIssuedDoorCard(Call &call, const DoorcardMakeDto &card)
 {
     logDoorCardCountChange(call, card, 1);
     call.database.run(
@@ -25,7 +25,7 @@ void recordIssuedDoorCard(StayActionFunction &call, const DoorcardMakeDto &card)
 }
 
 // Returns the newest issued card that matches the condition, if any.
-QVariant findIssuedDoorCard(StayActionFunction &call, const char *condition, const QVariantList &values)
+QVariant findIssuedDoorCard(Call &call, const char *condition, const QVariantList &values)
 {
     return call.database
         .queryRowsWithFieldNames(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") +
@@ -34,7 +34,7 @@ QVariant findIssuedDoorCard(StayActionFunction &call, const char *condition, con
         .value(0);
 }
 
-void cancelIssuedDoorCard(StayActionFunction &call, const QVariant &issuedCard, const QString &remark)
+void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString &remark)
 {
     call.database.run("update doorcard_business set card_sta = 'X' where id = ?", {value(issuedCard, "id")});
     DoorcardMakeDto card;
@@ -49,7 +49,7 @@ void cancelIssuedDoorCard(StayActionFunction &call, const QVariant &issuedCard, 
     logDoorCardCountChange(call, card, -1);
 }
 
-void doorcardCancel(StayActionFunction &call, const DoorcardMakeDto &card, const QVariant &)
+void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 {
     const auto issuedCard =
         card.id > 0
@@ -62,7 +62,7 @@ void doorcardCancel(StayActionFunction &call, const DoorcardMakeDto &card, const
 
 // Finds an issued card by its unique flag or its physical number. If neither is given, finds the latest card of the
 // guest.
-QVariant findDoorCardByCriteria(StayActionFunction &call, const QVariant &searchCriteria)
+QVariant findDoorCardByCriteria(Call &call, const QVariant &searchCriteria)
 {
     const auto mark = value(searchCriteria, "uniqueFlag").toString(),
                number = value(searchCriteria, "physicalCardNo").toString();
@@ -73,7 +73,7 @@ QVariant findDoorCardByCriteria(StayActionFunction &call, const QVariant &search
     return findIssuedDoorCard(call, "accnt = ?", {value(searchCriteria, "accnt").toDouble()});
 }
 
-QVariant cancelCardByGuest(StayActionFunction &call, const QVariant &searchCriteria)
+QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
 {
     const auto issuedCard = findDoorCardByCriteria(call, searchCriteria);
     if (!issuedCard.isValid())
@@ -85,9 +85,9 @@ QVariant cancelCardByGuest(StayActionFunction &call, const QVariant &searchCrite
 
 } // namespace
 
-Methods doorCardCallHandlers()
+CallHandlers doorCardCallHandlers()
 {
-    Methods methods{
+    CallHandlers methods{
         {"findDoorcardInfoByLinkIdFacadeService",
          rows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
         {"findDoorcardInfoByResrvIdFacadeService",
@@ -110,15 +110,15 @@ Methods doorCardCallHandlers()
          rows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
 
         {"getBatchMakeCardDto",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &stays) {
+         [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
              return call.database.queryRowsWithFieldNames(
                  "select * from card_guest where find_in_set(id, ?) order by rmno, id", {stays.join(',')});
          }},
 
-        {"singalDoorcardMake", [](StayActionFunction &call, const DoorcardMakeDto &card,
+        {"singalDoorcardMake",
+         [](Call &call, const DoorcardMakeDto &card, const QVariant &) { recordIssuedDoorCard(call, card); }},
+        {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
                                   const QVariant &) { recordIssuedDoorCard(call, card); }},
-        {"writeMainCardByNew", [](StayActionFunction &call, const QVariant &, const QVariant &,
-                                  const DoorcardMakeDto &card, const QVariant &) { recordIssuedDoorCard(call, card); }},
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 
@@ -133,7 +133,7 @@ Methods doorCardCallHandlers()
         {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
         {"getDoorcardBusinessByEntity", findDoorCardByCriteria},
         {"getDoorcardBusinessByCardNo",
-         [](StayActionFunction &call, const QVariant &searchCriteria) {
+         [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from doorcard_business where card_no = ? order by id desc",
                  {value(searchCriteria, "cardNo")});
@@ -149,7 +149,7 @@ Methods doorCardCallHandlers()
 
         {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
-         [](StayActionFunction &call, const QVariant &searchCriteria) {
+         [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from doorcard_log where date(biz_date) = date(?1) and "
                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
@@ -158,14 +158,15 @@ Methods doorCardCallHandlers()
         {"getDoorcardConfigByCardType", row("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
         {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
                                     "where fangka_type = ?4")},
-        {"saveManagerLog", [](StayActionFunction &call,
-                              const QVariant &entry) { call.database.upsert("doorcard_manager_log", toMap(entry)); }},
+        {"saveManagerLog",
+         [](Call &call, const QVariant &entry) { call.database.upsert("doorcard_manager_log", toMap(entry)); }},
     };
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");
     // Finds the guest of a card that contains only a room number.
-    methods << Methods::value_type{"fMasterFacadeService.findMasterBaseByrmno",
-                                   rows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
-                                        "?1 and sta = 'I' order by id")};
+    methods << CallHandlers::value_type{
+        "fMasterFacadeService.findMasterBaseByrmno",
+        rows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
+             "?1 and sta = 'I' order by id")};
     return methods;
 }

@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "hotel/folio/folio.h"
 
-double postFolioLine(StayActionFunction &call, QVariantMap line)
+double postFolioLine(Call &call, QVariantMap line)
 {
     auto completeLine =
         toMap(call.database
@@ -25,7 +25,7 @@ double postFolioLine(StayActionFunction &call, QVariantMap line)
     return id;
 }
 
-void moveFolioLines(StayActionFunction &call, double from, double to)
+void moveFolioLines(Call &call, double from, double to)
 {
     for (const auto *table : {"account", "accredit"})
         call.database.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(table), {to, from});
@@ -48,7 +48,7 @@ auto createAccountSummaryHandler(const QString &accounts)
             .replace("%1", accounts)));
 }
 
-double saveAccount(StayActionFunction &call, QVariantMap line)
+double saveAccount(Call &call, QVariantMap line)
 {
     // A line with a reason, but without `actFlag`, corrects a price. Its quantity is 0, because no article or night is
     // sold.
@@ -71,8 +71,8 @@ double saveAccount(StayActionFunction &call, QVariantMap line)
 }
 
 // Returns the folio lines of a stay, and those of the linked rooms unless `onlyThisRoom` is true.
-Container listAccountByAccntWithPage(StayActionFunction &call, double stay, bool onlyThisRoom, bool onlyOpenLines,
-                                     int firstRow, int pageSize)
+Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom, bool onlyOpenLines, int firstRow,
+                                     int pageSize)
 {
     const auto fromClause =
         QStringLiteral(
@@ -101,7 +101,7 @@ QStringList accountsToCharge(const QVariantMap &request)
     return value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
 }
 
-QVariantList preAddRoomCharge(StayActionFunction &call, const QVariantMap &request)
+QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
     for (const auto &account : accountsToCharge(request))
@@ -118,7 +118,7 @@ QVariantList preAddRoomCharge(StayActionFunction &call, const QVariantMap &reque
 }
 
 // Lists the rooms of a reservation with their sums. The client requests the lines of a room separately.
-QVariantList listResrvAllAccount(StayActionFunction &call, double reservation, bool onlyOpenLines)
+QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLines)
 {
     auto rooms =
         call.database.queryRowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
@@ -136,7 +136,7 @@ QVariantList listResrvAllAccount(StayActionFunction &call, double reservation, b
     return rooms;
 }
 
-QVariantList listResrvRmnoAccount(StayActionFunction &call, double reservation, const QString &rmno, bool onlyOpenLines)
+QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool onlyOpenLines)
 {
     QVariantList lines;
     for (const auto &line :
@@ -149,7 +149,7 @@ QVariantList listResrvRmnoAccount(StayActionFunction &call, double reservation, 
 }
 
 // Charges one room or all linked rooms.
-QString addRoomCharge(StayActionFunction &call, const QVariantMap &request)
+QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = accountsToCharge(request);
     const bool isHalfDay = value(request, "fixedCharge.amount").toDouble() == 0;
@@ -172,14 +172,14 @@ QString addRoomCharge(StayActionFunction &call, const QVariantMap &request)
 
 // Voucher numbers begin with the date: 2401150042.
 QString voucherPrefix() { return QDate::currentDate().toString("yyMMdd"); }
-int lastVoucherNumber(StayActionFunction &call)
+int lastVoucherNumber(Call &call)
 {
     return call.database
         .queryValue("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
         .toInt();
 }
 
-QVariant updateAccountTano(StayActionFunction &call, double line)
+QVariant updateAccountTano(Call &call, double line)
 {
     call.database.run(
         "update account set ta_no = ? where id = ?",
@@ -188,14 +188,14 @@ QVariant updateAccountTano(StayActionFunction &call, double line)
 }
 
 // Charges a payment by phone. Pay codes that end in 13 are rejected for lack of money.
-double scanAndCharge(StayActionFunction &call, const QVariantMap &line, const QString &phoneCode)
+double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
         throw CallRejected{call.localized("余额不足", "The guest's account has no money")};
     return saveAccount(call, line);
 }
 
-void saveAccredit(StayActionFunction &call, int kind, QVariantMap accredit, const QString &, double stay)
+void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, double stay)
 {
     if (kind == 1 || kind == 4)
         requireCardBalance(call, accredit["cardNo"], accredit["amount"].toDouble());
@@ -205,7 +205,7 @@ void saveAccredit(StayActionFunction &call, int kind, QVariantMap accredit, cons
 
 } // namespace
 
-Methods folioCallHandlers()
+CallHandlers folioCallHandlers()
 {
     return {
         {"fAccountFacade.findPreAccountInfo", createAccountSummaryHandler("select ?1")},
@@ -213,20 +213,18 @@ Methods folioCallHandlers()
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
-        {"fAccountFacade.transAccountCreditToMB",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double reservation, double stay) {
-             moveFolioLines(call, reservation, stay);
-         }},
+        {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
+                                                     double stay) { moveFolioLines(call, reservation, stay); }},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"superSystemFacadeService.findSysExtraId",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &sequence) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
              return QVariantMap{{"code", sequence}, {"posCur", lastVoucherNumber(call)}, {"posInterval", 1}};
          }},
         {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
         {"fAccountFacade.findAccountHistoryById", row("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listAccountByAccnt",
-         [](StayActionFunction &call, double stay, bool thisRoom, bool openLines) {
+         [](Call &call, double stay, bool thisRoom, bool openLines) {
              return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
          }},
         // The practice hotel stores archived lines in the same tables as current ones.
@@ -249,7 +247,7 @@ Methods folioCallHandlers()
         {"accountSubFacade.updateMasterPayway",
          change("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj",
-         [](StayActionFunction &call, const QVariantMap &request) {
+         [](Call &call, const QVariantMap &request) {
              return call.database
                  .queryRowsWithFieldNames(
                      "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
@@ -270,17 +268,15 @@ Methods folioCallHandlers()
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"accreditFacadeService.updateAccredit",
-         [](StayActionFunction &call, const QString &, const QVariantMap &accredit) {
-             call.database.upsert("accredit", accredit);
-         }},
+         [](Call &call, const QString &, const QVariantMap &accredit) { call.database.upsert("accredit", accredit); }},
         // Links the card payments and the signed slips to a settlement.
         {"fyFacadeService.updateAccreditCloseId",
-         [](StayActionFunction &call, const QStringList &ids, double closeId) {
+         [](Call &call, const QStringList &ids, double closeId) {
              for (const auto &id : ids)
                  call.database.run("update accredit set close_id = ? where id = ?", {closeId, id});
          }},
         {"fyFacadeService.updateSignCloseId",
-         [](StayActionFunction &call, const QStringList &signs, double closeId) {
+         [](Call &call, const QStringList &signs, double closeId) {
              // Each slip is linked only once, even if the client repeats the call after a slow reply.
              for (const auto &sign : signs)
                  call.database.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
@@ -290,7 +286,7 @@ Methods folioCallHandlers()
         {"fyFacadeService.updateCancelAccount", change("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateCancelAccredit", change("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateMisposConfig",
-         [](StayActionFunction &call, const QStringList &, const QStringList &signs, double line) {
+         [](Call &call, const QStringList &, const QStringList &signs, double line) {
              for (const auto &sign : signs)
                  call.database.run("insert into card_slip(sign, line) values (?, ?)", {sign, line});
          }},
@@ -300,7 +296,7 @@ Methods folioCallHandlers()
         // Returns the payments that the user has received today, as a text with three sums: by card, in cash and in
         // other ways.
         {"fAccountFacade.findCashInfo",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              return call.database.queryValue(
                  "select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
                  "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
@@ -308,13 +304,13 @@ Methods folioCallHandlers()
                  {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &user) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &user) {
              return call.database.queryValue("select 1 from open_cashier where user_code = ?", {user}).toBool();
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
          change("insert or ignore into open_cashier values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &user, const QString &,
+         [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
             const QString &shift) {
              if (call.database
                      .queryValue("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
@@ -323,8 +319,7 @@ Methods folioCallHandlers()
              call.database.run("delete from open_cashier where user_code = ?", {user});
          }},
         {"accountCashierLogFacadeService.checkUserPassword",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &user,
-            const QString &password) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &password) {
              if (!call.hotel.isCorrectPassword(user, password))
                  throw CallRejected{call.localized("密码不正确", "The password is wrong")};
          }},

@@ -7,7 +7,7 @@
 namespace {
 
 // Links two rooms, and all rooms that are already linked with one of them.
-void linkRooms(StayActionFunction &call, const QVariant &, const QVariant &, double stay, double otherStay)
+void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double otherStay)
 {
     call.database.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
                       "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
@@ -15,7 +15,7 @@ void linkRooms(StayActionFunction &call, const QVariant &, const QVariant &, dou
                       {stay, otherStay});
 }
 
-void unlinkRoom(StayActionFunction &call, const QVariant &, const QVariant &, double, double otherStay)
+void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double otherStay)
 {
     const auto linkId = call.database.queryValue("select link_id from master_base where id = ?", {otherStay});
     call.database.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
@@ -23,7 +23,7 @@ void unlinkRoom(StayActionFunction &call, const QVariant &, const QVariant &, do
 }
 
 // Changes a stay from nights to hours, or back.
-void changeStayDurationUnit(StayActionFunction &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+void changeStayDurationUnit(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto id = saveStay(call, stay);
     requireFreeRoom(call, id);
@@ -32,12 +32,12 @@ void changeStayDurationUnit(StayActionFunction &call, const QVariant &, const QV
 }
 
 template <class T>
-void saveRow(StayActionFunction &call, T row)
+void saveRow(Call &call, T row)
 {
     call.database.save(row);
 }
 
-QVariantList listRentals(StayActionFunction &call, double stay)
+QVariantList listRentals(Call &call, double stay)
 {
     QVariantList pairs;
     for (const auto &rental : call.database.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
@@ -73,8 +73,7 @@ QVariantMap staySummaryTexts(HotelDatabase &store, double stay)
         .toMap();
 }
 
-void updateLinkIdsAfterUnlink(StayActionFunction &call, const QString &table, const QString &condition,
-                              const QVariant &linkId)
+void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
 {
     if (linkId.toDouble() > 0)
         call.database.run(
@@ -84,7 +83,7 @@ void updateLinkIdsAfterUnlink(StayActionFunction &call, const QString &table, co
             {linkId});
 }
 
-void logChange(StayActionFunction &call, const LogSubject &subject, const char *chinese, const char *english,
+void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
                const QVariant &oldValue, const QVariant &newValue)
 {
     if (oldValue.toString() != newValue.toString())
@@ -93,7 +92,7 @@ void logChange(StayActionFunction &call, const LogSubject &subject, const char *
                           {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
 }
 
-Methods guestServiceCallHandlers()
+CallHandlers guestServiceCallHandlers()
 {
     return {
         {"fMasterFacadeService.updateAddMasterLink", linkRooms},
@@ -101,7 +100,7 @@ Methods guestServiceCallHandlers()
         {"fMasterFacadeService.updateDayUseToNormal", changeStayDurationUnit},
         {"fMasterFacadeService.updateNormalToDayUse", changeStayDurationUnit},
         {"fMasterFacadeService.exchangeNightsPoint",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double stay) {
+         [](Call &call, const QVariant &, const QVariant &, double stay) {
              setNightPrices(call, stay);
              // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A
              // night that was already paid with points has the price 0.
@@ -125,23 +124,23 @@ Methods guestServiceCallHandlers()
                  {stay});
          }},
         {"fMasterFacadeService.inGroup",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
+         [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = ? where master_id = ?",
                                {group, stay.masterBase.masterId.toDouble()});
          }},
         {"fMasterFacadeService.outGroup",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
+         [](Call &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
              call.database.run("update master_base set grp_accnt = 0 where master_id = ?",
                                {stay.masterBase.masterId.toDouble()});
          }},
         {"superFCommonFacadeService.listByFunction",
-         [](StayActionFunction &call, const QString &procedure, const QVariantList &arguments) {
+         [](Call &call, const QString &procedure, const QVariantList &arguments) {
              if (procedure != "p_list_master_others")
                  throw CallRejected{call.localized("没有这个过程：", "There is no procedure ") + procedure};
              return QVariantList{staySummaryTexts(call.database, arguments.value(2).toDouble())};
          }},
         {"superLogFacadeService.listLogInfo",
-         [](StayActionFunction &call, const QString &entity, const QString &id, int first, int count) {
+         [](Call &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
              answer.results = call.database.queryRowsWithFieldNames(
                  "select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
@@ -161,13 +160,11 @@ Methods guestServiceCallHandlers()
                 "time_to_live, timestamp, create_user, create_datetime) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, "
                 "unixepoch() * 1000, ?3, now())")},
         {"fAlarmClockFacadeService.updateAlarmClockById",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, AlarmClock alarm) {
-             call.database.save(alarm);
-         }},
+         [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.database.save(alarm); }},
 
         {"fAccountFacade.updateFixedCharge", saveRow<FixedCharge>},
         {"fAccountFacade.deleteFixedCharge",
-         [](StayActionFunction &call, const FixedCharge &charge) {
+         [](Call &call, const FixedCharge &charge) {
              call.database.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
          }},
 
@@ -176,12 +173,12 @@ Methods guestServiceCallHandlers()
         {"rentalFacadeService.saveRental", saveRow<Rental>},
         {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
-         [](StayActionFunction &call, bool linked, const Rental &searchCriteria) {
+         [](Call &call, bool linked, const Rental &searchCriteria) {
              return call.database.queryValue("select count(*) from rental where " + unreturnedRentalsSql(linked),
                                              {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
         {"rentalFacadeService.returnRentals",
-         [](StayActionFunction &call, bool linked, const Rental &searchCriteria) {
+         [](Call &call, bool linked, const Rental &searchCriteria) {
              call.database.run("update rental set sta = 'O', end_datetime = now() where " +
                                    unreturnedRentalsSql(linked),
                                {searchCriteria.accnt.toDouble(), searchCriteria.sta});

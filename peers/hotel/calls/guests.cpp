@@ -6,7 +6,7 @@
 namespace {
 
 // Returns the date of birth and the sex, which an ID number contains. Returns nothing if the check digit is wrong.
-QVariant validateIdCardNo(StayActionFunction &, const QString &number)
+QVariant validateIdCardNo(Call &, const QString &number)
 {
     constexpr int weights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
     const auto birth = QDate::fromString(number.mid(6, 8), "yyyyMMdd");
@@ -24,7 +24,7 @@ QVariant validateIdCardNo(StayActionFunction &, const QString &number)
 }
 
 // Transliterates a Chinese name. Knows only the characters of the practice data.
-QVariantMap splitName(StayActionFunction &, const QString &name, bool)
+QVariantMap splitName(Call &, const QString &name, bool)
 {
     static const QHash<QChar, QString> transliterations{
         {u'王', "Wang"},  {u'李', "Li"},   {u'张', "Zhang"}, {u'刘', "Liu"},   {u'杨', "Yang"}, {u'赵', "Zhao"},
@@ -55,14 +55,14 @@ QVariantMap splitName(StayActionFunction &, const QString &name, bool)
 
 } // namespace
 
-Methods guestCallHandlers()
+CallHandlers guestCallHandlers()
 {
     return {
         {"guestInfoFacadeService.validateIdCardNo", validateIdCardNo},
         {"codePinYinFacadeService.splitName", splitName},
         {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
-         [](StayActionFunction &call, const GuestSearchDto &search) {
+         [](Call &call, const GuestSearchDto &search) {
              // Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
              return call.database.queryRows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
@@ -89,7 +89,7 @@ Methods guestCallHandlers()
         {"superRatecodeFacadeService.listRateCodeByCodes",
          rows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"superFileFacadeService.deleteUploadFile",
-         [](StayActionFunction &call, const QVariant &file) {
+         [](Call &call, const QVariant &file) {
              call.database.run("delete from upload_file where id = ?", {value(file, "id")});
          }},
         {"alertsFacadeService.showAlerts", rows("select 1 where 0")},

@@ -17,7 +17,7 @@ const auto linkedAccountsSql = QStringLiteral(
 
 // Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
 // a company pays are excluded, because the company gets its own invoice.
-double invoiceableAmount(StayActionFunction &call, const QVariant &, const QVariant &, double stay)
+double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.database
         .queryValue("select round(total(billed), 2) from invoiceable_line where close_flag <> 'C' and accnt in " +
@@ -27,19 +27,19 @@ double invoiceableAmount(StayActionFunction &call, const QVariant &, const QVari
 }
 
 // Explains how to delete the invoice that prevents the action.
-QString invoiceDeletionHint(const StayActionFunction &call)
+QString invoiceDeletionHint(const Call &call)
 {
     return call.localized("。其发票可在“其他操作”的“发票”中删除",
                           ". Its invoice can be deleted under \"Actions\", \"Invoice\"");
 }
 
-void requirePositiveAmount(StayActionFunction &call, Money amount, const QString &settlements)
+void requirePositiveAmount(Call &call, Money amount, const QString &settlements)
 {
     if (!(amount > Money(0)))
         throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
 }
 
-void saveInvoiceWithLines(StayActionFunction &call, const Receipt &receipt, const QVariantList &lines)
+void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     const Money alreadyInvoiced =
         call.database
@@ -63,7 +63,7 @@ void saveInvoiceWithLines(StayActionFunction &call, const Receipt &receipt, cons
                                               {"remark", value(line, "remark")}});
 }
 
-void saveReceipt(StayActionFunction &call, const Receipt &receipt, const QVariantList &lines)
+void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     requirePositiveAmount(call, receipt.amount.toDouble(), receipt.closeId);
     saveInvoiceWithLines(call, receipt, lines);
@@ -71,7 +71,7 @@ void saveReceipt(StayActionFunction &call, const Receipt &receipt, const QVarian
 
 // Issues an invoice through the tax office's interface. If it covers several settlements, all of them get the same
 // invoice number. A settlement with a negative amount, such as a refund, reduces the total.
-void issueInvoice(StayActionFunction &call, const QVariant &, const QVariant &, const InvoceDto &request)
+void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDto &request)
 {
     Money sum = 0;
     QList<Receipt> receipts;
@@ -116,13 +116,13 @@ void issueInvoice(StayActionFunction &call, const QVariant &, const QVariant &, 
     }
 }
 
-QList<TaobaoInvoice> listInvoiceRequests(StayActionFunction &call, const TaobaoInvoice &searchCriteria)
+QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &searchCriteria)
 {
     return call.database.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
                                              {searchCriteria.status.isNull() ? "" : searchCriteria.status});
 }
 
-TaobaoInvoice issueRequestedInvoice(StayActionFunction &call, TaobaoInvoice request)
+TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
 {
     request.success = request.taxpayerID.isEmpty() ? request.invoiceType != Num(2) : true;
     if (!request.success) {
@@ -135,20 +135,20 @@ TaobaoInvoice issueRequestedInvoice(StayActionFunction &call, TaobaoInvoice requ
     return request;
 }
 
-QList<TaobaoFacescan> listFaceScans(StayActionFunction &call, const TaobaoFacescan &searchCriteria)
+QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &searchCriteria)
 {
     return call.database.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
                                               {searchCriteria.muiltSta});
 }
 
-void updateFaceScan(StayActionFunction &call, const TaobaoFacescan &scan)
+void updateFaceScan(Call &call, const TaobaoFacescan &scan)
 {
     call.database.run("update taobao_facescan set status = ?, accnt = ? where id = ?",
                       {scan.status, scan.accnt, scan.id.toDouble()});
 }
 
 // Extends the marketplace's guarantee that a stay will be paid. The practice hotel always confirms the extension.
-OfflineCreditExtend extendMarketplaceGuarantee(StayActionFunction &call, OfflineCreditExtend request)
+OfflineCreditExtend extendMarketplaceGuarantee(Call &call, OfflineCreditExtend request)
 {
     requireMarketplaceGuarantee(call, request.masterId.toDouble());
     request.success = true;
@@ -156,7 +156,7 @@ OfflineCreditExtend extendMarketplaceGuarantee(StayActionFunction &call, Offline
     return request;
 }
 
-OfflineCreditCancel cancelMarketplaceGuarantee(StayActionFunction &call, OfflineCreditCancel request)
+OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel request)
 {
     requireMarketplaceGuarantee(call, request.masterId.toDouble());
     call.database.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
@@ -166,20 +166,20 @@ OfflineCreditCancel cancelMarketplaceGuarantee(StayActionFunction &call, Offline
 
 } // namespace
 
-void requireMarketplaceGuarantee(StayActionFunction &call, double stay)
+void requireMarketplaceGuarantee(Call &call, double stay)
 {
     if (!call.database.queryValue("select 1 from guarantee where master_id = ?", {stay}).toBool())
         throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
 }
 
-Methods invoiceCallHandlers()
+CallHandlers invoiceCallHandlers()
 {
     return {
         {"fMasterFacadeService.findInvoiceSumCharge", invoiceableAmount},
         {"fAccountSubFacade.saveReceipt", saveReceipt},
         {"fAccountSubFacade.updateReceipt", saveReceipt},
         {"fAccountSubFacade.deleteReceiptById",
-         [](StayActionFunction &call, const QString &receipt) {
+         [](Call &call, const QString &receipt) {
              call.database.run("delete from receipt_line where receipt_id = ?", {receipt});
              call.database.run("delete from receipt where id = ?", {receipt});
          }},
@@ -192,7 +192,7 @@ Methods invoiceCallHandlers()
         {"taobaoFacescanFacade.list", listFaceScans},
         {"taobaoFacescanFacade.update", updateFaceScan},
         {"taobaoFacescanFacade.updateScanResultToMaster",
-         [](StayActionFunction &call, TaobaoFacescan scan) {
+         [](Call &call, TaobaoFacescan scan) {
              call.database.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
                                {scan.certificateNum, scan.accnt});
              scan.status = "1";

@@ -37,7 +37,7 @@ const QMap<QString, QString> &listQueriesByCode()
     return lists;
 }
 
-QString createListSql(StayActionFunction &call, const QString &code, const QString &clientCondition)
+QString createListSql(Call &call, const QString &code, const QString &clientCondition)
 {
     const auto &lists = listQueriesByCode();
     if (!lists.contains(code))
@@ -50,7 +50,7 @@ QString createListSql(StayActionFunction &call, const QString &code, const QStri
 
 // Returns a page of the list. If the list selects whole records ("select a.*"), converts their column names to field
 // names.
-QVariantList queryListRows(StayActionFunction &call, const QString &sql, int first = 0, int size = 0)
+QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
     const auto rows = call.database.runClientQuery(
         size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
@@ -62,15 +62,14 @@ QVariantList queryListRows(StayActionFunction &call, const QString &sql, int fir
     return records;
 }
 
-QVariantList listBySyslistMeta(StayActionFunction &call, const QVariant &, const QVariant &, const QString &code,
+QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
                                const TextOrNull &clientCondition)
 {
     return queryListRows(call, createListSql(call, code, clientCondition));
 }
 
 // Searches the folio lines of all accounts. Rows count from 0.
-Container findByCondition(StayActionFunction &call, const QString &clientCondition, const QString &code, int first,
-                          int size)
+Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
     const auto rows = call.database.runClientQuery(createListSql(call, code, clientCondition));
     Container answer;
@@ -81,7 +80,7 @@ Container findByCondition(StayActionFunction &call, const QString &clientConditi
     return answer;
 }
 
-Container findBizObjBySyslistMetaCode(StayActionFunction &call, const QVariant &, const QVariant &, const QString &code,
+Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const TextOrNull &clientCondition)
 {
     const auto sql = createListSql(call, code, clientCondition);
@@ -97,7 +96,7 @@ Container findBizObjBySyslistMetaCode(StayActionFunction &call, const QVariant &
 
 } // namespace
 
-Methods listQueryCallHandlers()
+CallHandlers listQueryCallHandlers()
 {
     return {
         {"superFCommonFacadeService.listBySyslistMeta", listBySyslistMeta},
@@ -107,7 +106,7 @@ Methods listQueryCallHandlers()
         // Returns the definition of a list. Its SQL statement contains the condition 1=1, which the client replaces by
         // its own.
         {"superCodeFacadeService.getSysListMetaByCode",
-         [](StayActionFunction &call, const QString &code) {
+         [](Call &call, const QString &code) {
              SysListMeta list;
              list.id = double(listQueriesByCode().keys().indexOf(code) + 1);
              list.code = code;
@@ -116,12 +115,12 @@ Methods listQueryCallHandlers()
              return list;
          }},
         {"superCodeFacadeService.findListDataByMetaIdAndSql",
-         [](StayActionFunction &call, double id, int, const QString &clientCondition) {
+         [](Call &call, double id, int, const QString &clientCondition) {
              return listBySyslistMeta(call, {}, {}, listQueriesByCode().keys().value(int(id) - 1), clientCondition);
          }},
         // The codes that the user has typed are inserted into the statement as quoted texts.
         {"superCodeFacadeService.translateSql",
-         [](StayActionFunction &call, const QString &statement, const QString &, const QString &, QString codes) {
+         [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
              codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
              QVariantList names;
              for (const auto &row :
@@ -132,13 +131,13 @@ Methods listQueryCallHandlers()
         {"fAccountFacade.findByCondition", findByCondition},
         // The client sends an SQL statement in the field `accnt`, which is meant for an account number.
         {"accountSubFacade.listByCode",
-         [](StayActionFunction &call, const QVariantMap &request) {
+         [](Call &call, const QVariantMap &request) {
              return call.database.runClientQueryAsLists(request["accnt"].toString());
          }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
-         [](StayActionFunction &call, const QString &sql) {
+         [](Call &call, const QString &sql) {
              return call.database.runClientQuery(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
          }},
     };

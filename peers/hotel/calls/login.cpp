@@ -32,7 +32,7 @@ WorkStation registerWorkStation(HotelDatabase &store, const LoginAppDto &login)
     return station;
 }
 
-std::optional<UserDto> loginAppById(StayActionFunction &call, const LoginAppDto &login, const QString &)
+std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const QString &)
 {
     const auto userCode = call.hotel.redeemLoginToken(login.token);
     auto user = call.database.first<User>("code = ?", {userCode});
@@ -60,7 +60,7 @@ std::optional<UserDto> loginAppById(StayActionFunction &call, const LoginAppDto 
 }
 
 // Restores a lost session, which stays locked until the user types the password.
-SessionDto resetSession(StayActionFunction &call, SessionDto session)
+SessionDto resetSession(Call &call, SessionDto session)
 {
     const auto user = call.database.first<User>("id = ? and is_halt = 'F'", {session.userId});
     if (!user)
@@ -71,7 +71,7 @@ SessionDto resetSession(StayActionFunction &call, SessionDto session)
     return session;
 }
 
-bool unlockAPP(StayActionFunction &call, const QString &password)
+bool unlockAPP(Call &call, const QString &password)
 {
     if (!call.session || !call.hotel.isCorrectPassword(call.session->userCode, password))
         return false;
@@ -81,7 +81,7 @@ bool unlockAPP(StayActionFunction &call, const QString &password)
 
 // Opens a shift. Returns the client's own text for "login_success", because the client recognizes success only by this
 // text.
-QString openAccount(StayActionFunction &call, const QVariantMap &shift)
+QString openAccount(Call &call, const QVariantMap &shift)
 {
     const int number = shift["cashier"].toInt();
     call.session->shift = number;
@@ -95,10 +95,9 @@ QString openAccount(StayActionFunction &call, const QVariantMap &shift)
     return "Successful login";
 }
 
-void exitWorkStation(StayActionFunction &call) { call.hotel.sessions.remove(call.sessionId); }
+void exitWorkStation(Call &call) { call.hotel.sessions.remove(call.sessionId); }
 
-void updateUserPassword(StayActionFunction &call, const QString &, const QString &oldPassword,
-                        const QString &newPassword)
+void updateUserPassword(Call &call, const QString &, const QString &oldPassword, const QString &newPassword)
 {
     if (!call.hotel.isCorrectPassword(call.session->userCode, oldPassword))
         throw CallRejected{call.localized("原密码不正确", "The old password is wrong")};
@@ -107,7 +106,7 @@ void updateUserPassword(StayActionFunction &call, const QString &, const QString
 
 } // namespace
 
-Methods loginCallHandlers()
+CallHandlers loginCallHandlers()
 {
     return {
         {"ssoAppFacadeService.loginAppById", loginAppById},
@@ -119,7 +118,7 @@ Methods loginCallHandlers()
         {"accountSubFacade.openAccount", openAccount},
         {"fAccountSubFacade.openAccountWithPwdMode", openAccount},
         {"hotelUrlFacadeService.getHotelUrlList",
-         [](StayActionFunction &call, const QString &hotelCode) {
+         [](Call &call, const QString &hotelCode) {
              const QVariantMap line{{"url", call.hotel.address()}, {"urlName", "本机"}};
              return hotelCode == "PRACTICE" ? QVariantList{line} : QVariantList();
          }},
@@ -130,7 +129,7 @@ Methods loginCallHandlers()
 QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QString &password, bool byPhone,
                                            const QString &hotelCode, const QString &locale)
 {
-    const StayActionFunction call{*this, database, locale};
+    const Call call{*this, database, locale};
     if (!database.first<Hotel>("code = ?", {hotelCode}))
         throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // After the phone has scanned the QR code, the scan replaces the password for one login.

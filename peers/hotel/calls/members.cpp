@@ -5,7 +5,7 @@
 
 namespace {
 
-std::optional<MemberWithCardDto> findPersonWithCardByCardNo(StayActionFunction &call, const QString &cardNo)
+std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
 {
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from member_card c join member m on m.id = c.member_id where "
@@ -26,7 +26,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(StayActionFunction &
 }
 
 // Creates a member with a card that is valid for a year.
-QVariantMap registerMember(StayActionFunction &call, const QVariant &, const QVariant &, const MasterGuest &person,
+QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
                            const QString &type, const QString &level, const QVariant &, const QString &salesman)
 {
     if (!person.idNo.isEmpty() &&
@@ -54,19 +54,19 @@ QVariantMap registerMember(StayActionFunction &call, const QVariant &, const QVa
 
 } // namespace
 
-Methods memberCallHandlers()
+CallHandlers memberCallHandlers()
 {
     return {
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
         // Does nothing: this card is issued by another system, which isn't simulated.
-        {"cardFacadeService.vqApplySliverCard", [](StayActionFunction &) {}},
+        {"cardFacadeService.vqApplySliverCard", [](Call &) {}},
         {"cardFacadeService.findCardBaseById",
-         [](StayActionFunction &call, Num innerCardNo) -> std::optional<CardBase> {
+         [](Call &call, Num innerCardNo) -> std::optional<CardBase> {
              const auto card = findMemberCard(call, "id = ?", innerCardNo.toDouble());
              return card ? std::optional(card->cardBase) : std::nullopt;
          }},
         {"cardFacadeService.findAndCheckCardPayCodeByMemberId",
-         [](StayActionFunction &call, const QVariant &member, const QString &payCode) {
+         [](Call &call, const QVariant &member, const QString &payCode) {
              return call.database
                         .queryValue("select count(*) from member_card where member_id = ? and pay_code = ?",
                                     {member, payCode})
@@ -79,7 +79,7 @@ Methods memberCallHandlers()
          cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
               "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.isExistMemberOpenByMemberIds",
-         [](StayActionFunction &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
+         [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
              QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
                  linkedFlags << call.database
@@ -90,7 +90,7 @@ Methods memberCallHandlers()
          }},
         {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
                  "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as "
                  "card_level, " +

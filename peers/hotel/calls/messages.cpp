@@ -1,8 +1,7 @@
 #include "practice_hotel.h"
 
 // Returns the messages for users and one for each changed code table, sorted by time.
-static QVariantList getMessagesByDate(StayActionFunction &call, const QVariant &, const QVariant &,
-                                      const TextOrNull &since)
+static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
     auto messages = call.database.queryRowsWithFieldNames("select * from async_message where timestamp > ?", {after});
@@ -22,7 +21,7 @@ static QVariantList getMessagesByDate(StayActionFunction &call, const QVariant &
     return messages;
 }
 
-Methods messageCallHandlers()
+CallHandlers messageCallHandlers()
 {
     return {
         {"asyncMessageFacadeService.getMessagesByDate", getMessagesByDate},
@@ -47,7 +46,7 @@ Methods messageCallHandlers()
         {"messageLocatorFacadeService.conveyMessage", change("update message_locator set sta = 'O' where id = ?1")},
         {"messageLocatorFacadeService.deleteConverMessage", change("delete from message_locator where sta <> 'I'")},
         {"messageLocatorFacadeService.list",
-         [](StayActionFunction &call, const QVariant &searchCriteria) {
+         [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from message_locator where accnt = ? and msg_type = ?",
                  {value(searchCriteria, "accnt"), value(searchCriteria, "msgType")});

@@ -22,7 +22,7 @@ QByteArray drawQrCode(const QString &text)
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }
 
-QRCodeRSDto createQrCode(StayActionFunction &call, const char *page)
+QRCodeRSDto createQrCode(Call &call, const char *page)
 {
     const auto id = call.database.upsert("scan", {{"status", "new"}});
     QRCodeRSDto answer;
@@ -35,7 +35,7 @@ QRCodeRSDto createQrCode(StayActionFunction &call, const char *page)
     return answer;
 }
 
-std::optional<QRCodeRSDto> getLoginStatus(StayActionFunction &call, const QString &hotelCode, const QString &id)
+std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
 {
     const auto scan = call.database.queryRowsWithFieldNames("select * from scan where id = ?", {id}).value(0);
     if (!scan.isValid())
@@ -53,25 +53,23 @@ std::optional<QRCodeRSDto> getLoginStatus(StayActionFunction &call, const QStrin
 
 } // namespace
 
-Methods qrCodeCallHandlers()
+CallHandlers qrCodeCallHandlers()
 {
-    const auto createForPage = [](const char *page) {
-        return [page](StayActionFunction &call) { return createQrCode(call, page); };
-    };
+    const auto createForPage = [](const char *page) { return [page](Call &call) { return createQrCode(call, page); }; };
     return {
         {"vyFansMainFacadeService.generateQRCode", createForPage("login")},
         {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},
-        {"vyFansMainFacadeService.sendLoginSuccess", [](StayActionFunction &) {}},
+        {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
         {"vyFansMainFacadeService.generateLinkQRCode", createForPage("link")},
         {"vyFansMainFacadeService.getLinkStatus",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &id) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &id) {
              const bool isDone =
                  call.database.queryValue("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;
              answer.resultCode = isDone ? "0" : "1304";
              return answer;
          }},
-        {"vyFansMainFacadeService.updateVyFansPopAfter", [](StayActionFunction &) {}},
+        {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},
         {"vyFansMainFacadeService.getMobileLoginQRCode", createForPage("mobile")},
         {"vyFansMainFacadeService.getMobileDownQRCode", createForPage("application")},
     };

@@ -12,8 +12,8 @@ constexpr auto nightsOfPeriodSql =
 
 // Sets the prices of a weekday in a period. 0 is Sunday. `price` is an SQL expression on the current price, which may
 // be null.
-void setWeekdayPrices(StayActionFunction &call, const QDateTime &begin, const QDateTime &end, int weekday,
-                      const QString &codes, const QString &rmtypes, const QString &price)
+void setWeekdayPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
+                      const QString &rmtypes, const QString &price)
 {
     call.database.run(
         "create temp table new_price as " + QString(nightsOfPeriodSql) +
@@ -32,14 +32,14 @@ void setWeekdayPrices(StayActionFunction &call, const QDateTime &begin, const QD
 // The client sends prices as text.
 QString formatPrice(const QString &text) { return QString::number(text.toDouble(), 'f', 2); }
 
-void saveOrUpdateCodeRatecodeDetail(StayActionFunction &call, const CodeRatecodeDetailDtoS &prices, const QString &)
+void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &prices, const QString &)
 {
     for (const auto &day : prices.sDetails)
         setWeekdayPrices(call, prices.dateBegin, prices.dateEnd, day.week.toInt(), prices.ratecode, prices.rmtypes,
                          formatPrice(day.rate1));
 }
 
-void saveOrUpdateCodeRatecode(StayActionFunction &call, CodeRatecode ratecode)
+void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
     const auto existingId =
         call.database.queryValue("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
@@ -52,7 +52,7 @@ void saveOrUpdateCodeRatecode(StayActionFunction &call, CodeRatecode ratecode)
                       {groupId, hotelId, ratecode.code, ratecode.descript, ratecode.descriptEn});
 }
 
-void deleteCodeRatecode(StayActionFunction &call, const CodeRatecode &ratecode)
+void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 {
     if (!call.database.queryRows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
              .isEmpty())
@@ -62,7 +62,7 @@ void deleteCodeRatecode(StayActionFunction &call, const CodeRatecode &ratecode)
 }
 
 // Saves a rate adjustment. It changes the prices as soon as it is approved.
-void storeRateCodeAdjustment(StayActionFunction &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
+void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
     call.database.save(adjustment);
     call.database.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
@@ -88,8 +88,8 @@ void storeRateCodeAdjustment(StayActionFunction &call, CodeRatecodeDetailAdjust 
 }
 
 // Compares the average prices of room types, or the average price with the rack rate.
-QVariantList listPriceChart(StayActionFunction &call, const QVariant &, const QVariant &, bool byRoomType,
-                            const QDateTime &begin, const QDateTime &end)
+QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool byRoomType, const QDateTime &begin,
+                            const QDateTime &end)
 {
     QMap<QString, QVariantMap> days;
     const auto rows = call.database.queryRows(
@@ -120,7 +120,7 @@ QVariantList listPriceChart(StayActionFunction &call, const QVariant &, const QV
 
 } // namespace
 
-Methods rateCallHandlers()
+CallHandlers rateCallHandlers()
 {
     return {
         // Returns a row for each rate code and room type, even if it has no price for that day.
@@ -145,11 +145,11 @@ Methods rateCallHandlers()
         {"superRatecodeFacadeService.findCodeRatecode",
          row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
         {"superRatecodeFacadeService.listCodeRatecodeByHotelId",
-         [](StayActionFunction &call) { return call.database.find<CodeRatecode>("is_halt = 'F'"); }},
+         [](Call &call) { return call.database.find<CodeRatecode>("is_halt = 'F'"); }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
         {"superRatecodeFacadeService.deleteCodeRatecode", deleteCodeRatecode},
         {"superRatecodeFacadeService.updateControllerCodeRateCode",
-         [](StayActionFunction &call, const CodeRatecode &ratecode, int) {
+         [](Call &call, const CodeRatecode &ratecode, int) {
              call.database.run("update code_ratecode set is_group = 'T' where code = ?", {ratecode.code});
          }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecodeDetail", saveOrUpdateCodeRatecodeDetail},
@@ -167,14 +167,14 @@ Methods rateCallHandlers()
          rows("select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
         // A hotel can't approve an adjustment of a rate code that belongs to the hotel group.
         {"superRatecodeFacadeService.checkRuleHotel",
-         [](StayActionFunction &, const CodeRatecodeDetailAdjust &adjustment) { return adjustment.isGroup != u'T'; }},
+         [](Call &, const CodeRatecodeDetailAdjust &adjustment) { return adjustment.isGroup != u'T'; }},
 
         {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
          row("select * from room_dayuse_define where rm_type = ?3 and rate_code = ?4")},
         {"fRoomFacadeService.deleteRoomDayUseDefineByRmtypeAndRateCode",
          change("delete from room_dayuse_define where rate_code = ?3 and coalesce(?4, '') in ('', rm_type)")},
         {"superRoomDayuseDefineFacadeService.saveRoomDayUseDefineList",
-         [](StayActionFunction &call, const QStringList &rmtypes, RoomDayuseDefine definition) {
+         [](Call &call, const QStringList &rmtypes, RoomDayuseDefine definition) {
              for (const auto &rmtype : rmtypes) {
                  call.database.run("delete from room_dayuse_define where rate_code = ? and rm_type = ?",
                                    {definition.rateCode, rmtype});
@@ -184,9 +184,9 @@ Methods rateCallHandlers()
              }
          }},
         {"superRoomDayuseDefineFacadeService.updateRoomDayuserDefine",
-         [](StayActionFunction &call, RoomDayuseDefine definition) { call.database.save(definition); }},
+         [](Call &call, RoomDayuseDefine definition) { call.database.save(definition); }},
 
         {"superSystemFacadeService.findSyncStatus",
-         [](StayActionFunction &call) { return call.localized("1,1,已同步", "1,1,Up to date"); }},
+         [](Call &call) { return call.localized("1,1,已同步", "1,1,Up to date"); }},
     };
 }

@@ -8,7 +8,7 @@ namespace {
 
 // Updates the number of rooms of a reservation. A room with a number or a guest has its own stay. The other rooms are
 // only counted: each block contains a number of rooms of the same type.
-void updateReservedRoomCount(StayActionFunction &call, const QVariant &reservation)
+void updateReservedRoomCount(Call &call, const QVariant &reservation)
 {
     call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
                       "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
@@ -16,7 +16,7 @@ void updateReservedRoomCount(StayActionFunction &call, const QVariant &reservati
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
-void updateRoomCountOfParentReservation(StayActionFunction &call, double room)
+void updateRoomCountOfParentReservation(Call &call, double room)
 {
     updateReservedRoomCount(call, call.database.queryValue("select rsv_id from master_base where id = ?", {room}));
 }
@@ -24,7 +24,7 @@ void updateRoomCountOfParentReservation(StayActionFunction &call, double room)
 // Copies a change of the reservation's guest data to the guest of a room. If the reservation has several rooms, this
 // only applies to expected guests with the name that the reservation had before. A guest who has arrived is only
 // changed if the reservation has no other room and the same document number.
-void updateGuestFromReservation(StayActionFunction &call, const MasterBase &room, const FMasterDto &savedReservation,
+void updateGuestFromReservation(Call &call, const MasterBase &room, const FMasterDto &savedReservation,
                                 const FMasterDto &changedReservation)
 {
     const auto guest = call.database.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
@@ -57,8 +57,7 @@ void updateGuestFromReservation(StayActionFunction &call, const MasterBase &room
 
 // Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
 // differed between the room and the reservation isn't changed.
-void copyReservationChangesToRooms(StayActionFunction &call, const FMasterDto &savedReservation,
-                                   const FMasterDto &changedReservation)
+void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
 {
     const auto copyIfUnchanged = [](auto &roomValue, const auto &previous, const auto &newValue) {
         if (roomValue == previous)
@@ -98,7 +97,7 @@ void copyReservationChangesToRooms(StayActionFunction &call, const FMasterDto &s
         updateGuestFromReservation(call, room, savedReservation, changedReservation);
 }
 
-std::optional<FMasterDto> writeReservation(StayActionFunction &call, FMasterDto &reservation)
+std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
     const auto savedReservation = loadStay(call.database, reservation.masterBase.id.orZero(), false);
     const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
@@ -134,8 +133,7 @@ std::optional<FMasterDto> writeReservation(StayActionFunction &call, FMasterDto 
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> saveReserve(StayActionFunction &call, const QVariant &, const QVariant &,
-                                      FMasterDto reservation)
+std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
 {
     reservation.masterBase.bizDate = call.hotel.businessDate();
     reservation.masterStalog.rsvUser = call.session->userCode;
@@ -143,22 +141,21 @@ std::optional<FMasterDto> saveReserve(StayActionFunction &call, const QVariant &
     return writeReservation(call, reservation);
 }
 
-std::optional<FMasterDto> updateReserve(StayActionFunction &call, const QVariant &, const QVariant &,
-                                        FMasterDto reservation)
+std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
 {
     if (!call.database.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
         throw CallRejected{call.localized("没有这个预订", "There is no such reservation")};
     return writeReservation(call, reservation);
 }
 
-CallRejected createNotReservedError(const StayActionFunction &call)
+CallRejected createNotReservedError(const Call &call)
 {
     return {call.localized("该房间已不是预订状态", "This room is no longer reserved")};
 }
 
 // Creates a stay for a room that was only counted in a block. The block then counts one room less. If `row` already has
 // a stay, only returns its id.
-double createStayForBlockRoom(StayActionFunction &call, const ResrvListDto &row)
+double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // If another user has returned the room to its block meanwhile, the stay was deleted ("D"), and the room needs a
     // new one.
@@ -236,7 +233,7 @@ bool isRoomGuestEntered(HotelDatabase &store, double id)
 
 // Deletes the stay of a room, so that the room is only counted in its block again. Does nothing if the stay has a guest
 // or other data that differs from the reservation.
-void returnRoomToBlock(StayActionFunction &call, double id)
+void returnRoomToBlock(Call &call, double id)
 {
     const auto summary = staySummaryTexts(call.database, id);
     const bool hasOwnData =
@@ -266,7 +263,7 @@ void returnRoomToBlock(StayActionFunction &call, double id)
                       {id});
 }
 
-double assignRoomNumber(StayActionFunction &call, const ResrvListDto &row, const QString &rmno)
+double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = createStayForBlockRoom(call, row);
     const auto room = loadMainStay(call, id);
@@ -279,8 +276,7 @@ double assignRoomNumber(StayActionFunction &call, const ResrvListDto &row, const
     return id;
 }
 
-std::optional<FMasterDto> arrangeAndCheckIn(StayActionFunction &call, const QVariant &, const QVariant &,
-                                            const QVariantList &rooms)
+std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
 {
     double id = 0;
     for (const auto &room : rooms) {
@@ -302,7 +298,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(StayActionFunction &call, const QVar
     return loadStay(call.database, id);
 }
 
-void saveOrUpdateArrangedRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
@@ -311,7 +307,7 @@ void saveOrUpdateArrangedRooms(StayActionFunction &call, const QVariant &, const
 }
 
 // Assigns free rooms of the type, clean ones first. If none is free, the reservation stays without a room.
-void autoArrangeRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
@@ -329,7 +325,7 @@ void autoArrangeRooms(StayActionFunction &call, const QVariant &, const QVariant
 
 // Cancels the rooms that match `roomCondition`, an SQL condition on master_base. Also stores their ids, so that they
 // can be restored together with the reservation.
-void cancelRooms(StayActionFunction &call, double reservation, const QString &state, const QString &roomCondition)
+void cancelRooms(Call &call, double reservation, const QString &state, const QString &roomCondition)
 {
     const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
     runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " +
@@ -339,7 +335,7 @@ void cancelRooms(StayActionFunction &call, double reservation, const QString &st
 }
 
 // Returns a row for each block, with the number of its rooms.
-QVariantList listBlocks(StayActionFunction &call, const QVariant &, const QVariant &, double id)
+QVariantList listBlocks(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
@@ -351,7 +347,7 @@ QVariantList listBlocks(StayActionFunction &call, const QVariant &, const QVaria
 }
 
 // Returns a row for each room. Within a block, rooms with a stay come first, then those that are only counted.
-QVariantList listReservedRooms(StayActionFunction &call, const QVariant &, const QVariant &, double id)
+QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.database.queryRowsWithFieldNames(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
@@ -364,7 +360,7 @@ QVariantList listReservedRooms(StayActionFunction &call, const QVariant &, const
 }
 
 // Returns the rooms of some blocks. A room with a number or a name may also be requested by its own id.
-QVariantList listRoomsOfBlocks(StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &blocks)
+QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
     for (const auto &row : call.database.queryRows(
@@ -378,7 +374,7 @@ QVariantList listRoomsOfBlocks(StayActionFunction &call, const QVariant &, const
     return rooms;
 }
 
-std::optional<FMasterDto> deleteRsvSrc(StayActionFunction &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto accnt = call.database.queryValue("select accnt from rsv_src where id = ?", {id}).toDouble();
     if (call.database.queryValue("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
@@ -388,8 +384,8 @@ std::optional<FMasterDto> deleteRsvSrc(StayActionFunction &call, const QVariant 
     return loadStay(call.database, accnt);
 }
 
-std::optional<FMasterDto> saveOrUpdateCheckInPeople(StayActionFunction &call, const QVariant &, const QVariant &,
-                                                    FMasterDto stay, const QString &block)
+std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
+                                                    const QString &block)
 {
     if (stay.isNew()) {
         ResrvListDto row;
@@ -413,7 +409,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(StayActionFunction &call, co
 
 } // namespace
 
-void markNoShow(StayActionFunction &call, double id)
+void markNoShow(Call &call, double id)
 {
     const bool hasOtherGuests =
         call.database
@@ -446,10 +442,10 @@ void markNoShow(StayActionFunction &call, double id)
     updateRoomCountOfParentReservation(call, id);
 }
 
-Methods reservationCallHandlers()
+CallHandlers reservationCallHandlers()
 {
     // Restored stays must pass the same checks as new ones.
-    const auto restoreStay = [](StayActionFunction &call, double id) {
+    const auto restoreStay = [](Call &call, double id) {
         const auto stay = call.database.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
@@ -479,7 +475,7 @@ Methods reservationCallHandlers()
     return {
         {"fMasterFacadeService.saveReserve", saveReserve},
         {"fMasterFacadeService.saveReserveFixedRmnos",
-         [](StayActionFunction &call, const QVariant &group, const QVariant &hotel, const FMasterDto &reservation,
+         [](Call &call, const QVariant &group, const QVariant &hotel, const FMasterDto &reservation,
             const QString &rooms) {
              auto saved = saveReserve(call, group, hotel, reservation);
              for (const auto &room : rooms.split(u',', Qt::SkipEmptyParts)) {
@@ -507,7 +503,7 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
+         [](Call &call, const QVariant &, const QVariant &, double id) {
              if (call.database
                      .queryValue("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
                      .toBool())
@@ -517,7 +513,7 @@ Methods reservationCallHandlers()
              cancelRooms(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
          }},
         {"fMasterFacadeService.recoverResrv",
-         [restoreStay](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
+         [restoreStay](Call &call, const QVariant &, const QVariant &, double id) {
              // Restores the reservation with the rooms that were cancelled together with it. If the reservation was a
              // no-show, also restores rooms that were marked as no-shows one by one.
              for (const auto &row : call.database.queryRows(
@@ -530,14 +526,14 @@ Methods reservationCallHandlers()
              updateReservedRoomCount(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double id) {
+         [](Call &call, const QVariant &, const QVariant &, double id) {
              call.database.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
              reselectMainGuest(call, id);
              updateRoomCountOfParentReservation(call, id);
              return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
-         [restoreStay](StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &ids) {
+         [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
                  // Restores the stays of all guests of the room.
                  for (const auto &stay :

@@ -5,14 +5,14 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
-void requireExistingRooms(StayActionFunction &call, const QString &rooms)
+void requireExistingRooms(Call &call, const QString &rooms)
 {
     for (const auto &room : rooms.split(u','))
         if (!call.database.queryValue("select 1 from room_no where code = ?", {room}).isValid())
             throw CallRejected{call.localized("没有这个房间：", "There is no room ") + room};
 }
 
-void setRoomState(StayActionFunction &call, const QString &rooms, const QString &state)
+void setRoomState(Call &call, const QString &rooms, const QString &state)
 {
     requireExistingRooms(call, rooms);
     const auto closedRooms = call.database.queryValue(
@@ -23,7 +23,7 @@ void setRoomState(StayActionFunction &call, const QString &rooms, const QString 
     call.database.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
 
-void markRoomsVacated(StayActionFunction &call, const QString &rooms)
+void markRoomsVacated(Call &call, const QString &rooms)
 {
     call.database.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
                       "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
@@ -41,7 +41,7 @@ constexpr auto countRoomsByTypeSql =
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
 
 // Returns the room statistics of a day. Rows that belong together have the same `rsvGroup`.
-QVariantList findHouseStatus(StayActionFunction &call, const QVariant &, const QString &day)
+QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
         return call.database
@@ -82,7 +82,7 @@ QVariantList findHouseStatus(StayActionFunction &call, const QVariant &, const Q
 }
 
 // Returns the room types with the number of rooms that are free on all nights of the stay.
-QVariantList rateQuery(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
@@ -97,7 +97,7 @@ QVariantList rateQuery(StayActionFunction &call, const QVariant &, const QVarian
 
 // Returns the number of free rooms of each type for the next 14 days. It includes the rooms that the hotel may
 // overbook, unless `isMinSal` is "T".
-QVariantList findRoomTypeAvailability(StayActionFunction &call, const QVariant &query)
+QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
         "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
@@ -109,7 +109,7 @@ QVariantList findRoomTypeAvailability(StayActionFunction &call, const QVariant &
 
 constexpr auto overbookingLimitsPerPage = 20;
 
-Container findOverbookingLimits(StayActionFunction &call, const RsvLimitQueryDto &query, double, int page)
+Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
     const auto limits = call.database.queryRows(
         "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
@@ -133,7 +133,7 @@ constexpr auto selectedDaysSql =
 
 // Returns the rate codes that are valid on the day of arrival. If the query contains a company with its own rate code,
 // the rate codes of other companies are omitted.
-QVariantList listByRateQueryDto(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
@@ -146,7 +146,7 @@ QVariantList listByRateQueryDto(StayActionFunction &call, const QVariant &, cons
 
 // Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. For a day use, a stay of some hours, a room is
 // also free if another guest arrives later on the same day. These rooms come last.
-QVariantList listByRoomQueryDto(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query)
+QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.database.queryRowsWithFieldNames(
@@ -186,8 +186,7 @@ constexpr auto roomBoardSql =
     "from master_base s join master_guest o on o.id = s.id where s.master_id = m.id and s.sta = 'I' and "
     "instr(plain(o.name, o.name2), plain(?1))) order by r.floor + 0, r.floor, length(r.code), r.code";
 
-RealTimeRoomStaPag findRealTimeRoomSta(StayActionFunction &call, const QVariant &, const QVariant &,
-                                       const QString &text)
+RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {
     RealTimeRoomStaPag page;
     for (const auto &row : call.database.queryRowsWithFieldNames(roomBoardSql, {text.trimmed()}))
@@ -198,7 +197,7 @@ RealTimeRoomStaPag findRealTimeRoomSta(StayActionFunction &call, const QVariant 
 }
 
 // Returns the details of a room. Its main guest comes first, even if another guest arrived earlier.
-RoomToopTip findRoomDetails(StayActionFunction &call, const QString &enteredRoom)
+RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
 {
     RoomToopTip tip;
     const auto room =
@@ -238,15 +237,15 @@ RoomToopTip findRoomDetails(StayActionFunction &call, const QString &enteredRoom
 }
 
 // Ends the current repair of a room. Later ones stay planned.
-void endRepair(StayActionFunction &call, const QString &room)
+void endRepair(Call &call, const QString &room)
 {
     call.database.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
 }
 
 // Takes a room out of use, now or on a later day. Rejected if the current guest is still in the room then. If the room
 // is already being repaired, a repair that begins now replaces the current one.
-void saveRoomStaOS(StayActionFunction &call, const QString &room, const QDateTime &begin, const QDateTime &end,
-                   const QString &kind, const QString &reason, const QString &remark)
+void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
+                   const QString &reason, const QString &remark)
 {
     requireExistingRooms(call, room);
     if (call.database
@@ -267,8 +266,8 @@ void saveRoomStaOS(StayActionFunction &call, const QString &room, const QDateTim
 
 // Returns the room checks that were requested on `day`. Without `day`, returns the open ones or, if `record` is "s",
 // all of them.
-QList<RoomCheckReportInfoDto> findRoomCheckRequests(StayActionFunction &call, const QVariant &,
-                                                    const TextOrNull &record, const TextOrNull &day)
+QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, const QVariant &, const TextOrNull &record,
+                                                    const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.database.queryRowsWithFieldNames(
@@ -285,7 +284,7 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(StayActionFunction &call, co
     return requests;
 }
 
-void saveRoomCheckRequests(StayActionFunction &call, const QVariantList &requests)
+void saveRoomCheckRequests(Call &call, const QVariantList &requests)
 {
     for (auto check : toRecords<RoomCheck>(requests)) {
         if (check.isNew())
@@ -296,7 +295,7 @@ void saveRoomCheckRequests(StayActionFunction &call, const QVariantList &request
 
 } // namespace
 
-Methods roomCallHandlers()
+CallHandlers roomCallHandlers()
 {
     return {
         {"fRoomFacadeService.findHouseStatus", findHouseStatus},
@@ -330,11 +329,11 @@ Methods roomCallHandlers()
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomTypeAvailability},
-        {"fMasterFacadeService.rebuildResource", [](StayActionFunction &) {}},
+        {"fMasterFacadeService.rebuildResource", [](Call &) {}},
         {"superRoomFacadeService.findRoomType",
          rows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
         {"superRoomFacadeService.findRoomTypeRsvLimit",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(
                  call.database
                      .queryRowsWithFieldNames(
@@ -345,17 +344,17 @@ Methods roomCallHandlers()
              return quantities;
          }},
         {"superRoomFacadeService.updateRmtypeControlNumDto",
-         [](StayActionFunction &call, const RmtypeControlNumDto &quantities) {
+         [](Call &call, const RmtypeControlNumDto &quantities) {
              for (const auto &type : quantities.roomTypes)
                  call.database.run("update room_type set over_quan = ?, modify_user = ? where code = ?",
                                    {type.overQuan, call.session->userCode, type.code});
              call.database.run("update house_limit set is_controlled = ?, number = ?",
                                {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
          }},
-        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](StayActionFunction &) {}},
+        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}},
         {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findOverbookingLimits},
         {"superRoomFacadeService.saveOrUpdateRsvLimits",
-         [](StayActionFunction &call, const RsvLimitQueryDto &limit) {
+         [](Call &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
                                    "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
                                    "overbook_num) select day, ?4, ?5, ?6 from wanted",
@@ -363,7 +362,7 @@ Methods roomCallHandlers()
                                 limit.overBookingNum.toInt()});
          }},
         {"superRoomFacadeService.deleteRsvLimits",
-         [](StayActionFunction &call, const RsvLimitQueryDto &limit) {
+         [](Call &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
                                    "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
                                {limit.startDate, limit.endDate, limit.day, limit.roomType});
@@ -375,19 +374,19 @@ Methods roomCallHandlers()
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomDetails},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
         {"fRoomFacadeService.updateRoomStaOSForCancel",
-         [](StayActionFunction &call, const QString &room, const QString &state) {
+         [](Call &call, const QString &room, const QString &state) {
              call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')",
                                {state, room});
              endRepair(call, room);
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
-         [](StayActionFunction &call, const QString &room, const QString &reason, const QString &remark) {
+         [](Call &call, const QString &room, const QString &reason, const QString &remark) {
              requireExistingRooms(call, room);
              call.database.run("insert or replace into room_tmp(rmno, reason, remark) values (?, ?, ?)",
                                {room, reason, remark});
          }},
         {"fRoomFacadeService.updateRoomStaTMPForCancel",
-         [](StayActionFunction &call, const QString &room, const QString &state) {
+         [](Call &call, const QString &room, const QString &state) {
              call.database.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D') and code in "
                                "(select rmno from room_tmp)",
                                {state, room});
@@ -399,7 +398,7 @@ Methods roomCallHandlers()
         {"roomCheckReportFacadeService.addRoomCheck", saveRoomCheckRequests},
         {"roomCheckReportFacadeService.updateRoomCheck", saveRoomCheckRequests},
         {"qroomFacadeService.updateQroomClearByIds",
-         [](StayActionFunction &call, const QStringList &requests) {
+         [](Call &call, const QStringList &requests) {
              for (const auto &id : requests)
                  call.database.run("update room_check set sta = 'O' where id = ?", {id});
          }},
@@ -407,7 +406,7 @@ Methods roomCallHandlers()
         // Returns the rates for day use, with their prices by the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
                  "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
                  "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "

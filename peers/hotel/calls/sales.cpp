@@ -4,7 +4,7 @@
 
 namespace {
 
-double postArticleSale(StayActionFunction &call, const QVariantMap &charge, const QVariantList &articles,
+double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList &articles,
                        const QVariantList &payments)
 {
     Money difference = charge["charge"].toDouble();
@@ -33,7 +33,7 @@ double postArticleSale(StayActionFunction &call, const QVariantMap &charge, cons
 }
 
 // Reverses all lines of a sale, and removes the sale from the list.
-void undoArticleSale(StayActionFunction &call, const AccountDto &request)
+void undoArticleSale(Call &call, const AccountDto &request)
 {
     const auto lines = call.database.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'",
                                                    {request.accnt.toDouble()});
@@ -52,7 +52,7 @@ void undoArticleSale(StayActionFunction &call, const AccountDto &request)
 }
 
 // Payments by a card terminal are recognized by their remark.
-QVariantList listCardTerminalPayments(StayActionFunction &call, const QString &closeId)
+QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
     QVariantList payments;
     for (const auto &line :
@@ -76,7 +76,7 @@ QVariantList listCardTerminalPayments(StayActionFunction &call, const QString &c
 
 } // namespace
 
-Methods saleCallHandlers()
+CallHandlers saleCallHandlers()
 {
     return {
         {"fAccountSubFacade.updateBusinessCheckOutMivo", postArticleSale},

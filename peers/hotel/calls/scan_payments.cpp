@@ -6,9 +6,8 @@ namespace {
 
 // Returns the payments that the payment channel has completed, but that aren't posted to any folio yet. `kind` is the
 // type of the log entries; pre-authorisations have a separate type.
-QVariantList listUnpostedPayments(StayActionFunction &call, const QDateTime &from, const QDateTime &to,
-                                  const QString &kind, const QString &account, const QString &channel = "",
-                                  const QString &accountType = "")
+QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind,
+                                  const QString &account, const QString &channel = "", const QString &accountType = "")
 {
     return call.database.queryRowsWithFieldNames(
         "select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
@@ -18,7 +17,7 @@ QVariantList listUnpostedPayments(StayActionFunction &call, const QDateTime &fro
         {kind, from, to, channel, accountType, account});
 }
 
-void postUnpostedPhonePayments(StayActionFunction &call, const QVariant &, const QVariant &, double account)
+void postUnpostedPhonePayments(Call &call, const QVariant &, const QVariant &, double account)
 {
     for (const auto &scan :
          call.database.queryRowsWithFieldNames("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
@@ -35,28 +34,28 @@ void postUnpostedPhonePayments(StayActionFunction &call, const QVariant &, const
 
 } // namespace
 
-QString phonePaymentTransactionCode(StayActionFunction &call, const QVariant &scan)
+QString phonePaymentTransactionCode(Call &call, const QVariant &scan)
 {
     return readHotelOption(call, "scanpay",
                            value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
 }
 
-Methods phonePaymentCallHandlers()
+CallHandlers phonePaymentCallHandlers()
 {
     return {
-        {"scanPayFacadeService.isConfigured", [](StayActionFunction &) { return true; }},
+        {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &channel, const QString &status, const TextOrNull &account, const QString &accountType) {
              return listUnpostedPayments(call, from, to, status, account, channel, accountType);
          }},
         {"accreditFacadeService.findAlipayAuthLog",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &status, const TextOrNull &account) {
              return listUnpostedPayments(call, from, to, status.section('_', 0, 0), account);
          }},
         {"accreditFacadeService.checkAlipayAccredit",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
              call.database.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
              return QString("SUCCESS");
          }},
@@ -64,12 +63,12 @@ Methods phonePaymentCallHandlers()
         // Finds the folio line of a payment by the number of its refund. The log entry of the refund contains the id of
         // this line.
         {"fAccountFacade.findAccountByHotelOutId",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &number) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &number) {
              return call.database.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",
                                                 {number});
          }},
         {"fAccountFacade.scanPayRefundCheck",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double line) {
+         [](Call &call, const QVariant &, const QVariant &, double line) {
              call.database.run("update scan_log set posted = 1 where account_id = ?", {line});
              return QVariantMap{{"status", "SUCCESS"}};
          }},

@@ -3,7 +3,7 @@
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
-int nextSettlementNumber(StayActionFunction &call)
+int nextSettlementNumber(Call &call)
 {
     return call.database
         .queryValue(
@@ -24,7 +24,7 @@ namespace {
 
 // Returns the accounts of all guests in the rooms, separated by commas. Guests who haven't arrived yet settle
 // separately.
-QString accountsOfSharers(StayActionFunction &call, const QList<Num> &accounts)
+QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.database
         .queryValue(
@@ -36,14 +36,14 @@ QString accountsOfSharers(StayActionFunction &call, const QList<Num> &accounts)
 }
 
 // Returns an SQL condition for the lines of a request: the selected ones, or all open lines of its accounts.
-QString requestedLinesSql(StayActionFunction &call, const FolioOperationParameters &request)
+QString requestedLinesSql(Call &call, const FolioOperationParameters &request)
 {
     if (!request.lineIds.isEmpty())
         return "id in (" + FolioOperationParameters::joinIds(request.lineIds) + ')';
     return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
-QList<Account> loadOpenLines(StayActionFunction &call, const QList<Num> &ids)
+QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
 {
     const auto lines = call.database.find<Account>("id in (" + FolioOperationParameters::joinIds(ids) +
                                                    ") and coalesce(close_flag, '') = '' order by id");
@@ -53,7 +53,7 @@ QList<Account> loadOpenLines(StayActionFunction &call, const QList<Num> &ids)
     return lines;
 }
 
-void postLineCopy(StayActionFunction &call, Account line)
+void postLineCopy(Call &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
@@ -70,12 +70,12 @@ Account createReversalLine(Account line)
 
 // Posts the charges that are due on departure: the hours of a day use, or a night that wasn't charged at the night
 // audit, with its extras.
-void postChargesDueOnDeparture(StayActionFunction &call, const QString &accounts)
+void postChargesDueOnDeparture(Call &call, const QString &accounts)
 {
     postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')');
 }
 
-QString getChargeAndPay(StayActionFunction &call, const AccountDto &account)
+QString getChargeAndPay(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
     if (request.lineIds.isEmpty())
@@ -86,7 +86,7 @@ QString getChargeAndPay(StayActionFunction &call, const AccountDto &account)
         .toString();
 }
 
-void requireZeroBalance(StayActionFunction &call, const QString &lines)
+void requireZeroBalance(Call &call, const QString &lines)
 {
     const auto balance =
         call.database.queryValue("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
@@ -95,7 +95,7 @@ void requireZeroBalance(StayActionFunction &call, const QString &lines)
                            QString::number(balance, 'f', 2)};
 }
 
-QStringList getCheckOutPromp(StayActionFunction &call, const AccountDto &request)
+QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 {
     QStringList questions;
     const auto requested = FolioOperationParameters::fromAccountDto(request).accounts;
@@ -133,7 +133,7 @@ QStringList getCheckOutPromp(StayActionFunction &call, const AccountDto &request
 }
 
 // Checks out the accounts. Their rooms become free and have to be cleaned.
-void checkOutAccounts(StayActionFunction &call, const QString &accounts, const QString &sta, int number)
+void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, int number)
 {
     call.database.run(
         "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" + accounts +
@@ -153,7 +153,7 @@ void checkOutAccounts(StayActionFunction &call, const QString &accounts, const Q
         reselectMainGuest(call, account.toDouble());
 }
 
-int settleLines(StayActionFunction &call, const QString &lines)
+int settleLines(Call &call, const QString &lines)
 {
     requireZeroBalance(call, lines);
     const auto number = nextSettlementNumber(call);
@@ -162,7 +162,7 @@ int settleLines(StayActionFunction &call, const QString &lines)
     return number;
 }
 
-double checkOut(StayActionFunction &call, const Account &, const QString &accountIds)
+double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioOperationParameters request{FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
@@ -184,21 +184,21 @@ double checkOut(StayActionFunction &call, const Account &, const QString &accoun
     return number;
 }
 
-double anticipatedCheckOut(StayActionFunction &call, const AccountDto &account)
+double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
     loadOpenLines(call, request.lineIds);
     return settleLines(call, requestedLinesSql(call, request));
 }
 
-void checkOutUnpaid(StayActionFunction &call, const AccountDto &request)
+void checkOutUnpaid(Call &call, const AccountDto &request)
 {
     const auto accounts = accountsOfSharers(call, FolioOperationParameters::fromAccountDto(request).accounts);
     postChargesDueOnDeparture(call, accounts);
     checkOutAccounts(call, accounts, "S", 0);
 }
 
-QVariantMap prepareMarketplaceCheckOut(StayActionFunction &call, const QVariant &, const QVariant &, double stay)
+QVariantMap prepareMarketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay)
 {
     requireMarketplaceGuarantee(call, stay);
     const auto accounts = accountsOfSharers(call, {stay});
@@ -209,8 +209,8 @@ QVariantMap prepareMarketplaceCheckOut(StayActionFunction &call, const QVariant 
                                                  accounts + ')')}};
 }
 
-void checkOutThroughMarketplace(StayActionFunction &call, const QVariant &, const QVariant &, double stay,
-                                const QString &accounts, double balance)
+void checkOutThroughMarketplace(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
+                                double balance)
 {
     const auto bill = prepareMarketplaceCheckOut(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
@@ -224,7 +224,7 @@ void checkOutThroughMarketplace(StayActionFunction &call, const QVariant &, cons
     checkOut(call, {}, Num(stay).toString());
 }
 
-void revocationCheckOut(StayActionFunction &call, const AccountDto &request)
+void revocationCheckOut(Call &call, const AccountDto &request)
 {
     const auto number = FolioOperationParameters::fromAccountDto(request).closeId.toDouble();
     if (!call.database
@@ -260,7 +260,7 @@ void revocationCheckOut(StayActionFunction &call, const AccountDto &request)
 
 // Posts a reversal for each of the lines. The lines and their reversals are closed, so that they aren't part of a later
 // settlement.
-void reverseLines(StayActionFunction &call, const QStringList &lines, const QString &, const QString &reason)
+void reverseLines(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlementNumber(call);
     for (const auto &line : loadOpenLines(call, FolioOperationParameters::parseIds(lines.join(u',')))) {
@@ -277,8 +277,8 @@ void reverseLines(StayActionFunction &call, const QStringList &lines, const QStr
     }
 }
 
-void transferLines(StayActionFunction &call, const QString &, const QString &to, const QString &, int,
-                   const QString &reason, const QStringList &lines, const QString &remark)
+void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
+                   const QStringList &lines, const QString &remark)
 {
     const auto target =
         call.database.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
@@ -311,7 +311,7 @@ void transferLines(StayActionFunction &call, const QString &, const QString &to,
     }
 }
 
-void splitAccount(StayActionFunction &call, const AccountDto &account)
+void splitAccount(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
     const auto line = loadOpenLines(call, {request.lineToSplit.id}).first();
@@ -341,7 +341,7 @@ void splitAccount(StayActionFunction &call, const AccountDto &account)
 
 } // namespace
 
-Methods settlementCallHandlers()
+CallHandlers settlementCallHandlers()
 {
     return {
         {"accountSubFacade.getChargeAndPay", getChargeAndPay},

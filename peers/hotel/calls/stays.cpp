@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-MasterBase loadMainStay(StayActionFunction &call, double id)
+MasterBase loadMainStay(Call &call, double id)
 {
     auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
@@ -18,7 +18,7 @@ MasterBase loadMainStay(StayActionFunction &call, double id)
     return main;
 }
 
-void requireSellableNights(StayActionFunction &call, double id, const MasterBase &before)
+void requireSellableNights(Call &call, double id, const MasterBase &before)
 {
     const auto savedStay = loadMainStay(call, id);
     const bool isAlreadySold = before.rmtype == savedStay.rmtype && before.ratecode == savedStay.ratecode &&
@@ -27,7 +27,7 @@ void requireSellableNights(StayActionFunction &call, double id, const MasterBase
                           isAlreadySold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
 }
 
-void requireFreeRoom(StayActionFunction &call, double id)
+void requireFreeRoom(Call &call, double id)
 {
     const auto stay = loadMainStay(call, id);
     if (stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
@@ -49,7 +49,7 @@ void requireFreeRoom(StayActionFunction &call, double id)
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
 
-void reselectMainGuest(StayActionFunction &call, double id)
+void reselectMainGuest(Call &call, double id)
 {
     const auto mainGuestIds =
         call.database
@@ -129,7 +129,7 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
     return stay;
 }
 
-double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
+double saveStay(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
     // These sums result from the lines of the folio, so the client can't change them.
@@ -159,7 +159,7 @@ double saveStay(StayActionFunction &call, FMasterDto stay, Num main)
     return id.toDouble();
 }
 
-void undoCheckOut(StayActionFunction &call, double id)
+void undoCheckOut(Call &call, double id)
 {
     reselectMainGuest(call, id);
     // The room may have been taken out of use since the check-out. It becomes a dirty room again, because the guest
@@ -173,7 +173,7 @@ void undoCheckOut(StayActionFunction &call, double id)
 }
 
 // Returns the reservation of a room if it is the only room of that reservation.
-static QVariant findSingleRoomReservation(StayActionFunction &call, double room)
+static QVariant findSingleRoomReservation(Call &call, double room)
 {
     return call.database.queryValue(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
@@ -181,7 +181,7 @@ static QVariant findSingleRoomReservation(StayActionFunction &call, double room)
         {room});
 }
 
-void copyGuestToReservation(StayActionFunction &call, double room)
+void copyGuestToReservation(Call &call, double room)
 {
     const auto reservationGuest = call.database.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, room)});
     auto guest = call.database.first<MasterGuest>("id = ?", {room});
@@ -200,7 +200,7 @@ void copyGuestToReservation(StayActionFunction &call, double room)
     call.database.save(*guest);
 }
 
-void checkInReservedStay(StayActionFunction &call, double id)
+void checkInReservedStay(Call &call, double id)
 {
     // The reservation may already have messages for the guest. Moves them to the guest's stay.
     call.database.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
@@ -225,13 +225,13 @@ void checkInReservedStay(StayActionFunction &call, double id)
         setNightPrices(call, id);
 }
 
-void markPoliceRecordsCheckedIn(StayActionFunction &call, const QVariantMap &valueMap)
+void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
         call.database.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
-void setNightPrices(StayActionFunction &call, double stayOrBlock, const QList<RsvRate> &agreed)
+void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
     const auto id =
         call.database
@@ -303,7 +303,7 @@ void updateDisplayedPrices(HotelDatabase &store)
               "master_base.id");
 }
 
-void updateReservationDates(StayActionFunction &call, double id)
+void updateReservationDates(Call &call, double id)
 {
     const auto reservation = call.database.queryValue("select rsv_id from master_base where id = ?", {id});
     const auto runStatement = [&](const char *statement) {
@@ -383,8 +383,8 @@ constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"rmtype", "rmtype = ?"},
 };
 
-Container listReserve1(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &query, int page,
-                       int pageSize, int listIndex, const TextOrNull &order)
+Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
+                       int listIndex, const TextOrNull &order)
 {
     if (listIndex < 1 || listIndex >= int(std::size(frontDeskListConditions)))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
@@ -449,7 +449,7 @@ Container listReserve1(StayActionFunction &call, const QVariant &, const QVarian
     return answer;
 }
 
-QVariantMap statReserve1(StayActionFunction &call)
+QVariantMap statReserve1(Call &call)
 {
     QVariantMap counts;
     for (int listIndex = 1; listIndex <= 4; ++listIndex)
@@ -459,12 +459,12 @@ QVariantMap statReserve1(StayActionFunction &call)
     return counts;
 }
 
-std::optional<FMasterDto> findByMasterId(StayActionFunction &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
 {
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> findMasterBaseInHotel(StayActionFunction &call, const QVariant &, const QVariant &,
+std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
                                                 const CRSQueryDto &query)
 {
     const auto id =
@@ -474,7 +474,7 @@ std::optional<FMasterDto> findMasterBaseInHotel(StayActionFunction &call, const 
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
-std::optional<FMasterDto> saveWalkIn(StayActionFunction &call, const QVariant &, const QVariant &, FMasterDto stay)
+std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
 {
     auto &base = stay.masterBase;
     base.sta = StaySta::IN_HOUSE;
@@ -490,7 +490,7 @@ std::optional<FMasterDto> saveWalkIn(StayActionFunction &call, const QVariant &,
 }
 
 // Returns the rooms of a group check-in in the requested order.
-QVariantList listGroupCheckInRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &ids)
+QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
     return call.database.queryRowsWithFieldNames(
         "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
@@ -501,8 +501,7 @@ QVariantList listGroupCheckInRooms(StayActionFunction &call, const QVariant &, c
 }
 
 // Checks in walk-ins from the room board, one stay per room.
-QVariantList quickCheckIn(StayActionFunction &call, const QVariant &group, const QVariant &hotel,
-                          const QVariantList &stays)
+QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hotel, const QVariantList &stays)
 {
     QStringList ids;
     for (const auto &stay : stays)
@@ -511,8 +510,7 @@ QVariantList quickCheckIn(StayActionFunction &call, const QVariant &group, const
 }
 
 // Returns the stays, rooms and cards of guests whom the police system has registered.
-QVariantList listMasterGuestByPolice(StayActionFunction &call, const QVariant &, const QVariant &,
-                                     const QVariantList &guests)
+QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVariant &, const QVariantList &guests)
 {
     QVariantList records;
     for (const auto &guest : guests) {
@@ -540,8 +538,7 @@ QVariantList listMasterGuestByPolice(StayActionFunction &call, const QVariant &,
     return records;
 }
 
-std::optional<FMasterDto> updateMaster(StayActionFunction &call, const QVariant &, const QVariant &,
-                                       const FMasterDto &stay)
+std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto savedBase = call.database.first<MasterBase>("id = ?", {base.id.toDouble()});
@@ -576,14 +573,13 @@ std::optional<FMasterDto> updateMaster(StayActionFunction &call, const QVariant 
     return saved;
 }
 
-std::optional<FMasterDto> saveHMaster(StayActionFunction &call, const QVariant &, const QVariant &,
-                                      const FMasterDto &account)
+std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
     return loadStay(call.database, saveStay(call, account));
 }
 
 // Checks in reserved stays that have a room. Returns their reservation, whose deposit may be transferred to them.
-std::optional<FMasterDto> checkIn(StayActionFunction &call, const QVariant &, const QVariant &, double reservation,
+std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double reservation,
                                   const QStringList &ids)
 {
     for (const auto &id : ids)
@@ -593,8 +589,7 @@ std::optional<FMasterDto> checkIn(StayActionFunction &call, const QVariant &, co
 
 // Undoes a check-in. For the main guest, undoes the check-in of all guests in the room. Their stays are reserved again,
 // or cancelled if `isReservedAgain` is false, with the original arrival time.
-std::optional<FMasterDto> cancelCheckIn(StayActionFunction &call, const QVariant &, const QVariant &, double id,
-                                        bool isReservedAgain)
+std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool isReservedAgain)
 {
     if (call.database
             .queryValue(
@@ -615,7 +610,7 @@ std::optional<FMasterDto> cancelCheckIn(StayActionFunction &call, const QVariant
     return loadStay(call.database, id);
 }
 
-std::optional<FMasterDto> reCheckin(StayActionFunction &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
@@ -630,7 +625,7 @@ std::optional<FMasterDto> reCheckin(StayActionFunction &call, const QVariant &, 
 }
 
 // Removes a guest from the room. A guest who shares the room may become the main guest.
-std::optional<FMasterDto> deleteMaster(StayActionFunction &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
     call.database.run("update master_base set sta = 'D' where id = ?", {id});
     reselectMainGuest(call, id);
@@ -646,7 +641,7 @@ std::optional<FMasterDto> deleteMaster(StayActionFunction &call, const QVariant 
 // Searches for stays by the number of the reservation, the room, the guest's name, telephone or document, and the name
 // of the person who has made the reservation. Guests who have left or didn't arrive come last. They are found by their
 // room number only if the room has no new guest.
-QVariantMap findSearchCondition(StayActionFunction &call, const QString &text)
+QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
         {"lm",
@@ -671,7 +666,7 @@ QVariantMap findSearchCondition(StayActionFunction &call, const QString &text)
 
 } // namespace
 
-Methods stayCallHandlers()
+CallHandlers stayCallHandlers()
 {
     // ?1 is the new character of `extra_flag`, and ?2 its position, counted from 1.
     const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
@@ -697,7 +692,7 @@ Methods stayCallHandlers()
         {"fMasterFacadeService.updatePoliceSendFlag", change("update master_base set is_send = ?2 where id = ?1")},
         // Removes the mark that asks for a deposit, because the user has seen the reminder.
         {"fMasterFacadeService.updateAbstractMasterBase",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MasterBase &base) {
+         [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
              call.database.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
                                {base.id.toDouble()});
          }},
@@ -710,13 +705,13 @@ Methods stayCallHandlers()
         {"masterFacadeService.updateMasterBaseExtraFlag",
          change("update master_base set extra_flag = ?2 where id = ?1")},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
-         [](StayActionFunction &call, const QString &id) { return call.database.first<MasterBase>("id = ?", {id}); }},
+         [](Call &call, const QString &id) { return call.database.first<MasterBase>("id = ?", {id}); }},
         {"masterGuestFacadeService.updateMasterGuestPicPhoto",
          change("update master_guest set photo_pic = ?2 where id = ?1")},
         {"fMasterFacadeService.listRsvRate",
          rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date, id")},
         {"fMasterFacadeService.updateRsvRateList",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &nights) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariantList &nights) {
              for (const auto &night : nights)
                  call.database.run("update rsv_rate set real_rate = ? where id = ?",
                                    {value(night, "realRate"), value(night, "id")});

@@ -5,7 +5,7 @@
 #include "hotel/calls/common_service.h"
 #include "remote/compress.h"
 
-void fetchBillPages(const BillView &bill, const LoadedReportPages::PageRange &pages, const Callback<QString> &answer)
+void fetchBillPages(const BillView &bill, const ReportDocument::PageRange &pages, const Callback<QString> &answer)
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
                                     pages.first, BillFacadeService::pageNumberOrNull(pages.last), bill.laguage,

@@ -3,11 +3,11 @@
 #include "base/callback.h"
 #include "device/commands.h"
 #include "hotel/bill/bill.h"
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 
 // Fetches pages of a bill as XML. If the reply can't be decompressed, the user gets an error message, as for any failed
 // request.
-void fetchBillPages(const BillView &bill, const LoadedReportPages::PageRange &pages, const Callback<QString> &answer);
+void fetchBillPages(const BillView &bill, const ReportDocument::PageRange &pages, const Callback<QString> &answer);
 
 // Fetches the kinds of bills that can be printed in a part of the program. `condition` is an SQL condition that selects
 // this part, such as "a.scene_code = 'RECEPT'" for the check-in.

@@ -21,7 +21,7 @@ void passSignatureErrorToCallback(const SignatureResultCallback &stored, const c
     stored(Language::text(textKey), Language::text("alert_error"));
 }
 
-const ReportPageItem *findSignaturePlaceholder(const LoadedReportPages &report)
+const ReportPageItem *findSignaturePlaceholder(const ReportDocument &report)
 {
     for (const auto &page : report.pages)
         for (const auto &item : page)
@@ -76,7 +76,7 @@ SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QSt
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
     };
-    const auto report = LoadedReportPages::fromXml(xml);
+    const auto report = ReportDocument::fromXml(xml);
     const auto *item = report ? findSignaturePlaceholder(*report) : nullptr;
     if (!item)
         return anchorWithError(GUEST_SIGN);
@@ -92,7 +92,7 @@ SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QSt
 
 bool SignaturePlaceholderParameters::hasSignatureAnchor(const QString &xml)
 {
-    const auto report = LoadedReportPages::fromXml(xml);
+    const auto report = ReportDocument::fromXml(xml);
     return report && findSignaturePlaceholder(*report);
 }
 

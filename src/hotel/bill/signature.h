@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/callback.h"
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 
 // The place on a bill where the guest signs, and the record that the signature is stored with.
 struct SignaturePlaceholderParameters

@@ -169,7 +169,7 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
 
 bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
-Account Deposits::toFolioLine(const FMasterDto &stay, const PaymentInput &payment)
+Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &payment)
 {
     const auto &[code, amount, cardNo, authNo, bank, remark, taNo, startedAt, memberCard, memberCardId, payer] =
         payment;
@@ -202,7 +202,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const PaymentInput &paymen
     return line;
 }
 
-Accredit Deposits::toHoldRecord(const FMasterDto &stay, const PaymentInput &payment)
+Accredit Deposits::toHoldRecord(const FMasterDto &stay, const EnteredPayment &payment)
 {
     auto held = createRecordWithHotelIds<Accredit>();
     held.accnt = stay.masterBase.id;

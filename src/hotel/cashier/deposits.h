@@ -11,7 +11,7 @@
 namespace Deposits {
 
 // The user's input for a deposit or a pre-authorisation.
-struct PaymentInput
+struct EnteredPayment
 {
     CodeTransaction code;
     Money amount;
@@ -33,8 +33,8 @@ bool isUnusualAmount(const FMasterDto &stay, Money amount);
 // normal, for example if the guest gets change.
 bool isUnusualAmount(Money due, Money amount);
 
-Account toFolioLine(const FMasterDto &stay, const PaymentInput &payment);
-Accredit toHoldRecord(const FMasterDto &stay, const PaymentInput &payment);
+Account toFolioLine(const FMasterDto &stay, const EnteredPayment &payment);
+Accredit toHoldRecord(const FMasterDto &stay, const EnteredPayment &payment);
 
 // Posts a payment or a charge to the account in `line`, and passes the id of the new account line. `phoneCode` is the
 // payment code that was scanned from the guest's phone: the server uses it to collect the payment. `settled` are the

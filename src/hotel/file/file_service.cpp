@@ -17,7 +17,7 @@ namespace {
 
 // Returns the URL of a request to the file server. Encodes all special characters, so that a "+" or "&" in a remark is
 // preserved.
-QUrl buildRequestUrl(const QString &operation, FileServer server, const Http::FormFields &fields)
+QUrl buildRequestUrl(const QString &operation, FileServer server, const Http::FormData &fields)
 {
     QStringList query;
     for (const auto &[name, value] : fields)
@@ -64,13 +64,13 @@ Http::RunningRequest sendLocalFile(const QString &operation, const QString &path
         QTimer::singleShot(0, [=, error = localFile.errorString()] { transfer.failed(error); });
         return {};
     }
-    Http::FormFields fields{{"serviceId", file.serviceId.toString()},
-                            {"serviceName", file.serviceName},
-                            {"fileType", file.fileType},
-                            {"userCode", UserManager::getUserCode()},
-                            {"remark", file.remark}};
+    Http::FormData fields{{"serviceId", file.serviceId.toString()},
+                          {"serviceName", file.serviceName},
+                          {"fileType", file.fileType},
+                          {"userCode", UserManager::getUserCode()},
+                          {"remark", file.remark}};
     if (hotel)
-        fields += Http::FormFields{{"hotelGroupId", hotel->group.toString()}, {"hotelId", hotel->hotel.toString()}};
+        fields += Http::FormData{{"hotelGroupId", hotel->group.toString()}, {"hotelId", hotel->hotel.toString()}};
     if (!file.dirCode.isNull())
         fields.emplaceBack("dirCode", file.dirCode);
     if (needExtName)
@@ -86,18 +86,18 @@ Http::RunningRequest sendLocalFile(const QString &operation, const QString &path
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
                                                       const TransferOptions<Num> &transfer)
 {
-    Http::FormFields fields{{"a", "1"}};
-    for (const auto &[name, value] : Http::FormFields{{"serviceName", file.serviceName},
-                                                      {"serviceId", file.serviceId.toString()},
-                                                      {"dirCode", file.dirCode},
-                                                      {"remark", file.remark},
-                                                      {"fileType", file.fileType}})
+    Http::FormData fields{{"a", "1"}};
+    for (const auto &[name, value] : Http::FormData{{"serviceName", file.serviceName},
+                                                    {"serviceId", file.serviceId.toString()},
+                                                    {"dirCode", file.dirCode},
+                                                    {"remark", file.remark},
+                                                    {"fileType", file.fileType}})
         if (!value.isNull())
             fields.emplaceBack(name, value);
     fields.emplaceBack("userCode", UserManager::getUserCode());
     if (transfer.fileServer == HotelFileServer)
-        fields += Http::FormFields{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
-                                   {"hotelId", UserManager::getHotelId().toString()}};
+        fields += Http::FormData{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
+                                 {"hotelId", UserManager::getHotelId().toString()}};
     return send(buildRequestUrl("upload", transfer.fileServer, fields), file.realName, content, transfer);
 }
 

@@ -147,7 +147,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     pendingReplyCount = 0;
     afterPendingReplies = {};
     currentBlockIndex = shownBlock;
-    serverStay = received;
+    loadedStay = received;
     if (selectedGuestType)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;

@@ -219,7 +219,7 @@ private:
     int currentBlockIndex = -1;
     QTime overnightDepartureTime;
     char lastAppliedCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto serverStay;            // the stay that resetForLoadedStay() has received
+    FMasterDto loadedStay;            // the stay that resetForLoadedStay() has received
     PriceQuery lastPriceQuery;        // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
     Money lastAcceptedPrice;                      // last price that was allowed

@@ -339,7 +339,7 @@ void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
                                   ? !isNew()
                                   : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
                                         StayFieldLocks(stay()).isRateLocked ||
-                                        !haveBlockRateFieldsChanged(stay(), currentBlockIndex, serverStay);
+                                        !haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay);
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();

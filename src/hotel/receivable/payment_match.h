@@ -15,7 +15,7 @@ public:
     // Selects or deselects a payment. If the selected payments are no longer enough for the amounts that were assigned
     // to charges, reduces these amounts, beginning with the latest charge.
     void setPaymentSelected(int payment, bool used);
-    bool isUsed(int payment) const { return selectedPaymentFlags[payment]; }
+    bool isPaymentSelected(int payment) const { return selectedPaymentFlags[payment]; }
     // Assigns an amount to a charge. Assigns less if the open amount of the charge is lower, or if the rest of the
     // selected payments isn't enough.
     void setCoveredAmount(int charge, Money amount);

@@ -16,8 +16,8 @@ struct SelectedRooms
     QStringList numbersToAssign; // numbers of free rooms to assign
     bool hasUnsavedReservationEdits = false;
     bool isArchived = false;
-    bool isWholeReservation = false;         // all rooms are selected, and none has checked in
-    int cancelledRoomCountInReservation = 0; // cancelled rooms of the whole reservation
+    bool areAllRoomsSelectedAndReserved = false; // all rooms are selected, and none has checked in
+    int cancelledRoomCountInReservation = 0;     // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Returns the selected rooms whose stays have this status.

@@ -152,12 +152,12 @@ LoginForm::LoginForm()
 void LoginForm::opened()
 {
     UserManager::clearUserManager();
-    auto &autoLogin = LoginManager::getInstance();
+    auto &loginManager = LoginManager::getInstance();
     hotel = selectedHotel();
-    userCode->setText(autoLogin.isAuto ? autoLogin.username : getItem(lastUserCodeKey));
+    userCode->setText(loginManager.isAuto ? loginManager.username : getItem(lastUserCodeKey));
     // The program was started with a hotel that isn't registered here, so the user logs in manually.
-    if (autoLogin.isAuto && (!hotel || hotel->url.isEmpty())) {
-        autoLogin.switchToManualLogin();
+    if (loginManager.isAuto && (!hotel || hotel->url.isEmpty())) {
+        loginManager.switchToManualLogin();
         hotel = selectedHotel();
     }
     showHotelName();
@@ -171,7 +171,7 @@ void LoginForm::opened()
     isShiftChosen = false;
     selectShiftByTime();
     selectShiftByTimeTimer.start();
-    password->setText(autoLogin.isAuto ? autoLogin.password : QString());
+    password->setText(loginManager.isAuto ? loginManager.password : QString());
     userCode->setFocus();
     userCode->selectAll();
     selectServerAddress();

@@ -151,7 +151,7 @@ void LoginView::tryTologin()
     auto *form = qobject_cast<LoginForm *>(pages->currentWidget());
     if (form && LoginManager::getInstance().isAuto)
         QTimer::singleShot(0, form, [form] {
-            if (const auto &autoLogin = LoginManager::getInstance(); autoLogin.isAuto)
-                form->doLoginClick(autoLogin.isTrain);
+            if (const auto &loginManager = LoginManager::getInstance(); loginManager.isAuto)
+                form->doLoginClick(loginManager.isTrain);
         });
 }

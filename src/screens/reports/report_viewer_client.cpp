@@ -36,7 +36,7 @@ void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
     reportView->open(
-        [reportRequest = displayedRequest](const LoadedReportPages::PageRange &pages,
+        [reportRequest = displayedRequest](const ReportDocument::PageRange &pages,
                                            const ReportView::PagesXmlCallback &answer) {
             ReportFacadeService::getXmlReportByHotelId({UserManager::getHotelGroupId(), reportRequest.hotelId},
                                                        reportRequest.reportCode, reportRequest.listMetaCode,

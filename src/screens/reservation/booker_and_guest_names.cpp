@@ -121,8 +121,8 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
 
 bool BookerAndGuestNameFields::hasIdNoAndProfileOfLoadedGuest() const
 {
-    const auto &current = stay.currentRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
-    return !stay.currentRecord()->isNew() && MasterUtil::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
+    const auto &current = stay.editedRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
+    return !stay.editedRecord()->isNew() && MasterUtil::hasIdNoOrProfile(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
 

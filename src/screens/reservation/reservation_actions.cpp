@@ -71,7 +71,7 @@ CompletionHandler createReservationDatesUpdater(const RoomSelection &selection, 
 // couldn't find or restore a reservation without rooms.
 void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
 {
-    if (selection.isWholeReservation)
+    if (selection.areAllRoomsSelectedAndReserved)
         return cancelReservation(selection, done);
     const auto cancelStays = [ids = savedRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED)), done,
                               finish = createReservationDatesUpdater(selection, done)] {
@@ -134,7 +134,8 @@ QString cancelRoomsQuestion(const RoomSelection &selection)
         deposit += std::max(room.pay - room.charge, Money(0));
     return MivoUtil::appendDepositNotice(
         TheAlert::formatQuestionWithNames(Language::text("resrv_cancel_rooms_ask"), roomLabels(rooms)),
-        selection.isWholeReservation ? MivoUtil::depositAffectedByCancellation(*selection.reservation) : deposit);
+        selection.areAllRoomsSelectedAndReserved ? MivoUtil::depositAffectedByCancellation(*selection.reservation)
+                                                 : deposit);
 }
 
 QString cancelReservationQuestion(const RoomSelection &selection)

@@ -112,7 +112,7 @@ QString ResrvClient::initialStepName() const
 {
     // A list of stays can request the folio when it opens the reservation. It uses the name that the folio's step has
     // on the screen for a single stay.
-    return stay.currentRecord()->isNew()                                       ? blocksStepName
+    return stay.editedRecord()->isNew()                                        ? blocksStepName
            : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? folioStepName
                                                                                : roomsStepName;
 }

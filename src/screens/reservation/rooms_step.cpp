@@ -301,7 +301,7 @@ void ResrvList::showSelectedView()
 
 SelectedRooms ResrvList::selectedRooms() const
 {
-    SelectedRooms selection{stay.currentRecord(), {}, {}, stay.hasUnsavedEdits(), stay->isHistory()};
+    SelectedRooms selection{stay.editedRecord(), {}, {}, stay.hasUnsavedEdits(), stay->isHistory()};
     if (roomNumberToAssign || allBtnBar->selectedIndex() == Rooms) {
         selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
@@ -313,7 +313,7 @@ SelectedRooms ResrvList::selectedRooms() const
                 selection.rooms.append(room);
     }
     const int activeCount = countUncancelledRooms(reservationRooms).uncancelledRooms;
-    selection.isWholeReservation = selection.roomsWithStayStatus(StaySta::RESERVED).size() == activeCount;
+    selection.areAllRoomsSelectedAndReserved = selection.roomsWithStayStatus(StaySta::RESERVED).size() == activeCount;
     selection.cancelledRoomCountInReservation = int(reservationRooms.size()) - activeCount;
     if (roomNumberToAssign)
         selection.numbersToAssign = {*roomNumberToAssign};

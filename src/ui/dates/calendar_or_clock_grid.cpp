@@ -24,13 +24,13 @@ void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
 {
     const bool resized = cells.size() != displayedCells.size();
     displayedCells = cells;
-    hasPrices = std::any_of(displayedCells.begin(), displayedCells.end(),
-                            [](const CalendarOrClockCell &cell) { return !cell.price.isEmpty(); });
+    hasSecondLines = std::any_of(displayedCells.begin(), displayedCells.end(),
+                                 [](const CalendarOrClockCell &cell) { return !cell.secondLineText.isEmpty(); });
     const QFontMetrics metrics(Theme::font(Theme::Secondary));
-    int widestPrice = 0;
+    int widestSecondLine = 0;
     for (const auto &cell : displayedCells)
-        widestPrice = std::max(widestPrice, metrics.horizontalAdvance(cell.price));
-    if (std::exchange(maxPriceWidth, widestPrice) != widestPrice || resized)
+        widestSecondLine = std::max(widestSecondLine, metrics.horizontalAdvance(cell.secondLineText));
+    if (std::exchange(maxSecondLineWidth, widestSecondLine) != widestSecondLine || resized)
         updateGeometry();
     update();
 }
@@ -38,8 +38,8 @@ void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
 QSize CalendarOrClockGrid::sizeHint() const
 {
     const int rows = (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty();
-    const int width = hasPrices ? std::max(Theme::size(56), maxPriceWidth + Theme::size(8)) : Theme::size(34);
-    return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
+    const int width = hasSecondLines ? std::max(Theme::size(56), maxSecondLineWidth + Theme::size(8)) : Theme::size(34);
+    return {columns * width, rows * Theme::size(hasSecondLines ? 40 : 26)};
 }
 
 QRect CalendarOrClockGrid::cellRect(int cell) const
@@ -91,12 +91,12 @@ void CalendarOrClockGrid::paintEvent(QPaintEvent *)
                                        : QBrush(Qt::NoBrush));
         painter.drawRoundedRect(cellFace, radius, radius);
 
-        painter.setFont(Theme::font(hasPrices ? Theme::Secondary : Theme::Body, cell.bold));
+        painter.setFont(Theme::font(hasSecondLines ? Theme::Secondary : Theme::Body, cell.bold));
         painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
                                      : !cell.enabled || !isEnabled() ? Theme::TextDisabled
                                      : cell.bold && !cell.today      ? Theme::Accent
                                                                      : Theme::Text));
-        if (!hasPrices) {
+        if (!hasSecondLines) {
             painter.drawText(cellFace, Qt::AlignCenter, cell.text);
             continue;
         }
@@ -104,15 +104,15 @@ void CalendarOrClockGrid::paintEvent(QPaintEvent *)
         painter.drawText(upper, Qt::AlignCenter, cell.text);
         painter.setFont(Theme::font(Theme::Secondary));
         if (!cell.selected && cell.enabled && isEnabled())
-            painter.setPen(cell.priceColour.isValid() ? cell.priceColour : Theme::colour(Theme::Text));
+            painter.setPen(cell.secondLineColour.isValid() ? cell.secondLineColour : Theme::colour(Theme::Text));
         // If the text is too wide for the cell, the font gets smaller. In a text such as "10/20", no digit may be cut
         // off.
-        if (const int width = painter.fontMetrics().horizontalAdvance(cell.price); width > upper.width()) {
+        if (const int width = painter.fontMetrics().horizontalAdvance(cell.secondLineText); width > upper.width()) {
             auto font = painter.font();
             font.setPixelSize(std::max(1, int(font.pixelSize() * upper.width() / width)));
             painter.setFont(font);
         }
-        painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.price);
+        painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.secondLineText);
     }
 }
 

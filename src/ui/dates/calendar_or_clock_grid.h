@@ -14,9 +14,9 @@ struct CalendarOrClockCell
     bool selected = false;
     bool today = false;
     bool bold = false;
-    bool shaded = false; // gives every other month a darker background
-    QString price{};     // the text in the second line of the cell, such as a price
-    QColor priceColour{};
+    bool shaded = false;      // gives every other month a darker background
+    QString secondLineText{}; // the text in the second line of the cell, such as a price
+    QColor secondLineColour{};
 };
 
 // A grid of equally sized cells with optional column headers. Used by the calendars, and by the clock of a time field.
@@ -54,7 +54,7 @@ private:
     const int columns;
     QStringList headerTexts;
     QList<CalendarOrClockCell> displayedCells;
-    bool hasPrices = false;
-    int maxPriceWidth = 0;
+    bool hasSecondLines = false;
+    int maxSecondLineWidth = 0;
     int hoveredCell = -1;
 };

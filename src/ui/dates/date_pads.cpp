@@ -113,8 +113,8 @@ void CalendarPad::updateCells()
     auto cells = makeCells();
     for (auto &cell : cells)
         if (const auto found = dayTexts.constFind(cell.date); cell.enabled && found != dayTexts.constEnd()) {
-            cell.price = found->text;
-            cell.priceColour = found->colour;
+            cell.secondLineText = found->text;
+            cell.secondLineColour = found->colour;
         }
     grid->setCells(cells);
 }

@@ -231,16 +231,16 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
         {
             inputPauseToken.reset();
             deleteLater();
-            return std::exchange(busyToken, {}) != nullptr;
+            return std::exchange(windowBlockingToken, {}) != nullptr;
         }
-        WindowBlockingToken busyToken;
+        WindowBlockingToken windowBlockingToken;
         std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
     };
     auto *listWait = new CodeListWait(*code);
-    listWait->busyToken = Service::createWindowBlockingToken({listWait, [=] {
-                                                                  if (listWait->stopWaiting())
-                                                                      then();
-                                                              }});
+    listWait->windowBlockingToken = Service::createWindowBlockingToken({listWait, [=] {
+                                                                            if (listWait->stopWaiting())
+                                                                                then();
+                                                                        }});
     const auto handleValidation = [=] {
         if (listWait->stopWaiting())
             runAfterCodesLoaded(screen, then);

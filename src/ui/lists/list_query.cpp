@@ -30,8 +30,8 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
         return;
     const bool isText = value.typeId() == QMetaType::QString;
     const auto text = value.toString().trimmed();
-    static const QRegularExpression isField(QStringLiteral("^\\w+$")), placeholder(QStringLiteral("%?\\?%?"));
-    if (isField.match(condition).hasMatch()) {
+    static const QRegularExpression fieldNamePattern(QStringLiteral("^\\w+$")), placeholder(QStringLiteral("%?\\?%?"));
+    if (fieldNamePattern.match(condition).hasMatch()) {
         query.fields[condition] = isText ? QVariant(text) : value;
         return;
     }

@@ -37,7 +37,7 @@ QPrinter &getPrinter()
     return printer;
 }
 
-static bool printReportPage(const LoadedReportPages &report, const ReportPageItems &page, const QString &jobName)
+static bool printReportPage(const ReportDocument &report, const ReportPageItems &page, const QString &jobName)
 {
     if (!isPrinterAvailable(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
         return false;
@@ -54,7 +54,7 @@ static bool printReportPage(const LoadedReportPages &report, const ReportPageIte
     return painter.end() && printer.printerState() != QPrinter::Error;
 }
 
-bool print(const LoadedReportPages &report, const QString &jobName, int copies)
+bool print(const ReportDocument &report, const QString &jobName, int copies)
 {
     for (const auto &page : report.pages)
         for (int i = 0; i < qMax(1, copies); ++i)

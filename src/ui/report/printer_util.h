@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 
 class QPrinter;
 
@@ -19,5 +19,5 @@ bool isPrinterAvailable(const QString &name);
 QPrinter &getPrinter();
 // Prints a report. Each copy of each page is a separate print job; all copies of a page are printed before the next
 // page. If a page can't be printed, stops and returns false.
-bool print(const LoadedReportPages &report, const QString &jobName, int copies = 1);
+bool print(const ReportDocument &report, const QString &jobName, int copies = 1);
 } // namespace PrinterUtil

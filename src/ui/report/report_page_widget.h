@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 
 #include <QWidget>
 
@@ -16,7 +16,7 @@ class ReportPageWidget : public QWidget
 public:
     using QWidget::QWidget;
 
-    void show(const LoadedReportPages &report, int page, double zoom);
+    void show(const ReportDocument &report, int page, double zoom);
 
 Q_SIGNALS:
     // The user has clicked a link on the page. For example, a click on the signature line opens a window for the

@@ -133,11 +133,11 @@ void ReportView::reload()
     });
 }
 
-void ReportView::fetchPageRange(const LoadedReportPages::PageRange &pages, std::function<void()> then)
+void ReportView::fetchPageRange(const ReportDocument::PageRange &pages, std::function<void()> then)
 {
     fetchPagesCallback(pages,
                        {this, [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
-                            const auto fetchedPages = LoadedReportPages::fromXml(xml);
+                            const auto fetchedPages = ReportDocument::fromXml(xml);
                             if (requestedReport != reportLoadCounter)
                                 return;
                             if (!fetchedPages) {

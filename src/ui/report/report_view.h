@@ -14,14 +14,14 @@ class CusNumericStepper;
 // it is needed.
 //
 //     view = new ReportView({printBtn, signBtn});
-//     view->open([bill](const LoadedReportPages::PageRange &pages, const ReportView::PagesXmlCallback &show) { ... });
+//     view->open([bill](const ReportDocument::PageRange &pages, const ReportView::PagesXmlCallback &show) { ... });
 class ReportView : public OCContainer
 {
     Q_OBJECT
 
 public:
     using PagesXmlCallback = Callback<QString>; // gets the pages as XML
-    using FetchPages = std::function<void(const LoadedReportPages::PageRange &pages, const PagesXmlCallback &answer)>;
+    using FetchPages = std::function<void(const ReportDocument::PageRange &pages, const PagesXmlCallback &answer)>;
 
     // `buttons` are added at the end of the toolbar. PagingOnly hides the controls for the zoom, for a view that guests
     // use.
@@ -54,13 +54,13 @@ protected:
 
 private:
     void showPage(int page);
-    void fetchPageRange(const LoadedReportPages::PageRange &pages, std::function<void()> then);
+    void fetchPageRange(const ReportDocument::PageRange &pages, std::function<void()> then);
     void fetchAllPages(const std::function<void(bool areAllFetched)> &then);
     bool changePageByKey(int key);
     void updatePageView();
 
     FetchPages fetchPagesCallback;
-    LoadedReportPages report;
+    ReportDocument report;
     QString latestReplyXml;
     int pageIndex = 0;
     int reportLoadCounter = 0; // counts the reports, so that replies for an earlier one are ignored

@@ -4,7 +4,7 @@
 
 namespace {
 
-void recordMeal(StayActionFunction &call, PosBfCost cost)
+void recordMeal(Call &call, PosBfCost cost)
 {
     const int remainingMeals =
         call.database
@@ -18,8 +18,8 @@ void recordMeal(StayActionFunction &call, PosBfCost cost)
 }
 
 // Posts a breakfast to the folio of the room's main guest.
-void postBreakfast(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &,
-                   const QDateTime &time, const QString &room, const QString &taCode)
+void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &time,
+                   const QString &room, const QString &taCode)
 {
     const auto stay =
         call.database.queryValue("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
@@ -28,7 +28,7 @@ void postBreakfast(StayActionFunction &call, const QVariant &, const QVariant &,
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
 }
 
-Container listSelfServiceRequests(StayActionFunction &call, const QVariant &, const QVariant &, const QString &sta,
+Container listSelfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta,
                                   const QDateTime &day, const QVariant &, const QVariant &, int first, int size)
 {
     const auto requests = call.database.queryRowsWithFieldNames(
@@ -49,16 +49,16 @@ Container listSelfServiceRequests(StayActionFunction &call, const QVariant &, co
 
 } // namespace
 
-Methods breakfastCallHandlers()
+CallHandlers breakfastCallHandlers()
 {
-    Methods methods{
-        {"bfStationget", [](StayActionFunction &call) { return call.database.first<PosBfStation>("1 order by id"); }},
+    CallHandlers methods{
+        {"bfStationget", [](Call &call) { return call.database.first<PosBfStation>("1 order by id"); }},
         {"bfStationSave",
-         [](StayActionFunction &call, PosBfStation station) {
+         [](Call &call, PosBfStation station) {
              call.database.save(station);
              return station;
          }},
-        {"breakFastRebuild", [](StayActionFunction &) {}},
+        {"breakFastRebuild", [](Call &) {}},
         {"breakFastInfo", rows("select * from meal_today where rmno = ?1 order by id")},
         {"breakFastInfoByRmnoAccnt", rows("select * from meal_today where accnt = ?1 order by id")},
         {"breakFastInfoAll", rows("select * from meal_today order by rmno, id")},
@@ -72,7 +72,7 @@ Methods breakfastCallHandlers()
               "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
         {"breakFastUsed", recordMeal},
         {"breakFastCostList",
-         [](StayActionFunction &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
+         [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
              return call.database.queryRowsWithFieldNames(
                  "select c.*, " + call.localized("p.descript", "p.descript_en") +
                      " as descript from pos_bf_cost c join business_day d left join code_package p on p.code = c.code "
@@ -81,15 +81,14 @@ Methods breakfastCallHandlers()
                  {accnt, room, sta});
          }},
         {"breakFastCancel",
-         [](StayActionFunction &call, const PosBfCost &cost) {
+         [](Call &call, const PosBfCost &cost) {
              call.database.run(
                  "update pos_bf_cost set sta = 'X', modify_user = ?, modify_datetime = now() where id = ?",
                  {call.session->userCode, cost.id.toDouble()});
          }},
         {"savePosAccntToMaster", postBreakfast},
         {"packagePointExchange",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &card, double points,
-            const QString &room) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
              const auto innerCardNo = call.database.queryValue(
                  "select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
              if (innerCardNo.isNull())
@@ -99,10 +98,10 @@ Methods breakfastCallHandlers()
     };
     for (auto &[name, method] : methods)
         name.prepend("posInterfaceQuellanFacadeService.");
-    methods << std::pair{QByteArray("selfServiceFacadeService.findSelfService"), Method(listSelfServiceRequests)}
+    methods << std::pair{QByteArray("selfServiceFacadeService.findSelfService"), CallHandler(listSelfServiceRequests)}
             << std::pair{
                    QByteArray("selfServiceFacadeService.updateSelfServiceStaById"),
-                   Method([](StayActionFunction &call, const QString &id, const QString &, const QString &sta) {
+                   CallHandler([](Call &call, const QString &id, const QString &, const QString &sta) {
                        call.database.run(
                            "update self_service set sta = ?, modify_user = ?, modify_datetime = now() where id = ?",
                            {sta, call.session->userCode, id});

@@ -4,8 +4,7 @@
 
 namespace {
 
-QVariantList listBudgetItems(StayActionFunction &call, const QString &item, const QString &year,
-                             const QString &inputType)
+QVariantList listBudgetItems(Call &call, const QString &item, const QString &year, const QString &inputType)
 {
     QVariantList rows;
     const auto items = call.database.queryRows(
@@ -30,7 +29,7 @@ QVariantList listBudgetItems(StayActionFunction &call, const QString &item, cons
 }
 
 // Adds the budget values of the months or days in a period such as "2026" or "202603".
-void addSavedBudgetValues(StayActionFunction &call, QVariantList &rows, const QString &period, int count)
+void addSavedBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
 {
     for (auto &row : rows)
         for (int i = 1; i <= count; ++i) {
@@ -45,7 +44,7 @@ void addSavedBudgetValues(StayActionFunction &call, QVariantList &rows, const QS
         }
 }
 
-QVariantList listYearBudget(StayActionFunction &call, const QVariant &, const QString &item, const QString &year,
+QVariantList listYearBudget(Call &call, const QVariant &, const QString &item, const QString &year,
                             const QString &inputType)
 {
     auto rows = listBudgetItems(call, item, year, inputType);
@@ -54,7 +53,7 @@ QVariantList listYearBudget(StayActionFunction &call, const QVariant &, const QS
 }
 
 // Months count from "0" for January.
-QVariantList listMonthBudget(StayActionFunction &call, const QVariant &, const QString &code, const QString &year,
+QVariantList listMonthBudget(Call &call, const QVariant &, const QString &code, const QString &year,
                              const QString &month)
 {
     auto rows = listBudgetItems(call, {}, year, {});
@@ -64,7 +63,7 @@ QVariantList listMonthBudget(StayActionFunction &call, const QVariant &, const Q
     return rows;
 }
 
-QList<BudgetEnter> findBudgetEntries(StayActionFunction &call, const BudgetEnter &searchCriteria)
+QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriteria)
 {
     return call.database.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
                                            {searchCriteria.budgetDate, searchCriteria.code, searchCriteria.descript});
@@ -72,7 +71,7 @@ QList<BudgetEnter> findBudgetEntries(StayActionFunction &call, const BudgetEnter
 
 } // namespace
 
-Methods budgetCallHandlers()
+CallHandlers budgetCallHandlers()
 {
     return {
         {"budgetFacadeService.listBudgetValues", listYearBudget},
@@ -80,19 +79,19 @@ Methods budgetCallHandlers()
         {"budgetFacadeService.listBudgetValuesByMonth", listMonthBudget},
         {"budgetFacadeService.findBudgetEnter", findBudgetEntries},
         {"budgetFacadeService.saveBudgetMessage",
-         [](StayActionFunction &call, BudgetEnter item) {
+         [](Call &call, BudgetEnter item) {
              if (!findBudgetEntries(call, item).isEmpty())
                  throw CallRejected{call.localized("此编码/描述已存在", "This code or name already exists")};
              item.level = item.parentId > 0 ? 2 : 1;
              call.database.save(item);
          }},
         {"budgetFacadeService.deleteBudgetEnter",
-         [](StayActionFunction &call, const BudgetEnter &item) {
+         [](Call &call, const BudgetEnter &item) {
              call.database.run("delete from budget_enter where code = ? and budget_date like ? || '%'",
                                {item.code, item.budgetDate});
          }},
         {"budgetFacadeService.listBudgetEnterTree",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              QList<BudgetEnterDto> tree;
              for (const auto &item :
                   call.database.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
@@ -105,13 +104,13 @@ Methods budgetCallHandlers()
              return tree;
          }},
         {"budgetFacadeService.saveOrUpdateBudgetEnter",
-         [](StayActionFunction &call, BudgetEnter budgetValue) {
+         [](Call &call, BudgetEnter budgetValue) {
              call.database.run("delete from budget_enter where budget_date = ? and code = ?",
                                {budgetValue.budgetDate, budgetValue.code});
              call.database.save(budgetValue);
          }},
         {"budgetFacadeService.saveOrUpdateBudget",
-         [](StayActionFunction &call, Budget budgetValue) {
+         [](Call &call, Budget budgetValue) {
              call.database.run("delete from budget where budget_date = ? and item = ?",
                                {budgetValue.budgetDate, budgetValue.item});
              call.database.save(budgetValue);

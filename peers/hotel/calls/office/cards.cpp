@@ -6,8 +6,7 @@ namespace {
 
 using StoredValueAccount = CardAccountMaster;
 
-std::optional<StoredValueAccount> findCardAccount(StayActionFunction &call, const QString &condition,
-                                                  const QVariantList &values)
+std::optional<StoredValueAccount> findCardAccount(Call &call, const QString &condition, const QVariantList &values)
 {
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from card_account_sum where " + condition, values);
@@ -16,7 +15,7 @@ std::optional<StoredValueAccount> findCardAccount(StayActionFunction &call, cons
 
 // Returns an account of a member's card. Rejects the call if the account doesn't exist or is closed, or if the card was
 // reported lost.
-StoredValueAccount requireOpenCardAccount(StayActionFunction &call, const QString &id, const QString &card = {})
+StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const QString &card = {})
 {
     const auto account = findCardAccount(call, "id = ? and ?2 in ('', cast(card_id as text))", {id, card});
     if (!account)
@@ -28,7 +27,7 @@ StoredValueAccount requireOpenCardAccount(StayActionFunction &call, const QStrin
     return *account;
 }
 
-double parseAmount(StayActionFunction &call, const QString &text, bool isSigned = false)
+double parseAmount(Call &call, const QString &text, bool isSigned = false)
 {
     const double amount = text.toDouble();
     if (isSigned ? amount == 0 : !(amount > 0))
@@ -36,7 +35,7 @@ double parseAmount(StayActionFunction &call, const QString &text, bool isSigned 
     return amount;
 }
 
-int parseWholeNumber(StayActionFunction &call, const QString &text, bool isSigned = false)
+int parseWholeNumber(Call &call, const QString &text, bool isSigned = false)
 {
     const double uses = parseAmount(call, text, isSigned);
     if (uses != std::floor(uses))
@@ -44,7 +43,7 @@ int parseWholeNumber(StayActionFunction &call, const QString &text, bool isSigne
     return int(uses);
 }
 
-double bookCardEntry(StayActionFunction &call, const StoredValueAccount &account, QVariantMap entry)
+double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap entry)
 {
     const auto fieldAmount = [&](const char *field) { return entry.value(field).toDouble(); };
     const double chargedAmount = fieldAmount("charge") - fieldAmount("pay"),
@@ -70,8 +69,8 @@ double bookCardEntry(StayActionFunction &call, const StoredValueAccount &account
     return double(call.database.upsert("card_account", entry));
 }
 
-void reverseCardEntry(StayActionFunction &call, const QString &card, const QString &accountId, const QVariant &,
-                      const QString &id, const QVariant &, const QString &reason)
+void reverseCardEntry(Call &call, const QString &card, const QString &accountId, const QVariant &, const QString &id,
+                      const QVariant &, const QString &reason)
 {
     requireOpenCardAccount(call, accountId, card);
     const auto rows = call.database.queryRowsWithFieldNames(
@@ -102,8 +101,8 @@ void reverseCardEntry(StayActionFunction &call, const QString &card, const QStri
     }
 }
 
-void transferCardMoney(StayActionFunction &call, const QString &card, const QString &from, const QString &toCard,
-                       const QString &to, const QString &text, const QVariant &, const QString &remark)
+void transferCardMoney(Call &call, const QString &card, const QString &from, const QString &toCard, const QString &to,
+                       const QString &text, const QVariant &, const QString &remark)
 {
     const auto source = requireOpenCardAccount(call, from, card), target = requireOpenCardAccount(call, to, toCard);
     const double amount = parseAmount(call, text);
@@ -121,7 +120,7 @@ void transferCardMoney(StayActionFunction &call, const QString &card, const QStr
     call.database.run("update card_account set twin = ? where id = ?", {deposit, withdrawal});
 }
 
-void bookDuePhonePaymentsToCard(StayActionFunction &call, const QString &card)
+void bookDuePhonePaymentsToCard(Call &call, const QString &card)
 {
     for (const auto &row : call.database.queryRowsWithFieldNames(
              "select * from card_scan where card_id = ? and posted = 0 and paid_at <= now()", {card})) {
@@ -137,9 +136,9 @@ void bookDuePhonePaymentsToCard(StayActionFunction &call, const QString &card)
 
 // Charges a payment by phone. Pay codes that begin with 0 are rejected; with 1, the guest has to confirm the payment on
 // the phone first.
-QString topUpByPhone(StayActionFunction &call, const CardAccount &entry, const QString &channel, const QVariant &,
-                     const QVariant &, const QString &phoneCode, const QVariant &, const QVariant &,
-                     const QString &card, const QString &amount)
+QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channel, const QVariant &, const QVariant &,
+                     const QString &phoneCode, const QVariant &, const QVariant &, const QString &card,
+                     const QString &amount)
 {
     const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
     if (!account)
@@ -160,14 +159,14 @@ QString topUpByPhone(StayActionFunction &call, const CardAccount &entry, const Q
     return "SUCCESS,";
 }
 
-double refundableAmount(StayActionFunction &call, const QVariant &, const QVariant &, const QString &number)
+double refundableAmount(Call &call, const QVariant &, const QVariant &, const QString &number)
 {
     return call.database
         .queryValue("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
         .toDouble();
 }
 
-void refundTopUp(StayActionFunction &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
+void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
 {
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
@@ -181,7 +180,7 @@ void refundTopUp(StayActionFunction &call, const QVariant &, const QVariant &, c
                   {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
 }
 
-void redeemPoints(StayActionFunction &call, const CardExchange &request)
+void redeemPoints(Call &call, const CardExchange &request)
 {
     const auto point =
         call.database.queryValue("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
@@ -194,7 +193,7 @@ void redeemPoints(StayActionFunction &call, const CardExchange &request)
 
 } // namespace
 
-void bookPoints(StayActionFunction &call, const QString &card, double points, const char *chinese, const char *english,
+void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
                 QVariantMap entry)
 {
     const auto availablePoints =
@@ -211,7 +210,7 @@ void bookPoints(StayActionFunction &call, const QString &card, double points, co
     call.database.upsert("card_point", entry);
 }
 
-void chargeMemberCard(StayActionFunction &call, const QVariantMap &payment)
+void chargeMemberCard(Call &call, const QVariantMap &payment)
 {
     const double amount = payment["pay"].toDouble();
     const auto kindOfPayment =
@@ -244,7 +243,7 @@ void chargeMemberCard(StayActionFunction &call, const QVariantMap &payment)
                           holdValues);
 }
 
-void requireCardBalance(StayActionFunction &call, const QVariant &card, double amount)
+void requireCardBalance(Call &call, const QVariant &card, double amount)
 {
     const auto account = findCardAccount(
         call, "tag = 'BASE' and card_id = (select inner_card_no from member_card where card_no = ?)", {card});
@@ -252,8 +251,7 @@ void requireCardBalance(StayActionFunction &call, const QVariant &card, double a
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
 }
 
-std::optional<CardInfoDto> findMemberCard(StayActionFunction &call, const QString &condition,
-                                          const QVariant &conditionValue)
+std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &conditionValue)
 {
     const auto rows =
         call.database.queryRowsWithFieldNames("select * from card_sum where " + condition, {conditionValue});
@@ -269,30 +267,28 @@ std::optional<CardInfoDto> findMemberCard(StayActionFunction &call, const QStrin
     return card;
 }
 
-Methods memberCardCallHandlers()
+CallHandlers memberCardCallHandlers()
 {
     return {
         {"cardFacadeService.findCardInfoDtoByCardId",
-         [](StayActionFunction &call, const QString &card) { return findMemberCard(call, "id = ?", card); }},
+         [](Call &call, const QString &card) { return findMemberCard(call, "id = ?", card); }},
         {"cardFacadeService.findCardInfoDtoByCardNo",
-         [](StayActionFunction &call, const QString &cardNo) { return findMemberCard(call, "card_no = ?", cardNo); }},
+         [](Call &call, const QString &cardNo) { return findMemberCard(call, "card_no = ?", cardNo); }},
         {"cardFacadeService.findCardLevelByCode",
-         [](StayActionFunction &call, const QVariant &, const QString &code) {
+         [](Call &call, const QVariant &, const QString &code) {
              return call.database.first<CardLevel>("code = ?", {code});
          }},
         {"cardFacadeService.listCardByMemberId", rows("select * from card_sum where member_id = ?1 order by card_no")},
         {"cardFacadeService.findCardAccountMasterBaseByCardId",
-         [](StayActionFunction &call, const QString &card) {
-             return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
-         }},
+         [](Call &call, const QString &card) { return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card}); }},
         {"cardFacadeService.findCardAccountMasterByCardId",
-         [](StayActionFunction &call, const QVariant &, const QString &card, const QString &tag) {
+         [](Call &call, const QVariant &, const QString &card, const QString &tag) {
              return findCardAccount(call, "card_id = ? and tag = ?", {card, tag});
          }},
         {"cardFacadeService.findCardAccountMasterById",
-         [](StayActionFunction &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
+         [](Call &call, const QString &id) { return findCardAccount(call, "id = ?", {id}); }},
         {"cardFacadeService.updateCardAccountMaster",
-         [](StayActionFunction &call, const StoredValueAccount &account) {
+         [](Call &call, const StoredValueAccount &account) {
              const auto card =
                  call.database.queryRows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
                                          "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
@@ -306,8 +302,7 @@ Methods memberCardCallHandlers()
                                {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
          }},
         {"cardFacadeService.addAccountByType",
-         [](StayActionFunction &call, const QString &card, const QString &type, const QString &name,
-            const QString &remark) {
+         [](Call &call, const QString &card, const QString &type, const QString &name, const QString &remark) {
              const auto types =
                  call.database.queryRowsWithFieldNames("select * from card_account_type where code = ?", {type});
              if (types.isEmpty())
@@ -321,7 +316,7 @@ Methods memberCardCallHandlers()
              return *findCardAccount(call, "id = ?", {id});
          }},
         {"cardFacadeService.closeCardAccountMaster",
-         [](StayActionFunction &call, const QVariant &id) {
+         [](Call &call, const QVariant &id) {
              const auto account = requireOpenCardAccount(call, id.toString());
              if (account.balance() != Money(0) || account.remainingUses() > 0)
                  throw CallRejected{call.localized("账户仍有余额", "There is still something on the account")};
@@ -329,32 +324,31 @@ Methods memberCardCallHandlers()
          }},
 
         {"cardFacadeService.saveAccountPay",
-         [](StayActionFunction &call, const QString &card, const QString &account, const QString &amount,
-            const QString &code, const QVariant &, const QVariant &, const QVariant &, const QVariant &,
-            const QString &remark) {
+         [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
+            const QVariant &, const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{"pay", parseAmount(call, amount)}, {"taCode", code}, {"taRemark", remark}});
          }},
         // Adds uses to a card. Their number is the paid amount divided by the price of one use.
         {"cardFacadeService.saveAccountPayTimes",
-         [](StayActionFunction &call, const QString &card, const QString &id, const QString &amount,
-            const QString &code, const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
+         [](Call &call, const QString &card, const QString &id, const QString &amount, const QString &code,
+            const QVariant &, const QVariant &, const QVariant &, const QString &remark) {
              const auto account = requireOpenCardAccount(call, id, card);
              const int uses = qRound(parseAmount(call, amount) / account.chargePt.toDouble());
              bookCardEntry(call, account, {{"timesPay", uses}, {"taCode", code}, {"taRemark", remark}});
              return double(account.remainingUses() + uses);
          }},
         {"cardFacadeService.adjustAccount",
-         [](StayActionFunction &call, const QString &card, const QString &account, const QString &amount,
-            const QString &code, const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
+         [](Call &call, const QString &card, const QString &account, const QString &amount, const QString &code,
+            const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
              const double difference = parseAmount(call, amount, true);
              bookCardEntry(
                  call, requireOpenCardAccount(call, account, card),
                  {{difference > 0 ? "pay" : "charge", std::abs(difference)}, {"taCode", code}, {"taRemark", reason}});
          }},
         {"cardFacadeService.adjustAccountTimes",
-         [](StayActionFunction &call, const QString &card, const QString &account, const QString &uses,
-            const QString &code, const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
+         [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code,
+            const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
              const int difference = parseWholeNumber(call, uses, true);
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{difference > 0 ? "timesPay" : "timesCharge", std::abs(difference)},
@@ -364,9 +358,9 @@ Methods memberCardCallHandlers()
         {"cardFacadeService.transferAccount", transferCardMoney},
         {"cardFacadeService.strikeAccount", reverseCardEntry},
         {"cardFacadeService.saveAccountChargeOwn",
-         [](StayActionFunction &call, const QString &card, const QString &account, const QString &password,
-            const QString &amount, const QString &code, const QVariant &, const QVariant &, const QVariant &,
-            const QVariant &, const QDateTime &moment, const QVariant &, const QString &remark) {
+         [](Call &call, const QString &card, const QString &account, const QString &password, const QString &amount,
+            const QString &code, const QVariant &, const QVariant &, const QVariant &, const QVariant &,
+            const QDateTime &moment, const QVariant &, const QString &remark) {
              if (call.database.queryValue("select password from card_sum where id = ?", {card}).toString() != password)
                  throw CallRejected{call.localized("密码不正确", "The password isn't right")};
              const auto id = bookCardEntry(
@@ -376,8 +370,8 @@ Methods memberCardCallHandlers()
                  call.database.queryRowsWithFieldNames("select * from card_account where id = ?", {id}).value(0));
          }},
         {"cardFacadeService.saveAccountChargeTimes",
-         [](StayActionFunction &call, const QString &card, const QString &id, const QVariant &, const QString &text,
-            const QVariant &, const QString &remark) {
+         [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,
+            const QString &remark) {
              const auto account = requireOpenCardAccount(call, id, card);
              const int uses = parseWholeNumber(call, text);
              bookCardEntry(
@@ -386,8 +380,8 @@ Methods memberCardCallHandlers()
              return double(account.remainingUses() - uses);
          }},
         {"cardFacadeService.saveAccountFreeze",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &, const QString &id,
-            const QString &text, const QString &billNo, const QDateTime &until, const QString &remark) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &id, const QString &text,
+            const QString &billNo, const QDateTime &until, const QString &remark) {
              const auto account = requireOpenCardAccount(call, id);
              const double amount = parseAmount(call, text);
              if (Money(amount) > account.availableAmount())
@@ -401,20 +395,19 @@ Methods memberCardCallHandlers()
         {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},
-        {"cardFacadeService.getLastScan", [](StayActionFunction &call, const QVariant &, const QVariant &,
+        {"cardFacadeService.getLastScan", [](Call &call, const QVariant &, const QVariant &,
                                              const QString &card) { bookDuePhonePaymentsToCard(call, card); }},
         {"cardFacadeService.getRemainFee", refundableAmount},
         {"cardFacadeService.saveReturnScanPay", refundTopUp},
 
         {"cardFacadeService.adjustPoint",
-         [](StayActionFunction &call, const QString &card, const QString &points, const QString &kind,
-            const QString &reason) {
+         [](Call &call, const QString &card, const QString &points, const QString &kind, const QString &reason) {
              const bool isInput = kind == u"INPUT";
              bookPoints(call, card, parseAmount(call, points, !isInput), isInput ? "积分录入" : "积分调整",
                         isInput ? "Entered" : "Adjusted", {{"src", kind}, {"remark", reason}});
          }},
         {"cardFacadeService.transferPoint",
-         [](StayActionFunction &call, const QString &card, const QString &to, const QString &text, const QVariant &,
+         [](Call &call, const QString &card, const QString &to, const QString &text, const QVariant &,
             const QString &remark) {
              const double points = parseAmount(call, text);
              if (card == to || !findMemberCard(call, "id = ?", to))

@@ -32,7 +32,7 @@ constexpr CodeUsageQuery codeUsageQueries[] = {
     {"code_cms", "佣金记录", "commissions", "select count(*) from cms_list where cmscode = ?"},
 };
 
-void requireUnusedCode(StayActionFunction &call, const QString &catalogue, const QString &code)
+void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
     for (const auto &usage : codeUsageQueries) {
         const int count = usage.catalogue == catalogue ? call.database.queryValue(usage.countSql, {code}).toInt() : 0;
@@ -54,7 +54,7 @@ QString codeTableName(const QVariant &code)
 }
 
 // Saves a code. Rejected if another row has the same code.
-qint64 saveCodeIfUnique(StayActionFunction &call, const QString &table, const QVariant &code)
+qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
     const auto parent = row.value("parentCode").toString();
@@ -66,28 +66,28 @@ qint64 saveCodeIfUnique(StayActionFunction &call, const QString &table, const QV
     return call.database.upsert(table, row);
 }
 
-void saveCode(StayActionFunction &call, const QVariant &code) { saveCodeIfUnique(call, codeTableName(code), code); }
+void saveCode(Call &call, const QVariant &code) { saveCodeIfUnique(call, codeTableName(code), code); }
 
-void deleteCodeIfUnused(StayActionFunction &call, const QString &table, const QVariant &code, const QString &catalogue)
+void deleteCodeIfUnused(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
 {
     requireUnusedCode(call, catalogue, value(code, "code").toString());
     call.database.run("delete from " + table + " where id = ?", {value(code, "id")});
 }
 
-void deleteCode(StayActionFunction &call, const QVariant &code)
+void deleteCode(Call &call, const QVariant &code)
 {
     const auto table = codeTableName(code);
     deleteCodeIfUnused(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
-void updateRoomCounts(StayActionFunction &call)
+void updateRoomCounts(Call &call)
 {
     call.database.run(
         "update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
         "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
 }
 
-void saveRoom(StayActionFunction &call, const RoomNo &room)
+void saveRoom(Call &call, const RoomNo &room)
 {
     auto row = toMap(QVariant::fromValue(room));
     if (call.database
@@ -104,7 +104,7 @@ void saveRoom(StayActionFunction &call, const RoomNo &room)
     updateRoomCounts(call);
 }
 
-void deleteRooms(StayActionFunction &call, const QVariantList &rooms)
+void deleteRooms(Call &call, const QVariantList &rooms)
 {
     for (const auto &room : rooms)
         requireUnusedCode(call, "room_no", value(room, "code").toString());
@@ -113,7 +113,7 @@ void deleteRooms(StayActionFunction &call, const QVariantList &rooms)
     updateRoomCounts(call);
 }
 
-void addRooms(StayActionFunction &call, const MultiAddRoomNoDto &request)
+void addRooms(Call &call, const MultiAddRoomNoDto &request)
 {
     for (const auto &digits : generateRoomNumbersInRange(request)) {
         RoomNo room;
@@ -138,8 +138,7 @@ void addRooms(StayActionFunction &call, const MultiAddRoomNoDto &request)
 
 // Saves some fields of a record in a table that has only one row for each room.
 template <class T>
-void saveRoomRecordFields(StayActionFunction &call, const char *table, const T &record,
-                          std::initializer_list<const char *> fields)
+void saveRoomRecordFields(Call &call, const char *table, const T &record, std::initializer_list<const char *> fields)
 {
     const auto row = toMap(QVariant::fromValue(record));
     QVariantMap changes{{"rmno", row["rmno"]}};
@@ -159,74 +158,70 @@ void saveRoomRecordFields(StayActionFunction &call, const char *table, const T &
 
 } // namespace
 
-Methods codeSettingsCallHandlers()
+CallHandlers codeSettingsCallHandlers()
 {
     return {
         {"superCodeFacadeService.saveCodeGroup", saveCode},
         {"superCodeFacadeService.updateCodeGroup", saveCode},
         {"superCodeFacadeService.deleteCodeGroup", deleteCode},
         {"superCodeFacadeService.getCodeBaseByParentCode",
-         [](StayActionFunction &call, const QString &parent) {
+         [](Call &call, const QString &parent) {
              return call.database.find<CodeBase>("parent_code = ? order by list_order, id", {parent});
          }},
-        {"interfaceMapFacadeService.listInterfaceMap",
-         [](StayActionFunction &call) { return call.database.find<InterfaceMap>(); }},
+        {"interfaceMapFacadeService.listInterfaceMap", [](Call &call) { return call.database.find<InterfaceMap>(); }},
         {"interfaceMapFacadeService.saveOrUpdateInterfaceMap",
-         [](StayActionFunction &call, const InterfaceMap &map) {
+         [](Call &call, const InterfaceMap &map) {
              auto row = toMap(QVariant::fromValue(map));
              if (map.isNew())
                  row.remove("id");
              call.database.upsert("interface_map", row);
          }},
         {"interfaceMapFacadeService.deleteInterfaceMap",
-         [](StayActionFunction &call, const InterfaceMap &map) {
+         [](Call &call, const InterfaceMap &map) {
              call.database.run("delete from interface_map where id = ?", {map.id.toDouble()});
          }},
 
         {"codeCmsFacadeService.listCodeCms",
-         [](StayActionFunction &call, const CodeCms &searchCriteria) {
+         [](Call &call, const CodeCms &searchCriteria) {
              return call.database.find<CodeCms>(
                  "?1 is null or rmtype_mode = ?1 order by list_order desc, id",
                  {searchCriteria.rmtypeMode.isNull() ? QVariant() : searchCriteria.rmtypeMode});
          }},
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
-         [](StayActionFunction &call, const CodeCms &code) {
+         [](Call &call, const CodeCms &code) {
              return call.database.first<CodeCms>("id = ?",
                                                  {saveCodeIfUnique(call, "code_cms", QVariant::fromValue(code))});
          }},
         {"codeCmsFacadeService.deleteCodeCms",
-         [](StayActionFunction &call, const CodeCms &code) {
+         [](Call &call, const CodeCms &code) {
              deleteCodeIfUnused(call, "code_cms", QVariant::fromValue(code), "code_cms");
              call.database.run("delete from code_cms_detail where cmscode = ?", {code.code});
          }},
 
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
-         [](StayActionFunction &call, const RoomType &type) {
-             saveCodeIfUnique(call, "room_type", QVariant::fromValue(type));
-         }},
+         [](Call &call, const RoomType &type) { saveCodeIfUnique(call, "room_type", QVariant::fromValue(type)); }},
         {"superRoomFacadeService.isRoomTypeUse",
-         [](StayActionFunction &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
+         [](Call &call, const RoomType &type) { requireUnusedCode(call, "room_type", type.code); }},
         {"superRoomFacadeService.deleteRoomType",
-         [](StayActionFunction &call, const RoomType &type) {
+         [](Call &call, const RoomType &type) {
              deleteCodeIfUnused(call, "room_type", QVariant::fromValue(type), "room_type");
          }},
         {"superRoomFacadeService.saveRoomNo", saveRoom},
         {"superRoomFacadeService.updateRoomNo", saveRoom},
-        {"superRoomFacadeService.deleteRoomNo",
-         [](StayActionFunction &call, const QVariant &room) { deleteRooms(call, {room}); }},
+        {"superRoomFacadeService.deleteRoomNo", [](Call &call, const QVariant &room) { deleteRooms(call, {room}); }},
         {"superRoomFacadeService.deleteRoomNos", deleteRooms},
         {"superRoomFacadeService.updateMultiAddRoomNo", addRooms},
-        {"superRoomFacadeService.updateRoomStautsDep", [](StayActionFunction &) {}},
+        {"superRoomFacadeService.updateRoomStautsDep", [](Call &) {}},
         {"phoneExtnoFacadeService.saveOrUpdatePhoneExtnoByRmno",
-         [](StayActionFunction &call, const PhoneExtno &extension) {
+         [](Call &call, const PhoneExtno &extension) {
              saveRoomRecordFields(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
          }},
         {"doorcardFacadeService.saveOrUpdateDoorCardMapByRmno",
-         [](StayActionFunction &call, const DoorcardMap &lock) {
+         [](Call &call, const DoorcardMap &lock) {
              saveRoomRecordFields(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
          }},
         // Does nothing: in the practice hotel, prices always follow the rate of the room type.
-        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](StayActionFunction &) {}},
-        {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](StayActionFunction &) {}},
+        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}},
+        {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](Call &) {}},
     };
 }

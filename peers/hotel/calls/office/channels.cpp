@@ -11,7 +11,7 @@ namespace {
 // Returns how many rooms a sales channel, such as a booking website, may sell for a night. If several rules apply, the
 // newest one counts. Returns nothing if there is no rule.
 template <class T>
-std::optional<int> findAllottedRoomCount(StayActionFunction &call, const QDate &night, const QString &channel,
+std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const QString &channel,
                                          const QString &condition = "1", const QVariantList &values = {})
 {
     static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
@@ -28,7 +28,7 @@ struct Allotment
     QString scopeName, rmtype, ratecode;
     std::function<std::optional<int>(const QDate &night)> findRoomCount;
 };
-QList<Allotment> listAllotments(StayActionFunction &call, const QString &channel, const QStringList &rmtypes,
+QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
                                 const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
 {
     QList<Allotment> allotments;
@@ -53,7 +53,7 @@ QList<Allotment> listAllotments(StayActionFunction &call, const QString &channel
     return allotments;
 }
 
-QVariantList queryChannelDetail(StayActionFunction &call, const QString &channel, const QDateTime &begin, int days,
+QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateTime &begin, int days,
                                 const QString &rmtypes, const QString &ratecodes, bool ofHotel, bool ofRmtypes,
                                 bool ofRatecodes)
 {
@@ -77,7 +77,7 @@ QVariantList queryChannelDetail(StayActionFunction &call, const QString &channel
 }
 
 template <class T>
-void saveAllotments(StayActionFunction &call, const QVariantList &rows)
+void saveAllotments(Call &call, const QVariantList &rows)
 {
     for (auto rule : toRecords<T>(rows)) {
         if (rule.dateEnd.date() < rule.dateBegin.date())
@@ -87,7 +87,7 @@ void saveAllotments(StayActionFunction &call, const QVariantList &rows)
     }
 }
 
-QVariantList listRmsum(StayActionFunction &call, const QString &ota, const QString &product, const QDateTime &begin,
+QVariantList listRmsum(Call &call, const QString &ota, const QString &product, const QDateTime &begin,
                        const QDateTime &end)
 {
     const auto rmtype =
@@ -109,7 +109,7 @@ QVariantList listRmsum(StayActionFunction &call, const QString &ota, const QStri
     return days;
 }
 
-void setOnlineAvailability(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &rows)
+void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
 {
     for (const auto &rule : toRecords<RoomDailyDto>(rows))
         for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
@@ -128,7 +128,7 @@ void setOnlineAvailability(StayActionFunction &call, const QVariant &, const QVa
 
 } // namespace
 
-int countSoldRooms(StayActionFunction &call, const QDate &night, const QString &rmtype, const QString &channel,
+int countSoldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel,
                    const QString &ratecode, const QString &activity)
 {
     return call.database
@@ -139,8 +139,8 @@ int countSoldRooms(StayActionFunction &call, const QDate &night, const QString &
         .toInt();
 }
 
-void requireSellableNights(StayActionFunction &call, const MasterBase &stay, const QString &rmtype,
-                           const QString &ratecode, const QDateTime &arr, const QDateTime &dep, const NightRange &sold)
+void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
+                           const QDateTime &arr, const QDateTime &dep, const NightRange &sold)
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
@@ -178,21 +178,20 @@ void requireSellableNights(StayActionFunction &call, const MasterBase &stay, con
             throw CallRejected{refusal};
 }
 
-Methods channelCallHandlers()
+CallHandlers channelCallHandlers()
 {
     return {
         {"channelFacadeService.listSalesChannels",
          rows("select id, code, descript, descript_en from code_base where parent_code = 'channel' and is_halt = 'F'")},
         {"channelFacadeService.queryChannelDetail", queryChannelDetail},
         {"channelFacadeService.saveEditChannelDetail",
-         [](StayActionFunction &call, const QVariant &rule) { saveAllotments<ChannelLog>(call, {rule}); }},
+         [](Call &call, const QVariant &rule) { saveAllotments<ChannelLog>(call, {rule}); }},
         {"channelFacadeService.saveEditChannelRmtype", saveAllotments<ChannelRmtypeLog>},
         {"channelFacadeService.saveEditChannelItem", saveAllotments<ChannelItemLog>},
 
-        {"wechatRmsumFacade.findQRCodeUrl",
-         [](StayActionFunction &call) { return QString(call.hotel.address() + "hotel.html"); }},
+        {"wechatRmsumFacade.findQRCodeUrl", [](Call &call) { return QString(call.hotel.address() + "hotel.html"); }},
         {"wechatRmsumFacade.page",
-         [](StayActionFunction &call, int page, int size) {
+         [](Call &call, int page, int size) {
              Container answer;
              const auto products = call.database.queryRowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(products.size());
@@ -205,7 +204,7 @@ Methods channelCallHandlers()
         {"wechatRmsumFacade.updateRmsum", setOnlineAvailability},
         {"wechatRmsumFacade.updateRmsta", setOnlineAvailability},
         {"wechatRmsumFacade.otaDescript",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              QList<MetaOtaDto> channels;
              for (const auto &row :
                   call.database.queryRows("select code, descript, descript_en from code_base where parent_code "
@@ -218,7 +217,7 @@ Methods channelCallHandlers()
              return channels;
          }},
         {"wechatRmsumFacade.payMethodDescript",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              CodeRuleDto prepaid;
              prepaid.type = "PM";
              prepaid.ota = "OTA";

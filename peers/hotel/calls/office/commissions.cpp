@@ -6,7 +6,7 @@
 namespace {
 
 // Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.
-QList<CodeCmsDetail> listCommissionRules(StayActionFunction &call, const QString &code)
+QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 {
     auto rules = call.database.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
     for (const auto &type :
@@ -22,7 +22,7 @@ QList<CodeCmsDetail> listCommissionRules(StayActionFunction &call, const QString
     return rules;
 }
 
-void saveCommissionRule(StayActionFunction &call, CodeCmsDetail rule)
+void saveCommissionRule(Call &call, CodeCmsDetail rule)
 {
     if (!call.database
              .queryValue("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
@@ -33,7 +33,7 @@ void saveCommissionRule(StayActionFunction &call, CodeCmsDetail rule)
     call.database.save(rule);
 }
 
-QString statusText(StayActionFunction &call, const QString &sta)
+QString statusText(Call &call, const QString &sta)
 {
     return sta == CommissionSta::Paid        ? call.localized("已支付", "paid")
            : sta == CommissionSta::Audited   ? call.localized("已审核", "audited")
@@ -42,7 +42,7 @@ QString statusText(StayActionFunction &call, const QString &sta)
 }
 
 // Rejects a change of state if another user has changed the commission since the client read it.
-void requireValidCommissionTransition(StayActionFunction &call, const CmsList &record, const QString &to)
+void requireValidCommissionTransition(Call &call, const CmsList &record, const QString &to)
 {
     const auto saved = call.database.first<CmsList>("id = ?", {record.id.orZero()});
     const auto currentState = saved ? saved->sta : QString(CommissionSta::New);
@@ -51,7 +51,7 @@ void requireValidCommissionTransition(StayActionFunction &call, const CmsList &r
                                .arg(record.name, statusText(call, currentState))};
 }
 
-void saveCommissionRecords(StayActionFunction &call, const QList<CmsList> &records)
+void saveCommissionRecords(Call &call, const QList<CmsList> &records)
 {
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
@@ -79,8 +79,8 @@ Container createResultPage(const QList<T> &rows, int first, int size)
     return answer;
 }
 
-Container listCommissionRecords(StayActionFunction &call, const CmsList &searchCriteria, const QDateTime &begin,
-                                const QDateTime &end, int first, int size)
+Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
+                                int first, int size)
 {
     return createResultPage(
         call.database.find<CmsList>(
@@ -92,7 +92,7 @@ Container listCommissionRecords(StayActionFunction &call, const CmsList &searchC
         first, size);
 }
 
-void saveOrCancelCommissionPayment(StayActionFunction &call, const TextOrNull &ids, CmsPay payment)
+void saveOrCancelCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
 {
     if (ids.isEmpty()) {
         call.database.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
@@ -122,24 +122,22 @@ void saveOrCancelCommissionPayment(StayActionFunction &call, const TextOrNull &i
 
 } // namespace
 
-Methods commissionCallHandlers()
+CallHandlers commissionCallHandlers()
 {
     return {
         {"codeCmsFacadeService.listCodeCmsDetailByCode", listCommissionRules},
         {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveCommissionRule},
         {"codeCmsFacadeService.deleteCodeCmsDetail",
-         [](StayActionFunction &call, const CodeCmsDetail &rule) {
+         [](Call &call, const CodeCmsDetail &rule) {
              call.database.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
          }},
         {"codeCmsFacadeService.listCmsList", listCommissionRecords},
         {"codeCmsFacadeService.saveOrUpdateCmsList",
-         [](StayActionFunction &call, const CmsList &record) { saveCommissionRecords(call, {record}); }},
+         [](Call &call, const CmsList &record) { saveCommissionRecords(call, {record}); }},
         {"codeCmsFacadeService.saveOrUpdateCmsListList",
-         [](StayActionFunction &call, const QVariantList &records) {
-             saveCommissionRecords(call, toRecords<CmsList>(records));
-         }},
+         [](Call &call, const QVariantList &records) { saveCommissionRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
-         [](StayActionFunction &call, const CmsPay &searchCriteria, int first, int size) {
+         [](Call &call, const CmsPay &searchCriteria, int first, int size) {
              return createResultPage(
                  call.database.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}), first,
                  size);

@@ -4,7 +4,7 @@
 
 namespace {
 
-void sellCoupons(StayActionFunction &call, const QString &code, int count, const QVariantMap &buyer)
+void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &buyer)
 {
     const auto types =
         call.database.queryRowsWithFieldNames("select * from coupon_type where code = ? and is_halt = 'F'", {code});
@@ -20,8 +20,8 @@ void sellCoupons(StayActionFunction &call, const QString &code, int count, const
     }
 }
 
-void sellCouponPack(StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &card,
-                    const QString &pack, const QString &mobile, const QString &email)
+void sellCouponPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
+                    const QString &mobile, const QString &email)
 {
     const auto details = call.database.queryRowsWithFieldNames(
         "select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
@@ -33,8 +33,8 @@ void sellCouponPack(StayActionFunction &call, const QVariant &, const QVariant &
                      {"saleCardEmail", email}});
 }
 
-void useCoupons(StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &coupons,
-                const QVariant &, const QVariant &, const QString &rmtype, const QString &ratecode)
+void useCoupons(Call &call, const QVariant &, const QVariant &, const QStringList &coupons, const QVariant &,
+                const QVariant &, const QString &rmtype, const QString &ratecode)
 {
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
@@ -52,7 +52,7 @@ void useCoupons(StayActionFunction &call, const QVariant &, const QVariant &, co
             {hotelId, number});
 }
 
-QVariantList undoCouponUses(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &ids)
+QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, const QVariantList &ids)
 {
     for (const auto &id : ids)
         call.database.run("update coupon set sta = 'I', used = null, use_hotel_code = null where id = ? and sta = 'U'",
@@ -61,7 +61,7 @@ QVariantList undoCouponUses(StayActionFunction &call, const QVariant &, const QV
 }
 
 // Returns the valid coupons of a member, or the used and expired ones.
-Container listCouponsOfMember(StayActionFunction &call, const QVariant &, const QString &owner, int kind, int history,
+Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history,
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
     const auto coupons = call.database.queryRowsWithFieldNames(
@@ -78,12 +78,12 @@ Container listCouponsOfMember(StayActionFunction &call, const QVariant &, const 
 
 } // namespace
 
-Methods couponCallHandlers()
+CallHandlers couponCallHandlers()
 {
     return {
         {"couponFacadeService.findCouponDetailByMerMemberId", listCouponsOfMember},
         {"couponFacadeService.findCouponInfoDtoByCouponId",
-         [](StayActionFunction &call, const QVariant &id) {
+         [](Call &call, const QVariant &id) {
              CouponInfoDto info;
              info.coupon = toRecord<Coupon>(
                  call.database.queryRowsWithFieldNames("select * from coupon_type where id = ?", {id.toDouble()})
@@ -92,7 +92,7 @@ Methods couponCallHandlers()
          }},
         {"couponFacadeService.findCouponPacksById", row("select * from coupon_pack where id = ?1")},
         {"couponFacadeService.saveCouponSales",
-         [](StayActionFunction &call, const CouponSalesDto &sale) {
+         [](Call &call, const CouponSalesDto &sale) {
              const auto card =
                  call.database.queryValue("select inner_card_no from member_card where card_no = ?", {sale.cardNo});
              sellCoupons(call, sale.couponCode, sale.num.toInt(),

@@ -9,7 +9,7 @@
 namespace {
 
 // A lost item counts as returned as soon as the name of its recipient is entered.
-LostAndFoundDto saveLostItem(StayActionFunction &call, LostAndFoundDto item)
+LostAndFoundDto saveLostItem(Call &call, LostAndFoundDto item)
 {
     if (item.swreg) {
         if (!item.swreg->getName.isEmpty() && !item.swreg->getDate.isValid())
@@ -21,14 +21,14 @@ LostAndFoundDto saveLostItem(StayActionFunction &call, LostAndFoundDto item)
     return item;
 }
 
-void requireManualCleaningEntry(StayActionFunction &call, const HouseKeepingLog &entry)
+void requireManualCleaningEntry(Call &call, const HouseKeepingLog &entry)
 {
     if (!entry.isNew() &&
         call.database.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}) == std::nullopt)
         throw CallRejected{call.localized("系统生成的记录不能修改", "Entries of the system stay as they are")};
 }
 
-void saveCleaningEntry(StayActionFunction &call, HouseKeepingLog entry)
+void saveCleaningEntry(Call &call, HouseKeepingLog entry)
 {
     requireManualCleaningEntry(call, entry);
     if (!call.database.queryValue("select 1 from room_no where code = ?", {entry.rmno}).toBool())
@@ -36,8 +36,8 @@ void saveCleaningEntry(StayActionFunction &call, HouseKeepingLog entry)
     call.database.save(entry);
 }
 
-void recordCleanedRooms(StayActionFunction &call, const QVariant &, const QVariant &, const QString &rooms,
-                        const QString &state, const QString &housekeeper)
+void recordCleanedRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
+                        const QString &housekeeper)
 {
     for (const auto &room :
          call.database.queryRowsWithFieldNames("select * from room_now where find_in_set(code, ?)", {rooms})) {
@@ -61,7 +61,7 @@ void recordCleanedRooms(StayActionFunction &call, const QVariant &, const QVaria
 }
 
 // Saves a rental item (`kind` is 1) or a category of rental items (2). The keys of the client's row are column names.
-void operateRental(StayActionFunction &call, const QString &action, int kind, const QVariantMap &row)
+void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
 {
     auto item = convertRowKeysToFieldNames(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
@@ -80,7 +80,7 @@ void operateRental(StayActionFunction &call, const QString &action, int kind, co
     call.database.upsert(table, completeRow);
 }
 
-void saveArticle(StayActionFunction &call, CodeArticle article)
+void saveArticle(Call &call, CodeArticle article)
 {
     const auto existing = call.database.first<CodeArticle>("code = ? collate nocase", {article.code});
     if (existing && existing->id != article.id)
@@ -88,8 +88,7 @@ void saveArticle(StayActionFunction &call, CodeArticle article)
     call.database.save(article);
 }
 
-std::optional<ArticleReceiptDto> loadStockReceipt(StayActionFunction &call, const QVariant &, const QVariant &,
-                                                  double id)
+std::optional<ArticleReceiptDto> loadStockReceipt(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto receiptData = call.database.first<ArticleReceiptMaster>("id = ?", {id});
     if (!receiptData)
@@ -101,7 +100,7 @@ std::optional<ArticleReceiptDto> loadStockReceipt(StayActionFunction &call, cons
     return receipt;
 }
 
-void saveStockReceipt(StayActionFunction &call, ArticleReceiptDto receipt)
+void saveStockReceipt(Call &call, ArticleReceiptDto receipt)
 {
     auto &head = receipt.articleReceiptMaster;
     if (head.isNew())
@@ -116,14 +115,13 @@ void saveStockReceipt(StayActionFunction &call, ArticleReceiptDto receipt)
     }
 }
 
-void deleteStockReceipt(StayActionFunction &call, const ArticleReceiptMaster &head)
+void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 {
     call.database.run("delete from article_receipt_master where id = ?", {head.id.toDouble()});
     call.database.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
 }
 
-QVariantList listStockBalances(StayActionFunction &call, const QVariant &, const QVariant &,
-                               const ArticleReceiptQueryDto &query)
+QVariantList listStockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
 {
     return call.database.queryRowsWithFieldNames(
         "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
@@ -140,7 +138,7 @@ QVariantList listStockBalances(StayActionFunction &call, const QVariant &, const
 
 } // namespace
 
-Methods housekeepingCallHandlers()
+CallHandlers housekeepingCallHandlers()
 {
     return {
         {"lostAndFoundFacadeService.saveLostAndFoundDto", saveLostItem},
@@ -149,34 +147,32 @@ Methods housekeepingCallHandlers()
 
         {"fRoomFacadeService.updateRoomStaHouseKeeping", recordCleanedRooms},
         {"houseKeepingLogFacadeService.findHouseKeepingLogById",
-         [](StayActionFunction &call, double id) { return call.database.first<HouseKeepingLog>("id = ?", {id}); }},
+         [](Call &call, double id) { return call.database.first<HouseKeepingLog>("id = ?", {id}); }},
         {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaningEntry},
         {"houseKeepingLogFacadeService.deleteHouseKeepingLog",
-         [](StayActionFunction &call, const HouseKeepingLog &entry) {
+         [](Call &call, const HouseKeepingLog &entry) {
              requireManualCleaningEntry(call, entry);
              call.database.run("delete from house_keeping_log where id = ?", {entry.id.toDouble()});
          }},
         {"houseKeepingScoresFacadeService.findHouseKeepingScoresById",
-         [](StayActionFunction &call, double id) { return call.database.first<HouseKeepingScores>("id = ?", {id}); }},
+         [](Call &call, double id) { return call.database.first<HouseKeepingScores>("id = ?", {id}); }},
         {"houseKeepingScoresFacadeService.saveOrUpdateHouseKeepingScores",
-         [](StayActionFunction &call, HouseKeepingScores rule) { call.database.save(rule); }},
+         [](Call &call, HouseKeepingScores rule) { call.database.save(rule); }},
         {"houseKeepingScoresFacadeService.deleteHouseKeepingScoresById",
          change("delete from house_keeping_scores where id = ?3")},
 
         {"rentalFacadeService.operateRental", operateRental},
         {"rentalFacadeService.listCodeRentalSort",
-         [](StayActionFunction &call, const CodeRentalSort &searchCriteria) {
+         [](Call &call, const CodeRentalSort &searchCriteria) {
              return call.database.find<CodeRentalSort>("code_type = ? and is_halt = ? order by code",
                                                        {searchCriteria.codeType, searchCriteria.isHalt});
          }},
 
         {"codeArticleFacadeService.findCodeArticleByCode",
-         [](StayActionFunction &call, const QString &code) {
-             return call.database.first<CodeArticle>("code = ?", {code});
-         }},
+         [](Call &call, const QString &code) { return call.database.first<CodeArticle>("code = ?", {code}); }},
         {"codeArticleFacadeService.saveOrUpdateCodeArticle", saveArticle},
         {"codeArticleFacadeService.deleteCodeArticle",
-         [](StayActionFunction &call, const CodeArticle &article) {
+         [](Call &call, const CodeArticle &article) {
              call.database.run("delete from code_article where id = ?", {article.id.toDouble()});
          }},
         {"articleReceiptFacadeService.findArticleReceiptDtoByAccnt", loadStockReceipt},

@@ -23,12 +23,11 @@ QDateTime quotaRuleEnd(const T &rule)
         return rule.endDatetime;
 }
 
-QList<MarketActivityHotelLimit> findQuotaRulesOfActivity(StayActionFunction &call, const MarketActivity &activity)
+QList<MarketActivityHotelLimit> findQuotaRulesOfActivity(Call &call, const MarketActivity &activity)
 {
     return call.database.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
-QList<MarketActivityCodegroupLimit> findQuotaRulesOfActivityGroup(StayActionFunction &call,
-                                                                  const MarketActivity &activity)
+QList<MarketActivityCodegroupLimit> findQuotaRulesOfActivityGroup(Call &call, const MarketActivity &activity)
 {
     return call.database.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
@@ -51,7 +50,7 @@ std::optional<QuotaDay> findRoomTypeQuota(const QList<T> &rules, const QDate &ni
 // Returns a row for each day. For each room type, it contains a text with the quota and the number of sold rooms, in
 // the format of QuotaDay::toServerText().
 template <class T>
-QVariantList createQuotaCalendar(StayActionFunction &call, const MarketActivity &activity, const QList<T> &rules)
+QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, const QList<T> &rules)
 {
     QVariantList days;
     const auto types = call.database.find<RoomType>("is_halt = 'F'");
@@ -74,7 +73,7 @@ QVariantList createQuotaCalendar(StayActionFunction &call, const MarketActivity 
 }
 
 template <class T>
-void saveQuotaRules(StayActionFunction &call, const QVariantList &rows)
+void saveQuotaRules(Call &call, const QVariantList &rows)
 {
     for (auto rule : toRecords<T>(rows)) {
         rule.id = {};
@@ -107,8 +106,8 @@ constexpr auto isSignedUpSql =
 
 } // namespace
 
-QString activityRejectionReason(StayActionFunction &call, const QString &code, const QString &rmtype,
-                                const QDateTime &arr, const QDateTime &dep, int rooms, const NightRange &soldNights)
+QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
+                                const QDateTime &dep, int rooms, const NightRange &soldNights)
 {
     const auto activity = call.database.first<MarketActivity>(
         QStringLiteral(
@@ -137,8 +136,8 @@ QString activityRejectionReason(StayActionFunction &call, const QString &code, c
 
 namespace {
 
-Container listActivities(StayActionFunction &call, const QVariant &, const QVariant &, const QString &condition,
-                         const QString &page, const QString &filter)
+Container listActivities(Call &call, const QVariant &, const QVariant &, const QString &condition, const QString &page,
+                         const QString &filter)
 {
     constexpr int size = 30;
     // The condition contains field names, which are replaced by the columns.
@@ -165,7 +164,7 @@ Container listActivities(StayActionFunction &call, const QVariant &, const QVari
     return answer;
 }
 
-bool recordActivitySignUp(StayActionFunction &call, const MarketActivity &request, bool isSigningUp)
+bool recordActivitySignUp(Call &call, const MarketActivity &request, bool isSigningUp)
 {
     const auto activity =
         call.database.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
@@ -180,11 +179,11 @@ bool recordActivitySignUp(StayActionFunction &call, const MarketActivity &reques
 
 } // namespace
 
-Methods marketActivityCallHandlers()
+CallHandlers marketActivityCallHandlers()
 {
     return {
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
             const QVariant &, const QString &rmtype) {
              QVariantList activities;
              for (const auto &activity : call.database.find<MarketActivity>())
@@ -193,45 +192,45 @@ Methods marketActivityCallHandlers()
              return activities;
          }},
         {"superMarketActivityFacadeService.findMktactByCode",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &code) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &code) {
              return call.database.first<MarketActivity>("code = ?", {code});
          }},
         {"superMarketActivityFacadeService.checkMarketActivityEffect",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &, const QString &code,
-            const QDateTime &arr, const QDateTime &dep, const QVariant &, const QVariant &,
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
+            const QDateTime &dep, const QVariant &, const QVariant &,
             const QString &rmtype) { return activityRejectionReason(call, code, rmtype, arr, dep, 0).isEmpty(); }},
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return recordActivitySignUp(call, activity, true);
          }},
         {"superMarketActivityFacadeService.updateSignUpCancel",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return recordActivitySignUp(call, activity, false);
          }},
         {"superMarketActivityFacadeService.listSignupLog",
-         [](StayActionFunction &call, const MarketActivity &activity) {
+         [](Call &call, const MarketActivity &activity) {
              return call.database.queryRowsWithFieldNames(
                  "select * from mktact_signup where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.findHotelLimits",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return findQuotaRulesOfActivity(call, activity);
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return findQuotaRulesOfActivityGroup(call, activity);
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return createQuotaCalendar(call, activity, findQuotaRulesOfActivity(call, activity));
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return createQuotaCalendar(call, activity, findQuotaRulesOfActivityGroup(call, activity));
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
              return call.database.queryRowsWithFieldNames(
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},

@@ -25,17 +25,17 @@ const QHash<QString, QString> &unsettledRecordsSqlByStep()
     return table;
 }
 
-QVariantList listUnsettledRecords(StayActionFunction &call, const char *step)
+QVariantList listUnsettledRecords(Call &call, const char *step)
 {
     return call.database.queryRowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSqlByStep()[step]);
 }
 
-Method createUnsettledRecordsHandler(const char *step)
+CallHandler createUnsettledRecordsHandler(const char *step)
 {
-    return [step](StayActionFunction &call) { return listUnsettledRecords(call, step); };
+    return [step](Call &call) { return listUnsettledRecords(call, step); };
 }
 
-QList<AuditStep> listAuditSteps(StayActionFunction &call)
+QList<AuditStep> listAuditSteps(Call &call)
 {
     auto steps = call.database.find<AuditStep>("is_halt = 'F' order by exec_order");
     for (auto &step : steps) {
@@ -46,7 +46,7 @@ QList<AuditStep> listAuditSteps(StayActionFunction &call)
     return steps;
 }
 
-void markDueArrivalsNoShow(StayActionFunction &call)
+void markDueArrivalsNoShow(Call &call)
 {
     for (const auto &stay :
          call.database.queryRows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
@@ -61,12 +61,12 @@ void markDueArrivalsNoShow(StayActionFunction &call)
 }
 
 // Returns the functions that the night audit runs, by the names of its processes.
-const QHash<QString, Method> &auditTasks()
+const QHash<QString, CallHandler> &auditTasks()
 {
-    static const QHash<QString, Method> table{
+    static const QHash<QString, CallHandler> table{
         {"noShows", markDueArrivalsNoShow},
-        {"roomCharges", [](StayActionFunction &call) { postDueCharges(call, "d.fixed_id is null"); }},
-        {"fixedCharges", [](StayActionFunction &call) { postDueCharges(call, "d.fixed_id > 0"); }},
+        {"roomCharges", [](Call &call) { postDueCharges(call, "d.fixed_id is null"); }},
+        {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
         {"rooms",
          change(
@@ -75,7 +75,7 @@ const QHash<QString, Method> &auditTasks()
     return table;
 }
 
-AuditProcess requirePendingAuditProcess(StayActionFunction &call, double id, const char *type)
+AuditProcess requirePendingAuditProcess(Call &call, double id, const char *type)
 {
     const auto process = call.database.first<AuditProcess>("id = ? and exec_type = ?", {id, type});
     if (!process)
@@ -86,7 +86,7 @@ AuditProcess requirePendingAuditProcess(StayActionFunction &call, double id, con
     return *process;
 }
 
-AuditProcess markAuditProcessFinished(StayActionFunction &call, AuditProcess process, const QDateTime &start)
+AuditProcess markAuditProcessFinished(Call &call, AuditProcess process, const QDateTime &start)
 {
     process.isDone = "T";
     process.isRebuild = "F";
@@ -97,12 +97,12 @@ AuditProcess markAuditProcessFinished(StayActionFunction &call, AuditProcess pro
     return process;
 }
 
-bool isAuditRunning(StayActionFunction &call)
+bool isAuditRunning(Call &call)
 {
     return call.database.queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
 }
 
-AuditProcess runAuditProcess(StayActionFunction &call, double id)
+AuditProcess runAuditProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, "A");
@@ -123,7 +123,7 @@ AuditProcess runAuditProcess(StayActionFunction &call, double id)
 
 // Only one workstation at a time can run the night audit. If this workstation sends no request for ten minutes, another
 // one can continue the audit.
-AuditResultDto auditStatus(StayActionFunction &call, const QString &station)
+AuditResultDto auditStatus(Call &call, const QString &station)
 {
     AuditResultDto result;
     if (call.hotel.businessDate().date() > QDate::currentDate()) {
@@ -148,7 +148,7 @@ AuditResultDto auditStatus(StayActionFunction &call, const QString &station)
     return result;
 }
 
-void claimAudit(StayActionFunction &call, const QString &station)
+void claimAudit(Call &call, const QString &station)
 {
     if (auditStatus(call, station).flag != AuditResultDto::OWNER)
         throw CallRejected{auditStatus(call, station).message};
@@ -157,7 +157,7 @@ void claimAudit(StayActionFunction &call, const QString &station)
                       {station, call.session->userCode});
 }
 
-QDateTime openNextDay(StayActionFunction &call)
+QDateTime openNextDay(Call &call)
 {
     if (!isAuditRunning(call) ||
         call.database.queryValue("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
@@ -179,7 +179,7 @@ QDateTime openNextDay(StayActionFunction &call)
 }
 
 // Rebuilding a report discards manual corrections.
-void rebuildReport(StayActionFunction &call, const QString &report, const QDateTime &day)
+void rebuildReport(Call &call, const QString &report, const QDateTime &day)
 {
     if (report == "reports")
         return addReportsToAudit(call.database, day);
@@ -197,7 +197,7 @@ void rebuildReport(StayActionFunction &call, const QString &report, const QDateT
                       {day});
 }
 
-AuditProcess runReportRebuildProcess(StayActionFunction &call, double id)
+AuditProcess runReportRebuildProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, "R");
@@ -206,7 +206,7 @@ AuditProcess runReportRebuildProcess(StayActionFunction &call, double id)
 }
 
 // Accounting months are calendar months.
-QList<BizMonth> accountingMonths(StayActionFunction &, const QVariant &, const QVariant &, int year)
+QList<BizMonth> accountingMonths(Call &, const QVariant &, const QVariant &, int year)
 {
     QList<BizMonth> months(12);
     for (int i = 0; i < 12; ++i) {
@@ -222,7 +222,7 @@ QList<BizMonth> accountingMonths(StayActionFunction &, const QVariant &, const Q
     return months;
 }
 
-void markNoShows(StayActionFunction &call, const QVariant &, const QVariant &, const QVariantList &stays)
+void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantList &stays)
 {
     for (const auto &id : stays)
         markNoShow(call, id.toDouble());
@@ -230,7 +230,7 @@ void markNoShows(StayActionFunction &call, const QVariant &, const QVariant &, c
 
 // Approves or refuses requests, or sends them again. Rejects the call if another user has already decided about one of
 // them.
-void updateApprovalRequests(StayActionFunction &call, const QVariant &, const QVariant &, const QStringList &ids,
+void updateApprovalRequests(Call &call, const QVariant &, const QVariant &, const QStringList &ids,
                             const QString &state, const QString &kind, const QString &remark)
 {
     const bool isDecision = kind == "1";
@@ -249,12 +249,12 @@ void updateApprovalRequests(StayActionFunction &call, const QVariant &, const QV
 }
 
 template <class T>
-Method createSaveRecordHandler()
+CallHandler createSaveRecordHandler()
 {
-    return [](StayActionFunction &call, T row) { call.database.save(row); };
+    return [](Call &call, T row) { call.database.save(row); };
 }
 
-void deleteVoucherKind(StayActionFunction &call, const QString &id)
+void deleteVoucherKind(Call &call, const QString &id)
 {
     if (call.database
             .queryValue("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
@@ -263,7 +263,7 @@ void deleteVoucherKind(StayActionFunction &call, const QString &id)
     call.database.run("delete from bursar_code where id = ?", {id});
 }
 
-void deleteItem(StayActionFunction &call, const QString &id)
+void deleteItem(Call &call, const QString &id)
 {
     if (call.database
             .queryValue("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
@@ -276,7 +276,7 @@ void deleteItem(StayActionFunction &call, const QString &id)
 
 // The charge for a night gets the date of that night, even if the business day is closed after midnight. The charge for
 // a day use, a stay of some hours, gets the current time.
-void postDueCharges(StayActionFunction &call, const QString &charges)
+void postDueCharges(Call &call, const QString &charges)
 {
     recordCommissions(call.database, charges);
     call.database.run(
@@ -306,21 +306,21 @@ void recordCommissions(HotelDatabase &store, const QString &charges)
               {groupId, hotelId});
 }
 
-QString missingReportsNotice(StayActionFunction &call)
+QString missingReportsNotice(Call &call)
 {
     return call.database.queryValue("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
                ? call.localized("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
                : QString();
 }
 
-Methods nightAuditCallHandlers()
+CallHandlers nightAuditCallHandlers()
 {
     return {
-        {"superSysOptionFacadeService.findBizDate", [](StayActionFunction &call) { return call.hotel.businessDate(); }},
+        {"superSysOptionFacadeService.findBizDate", [](Call &call) { return call.hotel.businessDate(); }},
         {"auditFacadeService.findAuditStepsForAudit", auditStatus},
         {"auditFacadeService.findAuditSteps", listAuditSteps},
         {"auditFacadeService.findAuditProcessesForAudit",
-         [](StayActionFunction &call, const QString &station) {
+         [](Call &call, const QString &station) {
              claimAudit(call, station);
              return call.database.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
          }},
@@ -333,18 +333,18 @@ Methods nightAuditCallHandlers()
 
         // Returns "1" while the night audit is running, otherwise "2".
         {"auditFacadeService.findAuditReportStatus",
-         [](StayActionFunction &call) { return QString::fromLatin1(isAuditRunning(call) ? "1" : "2"); }},
+         [](Call &call) { return QString::fromLatin1(isAuditRunning(call) ? "1" : "2"); }},
         {"auditFacadeService.findAuditProcessesForReport",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              return call.database.find<AuditProcess>(
                  "exec_type = 'R' and is_rebuild = 'T' and is_done = 'F' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.findAuditProcessesForAllReport",
-         [](StayActionFunction &call) {
+         [](Call &call) {
              return call.database.find<AuditProcess>("exec_type = 'R' and is_halt = 'F' order by exec_order");
          }},
         {"auditFacadeService.updateAuditProcessesOrder",
-         [](StayActionFunction &call, const QVariantList &processes) {
+         [](Call &call, const QVariantList &processes) {
              for (const auto &row : processes)
                  call.database.run(
                      "update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) where "
@@ -352,18 +352,17 @@ Methods nightAuditCallHandlers()
                      {value(row, "id"), value(row, "isRebuild")});
          }},
         {"auditFacadeService.updateReportAuditProcess", runReportRebuildProcess},
-        {"auditFacadeService.updateReportAuditProcessDone",
-         [](StayActionFunction &) { return QDateTime::currentDateTime(); }},
+        {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
 
         {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &searchCriteria) {
+         [](Call &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &searchCriteria) {
              return call.database.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
                                                              {searchCriteria.bizDate});
          }},
         {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom",
          createSaveRecordHandler<RepJourHistoryCustom>()},
         {"repJourHistoryCustomFacadeService.updateReBuildReport",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QDateTime &day) {
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
              rebuildReport(call, "journal", day);
          }},
 

@@ -32,7 +32,7 @@ constexpr struct
                  {"comments", "备注", "Remark"}};
 
 template <class Part>
-void saveWithLog(StayActionFunction &call, const LogSubject &subject, Part &part)
+void saveWithLog(Call &call, const LogSubject &subject, Part &part)
 {
     if (subject.id.toDouble() > 0) {
         const auto previous = call.database.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
@@ -51,7 +51,7 @@ void setPartProfileId(const LogSubject &subject, Num profileId, Num &field)
     field = profileId;
 }
 
-std::optional<GuestInfoDto> loadGuest(StayActionFunction &call, Num id)
+std::optional<GuestInfoDto> loadGuest(Call &call, Num id)
 {
     const auto base = call.database.first<GuestBase>("id = ?", {id.orZero()});
     const auto type = call.database.first<GuestType>("guest_id = ? and hotel_id in (0, ?) order by hotel_id desc",
@@ -71,7 +71,7 @@ std::optional<GuestInfoDto> loadGuest(StayActionFunction &call, Num id)
     return profile;
 }
 
-GuestInfoDto saveGuest(StayActionFunction &call, GuestInfoDto profile)
+GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
 {
     auto &store = call.database;
     const auto id = profile.guestBase.id.orZero();
@@ -104,7 +104,7 @@ GuestInfoDto saveGuest(StayActionFunction &call, GuestInfoDto profile)
     return *loadGuest(call, guestId);
 }
 
-QVariant findGuestByIdNo(StayActionFunction &call, const QString &number)
+QVariant findGuestByIdNo(Call &call, const QString &number)
 {
     const auto id =
         number.isEmpty()
@@ -123,7 +123,7 @@ QVariant findGuestByIdNo(StayActionFunction &call, const QString &number)
 
 // Marks a profile as deleted. Searches still find it.
 template <class Type>
-void markProfileDeleted(StayActionFunction &call, const LogSubject &subject, const QString &condition)
+void markProfileDeleted(Call &call, const LogSubject &subject, const QString &condition)
 {
     for (auto type : call.database.find<Type>(condition + " and hotel_id = ?", {subject.id, hotelId})) {
         type.sta = "X";
@@ -132,7 +132,7 @@ void markProfileDeleted(StayActionFunction &call, const LogSubject &subject, con
 }
 
 // Merges two guest profiles: the stays of the second one move to the first, and the second one is deleted.
-void mergeGuests(StayActionFunction &call, const GuestInfoDto &remaining, Num removed)
+void mergeGuests(Call &call, const GuestInfoDto &remaining, Num removed)
 {
     if (removed.orZero() <= 0 || removed == remaining.guestBase.id)
         throw CallRejected{call.localized("请选择两份不同的客史", "Choose two different profiles")};
@@ -143,7 +143,7 @@ void mergeGuests(StayActionFunction &call, const GuestInfoDto &remaining, Num re
                       {remaining.guestBase.id.orZero(), removed.orZero()});
 }
 
-std::optional<CompanyProfileDto> loadCompany(StayActionFunction &call, Num id)
+std::optional<CompanyProfileDto> loadCompany(Call &call, Num id)
 {
     const auto base = call.database.first<CompanyBase>("id = ?", {id.orZero()});
     const auto type = call.database.first<CompanyType>("company_id = ? and hotel_id in (0, ?) order by hotel_id desc",
@@ -157,7 +157,7 @@ std::optional<CompanyProfileDto> loadCompany(StayActionFunction &call, Num id)
     return profile;
 }
 
-void saveCompany(StayActionFunction &call, CompanyProfileDto profile)
+void saveCompany(Call &call, CompanyProfileDto profile)
 {
     auto &store = call.database;
     if (!store
@@ -185,7 +185,7 @@ void saveCompany(StayActionFunction &call, CompanyProfileDto profile)
         {code, profile.companyBase.name, profile.companyBase.name2, groupId, hotelId});
 }
 
-QVariant findCompanyByName(StayActionFunction &call, const QString &name)
+QVariant findCompanyByName(Call &call, const QString &name)
 {
     const auto id = call.database.queryValue(
         "select b.id from company_base b join company_type t on t.company_id = b.id where b.name = ? "
@@ -201,7 +201,7 @@ QVariant findCompanyByName(StayActionFunction &call, const QString &name)
 
 // Creates this hotel's profile from that of the hotel group.
 template <class Type>
-void copyHotelGroupProfile(StayActionFunction &call, const QString &condition, Num id)
+void copyHotelGroupProfile(Call &call, const QString &condition, Num id)
 {
     if (call.database.first<Type>(condition + " and hotel_id = ?", {id.orZero(), hotelId}))
         return;
@@ -214,36 +214,35 @@ void copyHotelGroupProfile(StayActionFunction &call, const QString &condition, N
 
 } // namespace
 
-Methods profileCallHandlers()
+CallHandlers profileCallHandlers()
 {
     return {
-        {"guestInfoFacadeService.findDtoById", [](StayActionFunction &call, Num id) { return loadGuest(call, id); }},
-        {"guestInfoFacadeService.save",
-         [](StayActionFunction &call, const GuestInfoDto &profile) { saveGuest(call, profile); }},
+        {"guestInfoFacadeService.findDtoById", [](Call &call, Num id) { return loadGuest(call, id); }},
+        {"guestInfoFacadeService.save", [](Call &call, const GuestInfoDto &profile) { saveGuest(call, profile); }},
         {"guestInfoFacadeService.updateGuestInfo", saveGuest},
         {"guestInfoFacadeService.deleteGuestProfile",
-         [](StayActionFunction &call, Num id) {
+         [](Call &call, Num id) {
              markProfileDeleted<GuestType>(call, {"GuestInfo", id.orZero()}, "guest_id = ?");
          }},
         {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestByIdNo},
         {"guestInfoFacadeService.copyGroupToHotel",
-         [](StayActionFunction &call, Num id) {
+         [](Call &call, Num id) {
              copyHotelGroupProfile<GuestType>(call, "guest_id = ?", id);
              return loadGuest(call, id);
          }},
         {"guestInfoFacadeService.updateMergedProfiles", mergeGuests},
 
         {"superCompanyProfileFacadeService.findCompanyProfileDtoById",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, Num id) { return loadCompany(call, id); }},
+         [](Call &call, const QVariant &, const QVariant &, Num id) { return loadCompany(call, id); }},
         {"superCompanyProfileFacadeService.saveCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.updateCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.deleteCompanyProfile",
-         [](StayActionFunction &call, Num id) {
+         [](Call &call, Num id) {
              markProfileDeleted<CompanyType>(call, {"CompanyProfile", id.orZero()}, "company_id = ?");
          }},
         {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
         {"superCompanyProfileFacadeService.copyGroupToHotel",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QVariant &id) {
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &id) {
              copyHotelGroupProfile<CompanyType>(call, "company_id = ?", id.toDouble());
              return loadCompany(call, id.toDouble());
          }},
@@ -254,13 +253,12 @@ Methods profileCallHandlers()
                 "where id = ?1")},
 
         {"commonFacadeService.loadData",
-         [](StayActionFunction &call, const Contact &searchCriteria) {
+         [](Call &call, const Contact &searchCriteria) {
              return call.database.first<Contact>("id = ?", {searchCriteria.id.orZero()});
          }},
-        {"commonFacadeService.saveData",
-         [](StayActionFunction &call, Contact contact) { call.database.save(contact); }},
+        {"commonFacadeService.saveData", [](Call &call, Contact contact) { call.database.save(contact); }},
         {"commonFacadeService.deleteData",
-         [](StayActionFunction &call, const Contact &contact) {
+         [](Call &call, const Contact &contact) {
              call.database.run("delete from contact where id = ?", {contact.id.orZero()});
          }},
     };

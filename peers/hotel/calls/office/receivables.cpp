@@ -9,7 +9,7 @@ namespace {
 
 constexpr auto selectReceivablesSql = "select * from receivable where ";
 
-double postReceivableEntry(StayActionFunction &call, ArAccount entry)
+double postReceivableEntry(Call &call, ArAccount entry)
 {
     entry.number =
         call.database
@@ -24,7 +24,7 @@ double postReceivableEntry(StayActionFunction &call, ArAccount entry)
     return entry.id.toDouble();
 }
 
-ArAccount createReceivableEntry(StayActionFunction &call, const QString &code)
+ArAccount createReceivableEntry(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(
         call.database
@@ -35,8 +35,7 @@ ArAccount createReceivableEntry(StayActionFunction &call, const QString &code)
             .value(0));
 }
 
-double postToOpenReceivable(StayActionFunction &call, const QString &account, const QString &, const QString &,
-                            ArAccount entry)
+double postToOpenReceivable(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
 {
     requireOpenReceivable(call, account, entry.taCode);
     entry.accnt = account;
@@ -44,7 +43,7 @@ double postToOpenReceivable(StayActionFunction &call, const QString &account, co
 }
 
 // Posts a payment by phone. Pay codes that end in 13 are rejected for lack of money.
-double postPhonePayment(StayActionFunction &call, const ArAccount &entry, const QString &phoneCode)
+double postPhonePayment(Call &call, const ArAccount &entry, const QString &phoneCode)
 {
     if (phoneCode.endsWith("13"))
         throw CallRejected{call.localized("余额不足", "The payer's account has no money")};
@@ -52,7 +51,7 @@ double postPhonePayment(StayActionFunction &call, const ArAccount &entry, const 
 }
 
 // Posts a payment or refund that the payment channel completed, but that is missing on all accounts.
-void postMissingPhonePayment(StayActionFunction &call, const QVariant &scan, bool isRefund)
+void postMissingPhonePayment(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
     auto entry = createReceivableEntry(call, phonePaymentTransactionCode(call, scan));
@@ -64,7 +63,7 @@ void postMissingPhonePayment(StayActionFunction &call, const QVariant &scan, boo
     call.database.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList findUnpostedPhonePayments(StayActionFunction &call, const char *kind, const char *field, double id)
+QVariantList findUnpostedPhonePayments(Call &call, const char *kind, const char *field, double id)
 {
     return call.database.queryRowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
@@ -73,13 +72,13 @@ QVariantList findUnpostedPhonePayments(StayActionFunction &call, const char *kin
         {kind, id});
 }
 
-ArAccount requireReceivableEntry(StayActionFunction &call, const QString &id)
+ArAccount requireReceivableEntry(Call &call, const QString &id)
 {
     const auto entry = call.database.first<ArAccount>("id = ?", {id.toLongLong()});
     return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
 }
 
-void auditReceivableEntry(StayActionFunction &call, const QString &id, const QString &remark)
+void auditReceivableEntry(Call &call, const QString &id, const QString &remark)
 {
     auto entry = requireReceivableEntry(call, id);
     if (entry.isEntryAudited())
@@ -92,8 +91,7 @@ void auditReceivableEntry(StayActionFunction &call, const QString &id, const QSt
     call.database.save(entry);
 }
 
-void transferReceivableEntries(StayActionFunction &call, const QVariantList &entries, const QString &account,
-                               const QString &remark)
+void transferReceivableEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
 {
     requireOpenReceivable(call, account);
     QList<ArAccount> movedEntries;
@@ -124,7 +122,7 @@ void transferReceivableEntries(StayActionFunction &call, const QVariantList &ent
 }
 
 // Changes the open amounts of a payment and the charge that it covers.
-void changeOpenAmounts(StayActionFunction &call, const ArApplyDetailDto &pair, Money amount)
+void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
     for (const auto &[number, change] : {std::pair(pair.number, amount), {pair.inumber, -amount}}) {
@@ -149,7 +147,7 @@ void changeOpenAmounts(StayActionFunction &call, const ArApplyDetailDto &pair, M
     }
 }
 
-double matchPayments(StayActionFunction &call, const QVariantList &pairs)
+double matchPayments(Call &call, const QVariantList &pairs)
 {
     const auto closeId =
         call.database.queryValue("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
@@ -170,12 +168,12 @@ double matchPayments(StayActionFunction &call, const QVariantList &pairs)
     return closeId;
 }
 
-QList<ArApplyDetailDto> findPaymentChargePairs(StayActionFunction &call, const QString &account, double closeId)
+QList<ArApplyDetailDto> findPaymentChargePairs(Call &call, const QString &account, double closeId)
 {
     return call.database.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
 }
 
-void undoPaymentMatch(StayActionFunction &call, const QString &account, double closeId)
+void undoPaymentMatch(Call &call, const QString &account, double closeId)
 {
     const auto pairs = findPaymentChargePairs(call, account, closeId);
     if (pairs.isEmpty())
@@ -187,8 +185,7 @@ void undoPaymentMatch(StayActionFunction &call, const QString &account, double c
                       {account.toLongLong(), closeId});
 }
 
-void saveReceivableAccount(StayActionFunction &call, double id, ArMaster account, ArMasterGuest guest,
-                           const QString &name)
+void saveReceivableAccount(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
 {
     const auto saved = call.database.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
     if (id > 0 && saved.isNew())
@@ -221,7 +218,7 @@ void saveReceivableAccount(StayActionFunction &call, double id, ArMaster account
 
 } // namespace
 
-void requireOpenReceivable(StayActionFunction &call, const QString &account, const QString &taCode)
+void requireOpenReceivable(Call &call, const QString &account, const QString &taCode)
 {
     const auto sta =
         call.database.queryValue("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
@@ -237,7 +234,7 @@ void requireOpenReceivable(StayActionFunction &call, const QString &account, con
         throw CallRejected{call.localized("该账户不允许入账：", "This account doesn't take ") + taCode};
 }
 
-void postFolioLineToReceivable(StayActionFunction &call, const QString &account, double line)
+void postFolioLineToReceivable(Call &call, const QString &account, double line)
 {
     const auto folioLine = call.database
                                .queryRowsWithFieldNames(
@@ -261,11 +258,11 @@ void postFolioLineToReceivable(StayActionFunction &call, const QString &account,
     postReceivableEntry(call, entry);
 }
 
-Methods receivableCallHandlers()
+CallHandlers receivableCallHandlers()
 {
     return {
         {"arAccountFacadeService.findArByArid",
-         [](StayActionFunction &call, const QString &account, const QString &link) {
+         [](Call &call, const QString &account, const QString &link) {
              return account == "0" ? call.database.queryRowsWithFieldNames(
                                          selectReceivablesSql + QStringLiteral("link_id = ? order by id"), {link})
                                    : call.database.queryRowsWithFieldNames(
@@ -273,13 +270,14 @@ Methods receivableCallHandlers()
          }},
         {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
-         [](StayActionFunction &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
+         [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
              saveReceivableAccount(call, 0, account, guest, name);
              return call.database.queryValue("select max(id) from ar_master").toString();
          }},
         {"arAccountFacadeService.updateAraccount",
-         [](StayActionFunction &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest,
-            const QString &name) { saveReceivableAccount(call, id.toDouble(), account, guest, name); }},
+         [](Call &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
+             saveReceivableAccount(call, id.toDouble(), account, guest, name);
+         }},
         {"arAccountFacadeService.addSubPosting",
          change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
         {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
@@ -290,18 +288,18 @@ Methods receivableCallHandlers()
                 "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
                 "id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
-         [](StayActionFunction &call, const QString &account) {
+         [](Call &call, const QString &account) {
              const auto linkId = call.database.queryValue("select link_id from ar_master where id = ?", {account});
              call.database.run("update ar_master set link_id = 0 where id = ?", {account});
              updateLinkIdsAfterUnlink(call, "ar_master", "true", linkId);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
-         [](StayActionFunction &call, const QString &account) {
+         [](Call &call, const QString &account) {
              return call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
          }},
         {"arAccountFacadeService.findArAccountByAccntEffective",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
+         [](Call &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
              auto entries = call.database.find<ArAccount>("accnt = ? order by gen_date, id", {account});
              if (openOnly)
                  entries.removeIf([](const ArAccount &entry) { return entry.entryOpenAmount() == Money(0); });
@@ -326,8 +324,8 @@ Methods receivableCallHandlers()
         {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount", postToOpenReceivable},
         {"arAccountFacadeService.auditArAccount",
-         [](StayActionFunction &call, const QString &entry, const QString &, const QString &, const QString &,
-            const QString &, const QString &remark) { auditReceivableEntry(call, entry, remark); }},
+         [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
+            const QString &remark) { auditReceivableEntry(call, entry, remark); }},
         {"arAccountFacadeService.updateArDetailById", transferReceivableEntries},
 
         {"arAccountFacadeService.updateOutAmount", matchPayments},
@@ -337,7 +335,7 @@ Methods receivableCallHandlers()
              "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
-         [](StayActionFunction &call, const ArApplyDetailDto &searchCriteria) {
+         [](Call &call, const ArApplyDetailDto &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
@@ -346,9 +344,9 @@ Methods receivableCallHandlers()
         {"arFacadeService.updateApplyBack", undoPaymentMatch},
 
         {"arFacadeService.updateShenhePos",
-         [](StayActionFunction &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
+         [](Call &call, const QString &entry) { auditReceivableEntry(call, entry, {}); }},
         {"arFacadeService.updateClearAr",
-         [](StayActionFunction &call, const QString &account) {
+         [](Call &call, const QString &account) {
              if (call.database.queryValue("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw CallRejected{call.localized("账户尚有余额，不能关闭", "Something is still owed")};
              call.database.run("update ar_master set sta = 'O' where id = ?", {account});
@@ -366,14 +364,14 @@ Methods receivableCallHandlers()
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double account) {
+         [](Call &call, const QVariant &, const QVariant &, double account) {
              for (const auto &scan : findUnpostedPhonePayments(call, "NOT_IN_PMS", "master_id", account))
                  postMissingPhonePayment(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double entry) {
+         [](Call &call, const QVariant &, const QVariant &, double entry) {
              for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
                  postMissingPhonePayment(call, scan, true);
              return QVariantMap{{"status", "SUCCESS"}};
@@ -383,7 +381,7 @@ Methods receivableCallHandlers()
          rows("select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, balance as "
               "amount from receivable order by id")},
         {"superSystemFacadeService.getGrpAccount",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, double account) {
+         [](Call &call, const QVariant &, const QVariant &, double account) {
              return call.database.queryRows(
                  "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, coalesce(charge, "
                  "0) + coalesce(charge0, 0) as charge, charge9, coalesce(pay, 0) + coalesce(pay0, 0) "

@@ -81,7 +81,7 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
                    hasSums ? makeSumLine("合计 Total", totals) : QStringList(), boldRows);
 }
 
-QString bindParameters(const StayActionFunction &call, const QString &statement, const QVariantMap &parameters)
+QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
 {
     static const QRegularExpression name(":([A-Za-z_]\\w*)");
     QString boundStatement;
@@ -102,12 +102,12 @@ struct CachedReport
 {
     QString code;
     QVariantMap parameters;
-    LoadedReportPages pages;
+    ReportDocument pages;
 };
 QHash<QString, CachedReport> reportCache;
 
-const LoadedReportPages &findOrCreateReport(StayActionFunction &call, const QString &code,
-                                            const QVariantMap &parameters, bool createAgain)
+const ReportDocument &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters,
+                                         bool createAgain)
 {
     auto &cache = reportCache[call.session->userCode];
     if (createAgain || cache.code != code || cache.parameters != parameters)
@@ -117,8 +117,8 @@ const LoadedReportPages &findOrCreateReport(StayActionFunction &call, const QStr
 
 constexpr int pagesPerReply = 5;
 
-ROResult getXmlReport(StayActionFunction &call, const QVariant &, const QVariant &, const QString &code,
-                      const QVariant &, const QVariant &, const QVariantMap &parameters, int first, int last)
+ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
+                      const QVariant &, const QVariantMap &parameters, int first, int last)
 {
     auto report = findOrCreateReport(call, code, parameters, last == 0);
     const int lastPage = last > 0 ? last : first + pagesPerReply - 1;
@@ -140,7 +140,7 @@ ROResult getXmlReport(StayActionFunction &call, const QVariant &, const QVariant
 
 // Returns the report as an HTML table that both word processors and spreadsheets can read. Texts at the same height of
 // a page become the cells of a row.
-QByteArray toHtml(const LoadedReportPages &report)
+QByteArray toHtml(const ReportDocument &report)
 {
     QString text = "<html><head><meta charset=\"utf-8\"></head><body><table>";
     for (const auto &page : report.pages) {
@@ -158,8 +158,8 @@ QByteArray toHtml(const LoadedReportPages &report)
     return text.toUtf8() + "</table></body></html>";
 }
 
-ROResult exportReport(StayActionFunction &call, const QVariant &, const QVariant &, const QString &format,
-                      const QString &code, const QVariant &, const QVariant &, const QVariantMap &parameters)
+ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QString &format, const QString &code,
+                      const QVariant &, const QVariant &, const QVariantMap &parameters)
 {
     const auto &report = findOrCreateReport(call, code, parameters, false);
     ROResult answer;
@@ -177,7 +177,7 @@ QString findReportDatabaseTable(const QVariant &record)
 
 // Returns the database table in which the record of a report is stored. Rejects the reports of the system, which can't
 // be modified.
-QString requireEditableReportTable(StayActionFunction &call, const QVariant &record)
+QString requireEditableReportTable(Call &call, const QVariant &record)
 {
     const auto table = findReportDatabaseTable(record);
     if (table == u"report_center" && call.database.queryValue("select is_sys from report_center where id = ?",
@@ -186,26 +186,25 @@ QString requireEditableReportTable(StayActionFunction &call, const QVariant &rec
     return table;
 }
 
-void saveReportDefinition(StayActionFunction &call, const QVariant &record)
+void saveReportDefinition(Call &call, const QVariant &record)
 {
     call.database.upsert(requireEditableReportTable(call, record), toMap(record));
 }
 
-void deleteReportDefinition(StayActionFunction &call, const QVariant &record)
+void deleteReportDefinition(Call &call, const QVariant &record)
 {
     call.database.run("delete from " + requireEditableReportTable(call, record) + " where id = ?",
                       {value(record, "id")});
 }
 
-std::optional<ReportCenter> findReportDefinition(StayActionFunction &call, const QString &condition,
-                                                 const QVariant &key)
+std::optional<ReportCenter> findReportDefinition(Call &call, const QString &condition, const QVariant &key)
 {
     return call.database.first<ReportCenter>(condition, {key});
 }
 
-Method createReportDefinitionHandler(const char *list)
+CallHandler createReportDefinitionHandler(const char *list)
 {
-    return [list = QString::fromLatin1(list)](StayActionFunction &call, double entry) {
+    return [list = QString::fromLatin1(list)](Call &call, double entry) {
         return findReportDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
     };
 }
@@ -239,7 +238,7 @@ QByteArray reportDefinitionsSql()
     return statements.toUtf8();
 }
 
-LoadedReportPages createReportPages(StayActionFunction &call, const QString &code, const QVariantMap &parameters)
+ReportDocument createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
 {
     const auto report = findReportDefinition(call, "code = ?", code);
     if (!report)
@@ -300,7 +299,7 @@ void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 }
 
 // Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
-static JieDaiDto createGuestLedger(StayActionFunction &call, const QString &date, const QString &period)
+static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.database.queryRows(
         "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
@@ -316,22 +315,20 @@ static JieDaiDto createGuestLedger(StayActionFunction &call, const QString &date
     return toRecord<JieDaiDto>(figures.value(0));
 }
 
-Methods reportCallHandlers()
+CallHandlers reportCallHandlers()
 {
-    const Method save = saveReportDefinition, remove = deleteReportDefinition;
+    const CallHandler save = saveReportDefinition, remove = deleteReportDefinition;
     return {
         {"reportFacadeService.getReportCategoryList",
-         [](StayActionFunction &call) {
-             return call.database.find<ReportCategory>("is_halt = 'F' order by list_order");
-         }},
+         [](Call &call) { return call.database.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
         {"reportFacadeService.getReportCenterByCode",
-         [](StayActionFunction &call, const QString &code) { return findReportDefinition(call, "code = ?", code); }},
+         [](Call &call, const QString &code) { return findReportDefinition(call, "code = ?", code); }},
         {"reportFacadeService.getReportCenterByMyReportId", createReportDefinitionHandler("report_my")},
         {"reportFacadeService.getReportCenterByReportAuditId", createReportDefinitionHandler("report_audit")},
         {"reportFacadeService.getReportCenterByExpressReportId",
          createReportDefinitionHandler("report_express_define")},
         {"reportFacadeService.loadData",
-         [](StayActionFunction &call, const ReportCenter &searchCriteria) {
+         [](Call &call, const ReportCenter &searchCriteria) {
              return findReportDefinition(call, "id = ?", searchCriteria.id.orZero());
          }},
         {"reportFacadeService.saveData", save},
@@ -343,7 +340,7 @@ Methods reportCallHandlers()
         {"reportFacadeService.exportToFileByHotelId", exportReport},
         // Receptionists may not open the manager's reports.
         {"superUserAuthFacadeService.findUserAuthReport",
-         [](StayActionFunction &call, const ReportCenter &report) {
+         [](Call &call, const ReportCenter &report) {
              const auto job = call.database.queryValue("select job from user where code = ?", {call.session->userCode});
              if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
                  throw CallRejected{
@@ -352,14 +349,14 @@ Methods reportCallHandlers()
          }},
         {"auditFacadeService.updateGetJieDaiDto", createGuestLedger},
         {"repAuditFacadeService.listReport",
-         [](StayActionFunction &call, const RepAudit &searchCriteria) {
+         [](Call &call, const RepAudit &searchCriteria) {
              return call.database.find<RepAudit>(
                  "date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
                  "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
                  {searchCriteria.bizDate, searchCriteria.repAudit, searchCriteria.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
+         [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,
             const QString &remark) {
              call.database.run(
                  "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "

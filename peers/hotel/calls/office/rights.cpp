@@ -4,7 +4,7 @@ namespace {
 
 // Lets a user perform one action with a supervisor's permission. The supervisor must have the right, and type the
 // password if the right requires it.
-void saveUserAuthTemp(StayActionFunction &call, const QString &right, const QVariant &accounts, const QVariant &guests,
+void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts, const QVariant &guests,
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
     const auto flag = call.database.queryValue("select auth_flag from user_auth where code = ?", {right}).toString();
@@ -20,8 +20,8 @@ void saveUserAuthTemp(StayActionFunction &call, const QString &right, const QVar
 }
 
 // Whether the price is within the discount that the user may grant.
-bool isDiscountAllowed(StayActionFunction &call, const QVariant &, const QVariant &, const QString &roomType,
-                       const QString &rateCode, const QDateTime &day, double rate)
+bool isDiscountAllowed(Call &call, const QVariant &, const QVariant &, const QString &roomType, const QString &rateCode,
+                       const QDateTime &day, double rate)
 {
     const auto price =
         call.database.queryValue("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date = ?",
@@ -34,7 +34,7 @@ bool isDiscountAllowed(StayActionFunction &call, const QVariant &, const QVarian
 
 } // namespace
 
-Methods rightsCallHandlers()
+CallHandlers rightsCallHandlers()
 {
     return {
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where lower(code) = lower(?1)")},

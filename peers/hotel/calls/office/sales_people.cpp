@@ -4,8 +4,7 @@
 
 namespace {
 
-std::optional<SalesManDto> findSalesPerson(StayActionFunction &call, const QString &code, const QVariant &,
-                                           double hotel)
+std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, const QVariant &, double hotel)
 {
     const auto person = call.database.first<SalesMan>("code = ?", {code});
     if (!person)
@@ -17,7 +16,7 @@ std::optional<SalesManDto> findSalesPerson(StayActionFunction &call, const QStri
     return result;
 }
 
-void saveSalesPerson(StayActionFunction &call, SalesManDto person)
+void saveSalesPerson(Call &call, SalesManDto person)
 {
     if (person.salesman.isNew() && call.database.first<SalesMan>("code = ? collate nocase", {person.salesman.code}))
         throw CallRejected{call.localized("代码已存在", "This code already exists")};
@@ -26,9 +25,9 @@ void saveSalesPerson(StayActionFunction &call, SalesManDto person)
     call.database.save(person.salesmanBusiness);
 }
 
-Method createSalesPersonStatusHandler(const char *sta)
+CallHandler createSalesPersonStatusHandler(const char *sta)
 {
-    return [sta](StayActionFunction &call, const SalesManDto &person) {
+    return [sta](Call &call, const SalesManDto &person) {
         call.database.run(
             "update sales_man_business set sta = ?, modify_user = ?, modify_datetime = now() where sales_man = "
             "? and hotel_id = ?",
@@ -36,7 +35,7 @@ Method createSalesPersonStatusHandler(const char *sta)
     };
 }
 
-void saveSalesGroup(StayActionFunction &call, SalesGroup group)
+void saveSalesGroup(Call &call, SalesGroup group)
 {
     const auto existing =
         call.database.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
@@ -47,14 +46,14 @@ void saveSalesGroup(StayActionFunction &call, SalesGroup group)
 
 } // namespace
 
-Methods salesPeopleCallHandlers()
+CallHandlers salesPeopleCallHandlers()
 {
     return {
         {"superSalesManFacadeService.findSalesManDtoByCode", findSalesPerson},
         {"superSalesManFacadeService.saveSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateExpandSalesmanBusiness",
-         [](StayActionFunction &call, const QVariant &, double hotel, const QString &code) {
+         [](Call &call, const QVariant &, double hotel, const QString &code) {
              call.database.run(
                  "insert into sales_man_business(hotel_group_id, hotel_id, sales_man, sta, dept, sales_group) "
                  "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group from sales_man_business where "
@@ -65,13 +64,11 @@ Methods salesPeopleCallHandlers()
         {"superSalesManFacadeService.updateSalesManStop", createSalesPersonStatusHandler("O")},
         {"superSalesManFacadeService.updateSalesManRecovery", createSalesPersonStatusHandler("I")},
         {"superSalesManFacadeService.findSalesGroupByCode",
-         [](StayActionFunction &call, const QString &code) {
-             return call.database.first<SalesGroup>("code = ?", {code});
-         }},
+         [](Call &call, const QString &code) { return call.database.first<SalesGroup>("code = ?", {code}); }},
         {"superSalesManFacadeService.saveSalesGroup", saveSalesGroup},
         {"superSalesManFacadeService.updateSalesGroup", saveSalesGroup},
         {"superSalesManFacadeService.deleteSalesGroupByCode",
-         [](StayActionFunction &call, const QString &code) {
+         [](Call &call, const QString &code) {
              if (call.database
                      .queryValue("select 1 from sales_man_business where sales_group = ?1 union all select 1 from "
                                  "sales_group where parent_code = ?1",

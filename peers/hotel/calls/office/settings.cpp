@@ -5,7 +5,7 @@
 
 // Saves a record of the settings screen that is neither a code nor an option.
 
-static void saveRow(StayActionFunction &call, const char *table, const QVariant &record)
+static void saveRow(Call &call, const char *table, const QVariant &record)
 {
     auto row = toMap(record);
     if (!(row["id"].toDouble() > 0))
@@ -13,31 +13,29 @@ static void saveRow(StayActionFunction &call, const char *table, const QVariant 
     call.database.upsert(table, row);
 }
 
-Methods settingCallHandlers()
+CallHandlers settingCallHandlers()
 {
-    const auto savePrinter = [](StayActionFunction &call, const BillPrinter &printer) {
+    const auto savePrinter = [](Call &call, const BillPrinter &printer) {
         saveRow(call, "bill_printer", QVariant::fromValue(printer));
     };
     return {
         {"billFacadeService.saveData", savePrinter},
         {"billFacadeService.updateData", savePrinter},
         {"billFacadeService.deleteData",
-         [](StayActionFunction &call, const BillPrinter &printer) {
+         [](Call &call, const BillPrinter &printer) {
              call.database.run("delete from bill_printer where id = ?", {printer.id.toDouble()});
          }},
         {"billFacadeService.updateBillSceneLink",
-         [](StayActionFunction &call, const BillSceneLink &link) {
-             saveRow(call, "bill_scene_link", QVariant::fromValue(link));
-         }},
+         [](Call &call, const BillSceneLink &link) { saveRow(call, "bill_scene_link", QVariant::fromValue(link)); }},
         {"billFacadeService.updateBillDefineWithTemplate",
          change("update bill_define set template = ?4 where code = ?3")},
         {"superLangFacadeService.saveOrUpdate",
-         [](StayActionFunction &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
+         [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
         {"superLangFacadeService.getThreadString",
-         [](StayActionFunction &call, const QString &text) {
+         [](Call &call, const QString &text) {
              const auto texts = call.database.queryRows("select * from lang where zh_cn = ? order by id desc", {text});
              return value(texts.value(0), call.locale.toLower().toLatin1()).toString();
          }},
-        {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](StayActionFunction &) {}},
+        {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},
     };
 }

@@ -7,7 +7,7 @@ namespace {
 
 // Rejects the call if the user doesn't have the right. With `isRightToAddEnough`, the right to add users is sufficient,
 // too. The server checks this even if the client hides the action.
-void requireRight(StayActionFunction &call, const char *right, bool isRightToAddEnough = false)
+void requireRight(Call &call, const char *right, bool isRightToAddEnough = false)
 {
     const auto rights = rightCodesOf(call.database, call.session->userCode).split(u',');
     if (!rights.contains(QLatin1String(right)) &&
@@ -15,7 +15,7 @@ void requireRight(StayActionFunction &call, const char *right, bool isRightToAdd
         throw CallRejected{call.localized("您没有权限修改用户", "You may not change users")};
 }
 
-User saveUser(StayActionFunction &call, User user)
+User saveUser(Call &call, User user)
 {
     const bool isNew = !(user.id > 0);
     const auto savedUser = call.database.first<User>("id = ?", {user.id.orZero()});
@@ -31,8 +31,8 @@ User saveUser(StayActionFunction &call, User user)
     return user;
 }
 
-void changeRoles(StayActionFunction &call, const QVariant &, const QVariant &, const QString &user,
-                 const QStringList &added, const QStringList &removed)
+void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &user, const QStringList &added,
+                 const QStringList &removed)
 {
     // The right to add users includes assigning the first roles of a new user.
     const auto roleCount =
@@ -44,7 +44,7 @@ void changeRoles(StayActionFunction &call, const QVariant &, const QVariant &, c
         call.database.run("delete from user_role_link where user_id = ? and role_id = ?", {user.toInt(), role.toInt()});
 }
 
-QList<UserAuthAllowDto> listAllRightsForUser(StayActionFunction &call, const QVariant &, const QVariant &, Num user)
+QList<UserAuthAllowDto> listAllRightsForUser(Call &call, const QVariant &, const QVariant &, Num user)
 {
     const auto code = call.database.queryValue("select code from user where id = ?", {user.toDouble()}).toString();
     const auto userRights = rightCodesOf(call.database, code).split(u',');
@@ -59,7 +59,7 @@ QList<UserAuthAllowDto> listAllRightsForUser(StayActionFunction &call, const QVa
 
 // Saves a record in a table that has only one row for each user.
 template <class T>
-void saveRecordOfUser(StayActionFunction &call, T record)
+void saveRecordOfUser(Call &call, T record)
 {
     const auto existing = call.database.first<T>("user_id = ?", {record.userId.toDouble()});
     requireRight(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !existing);
@@ -70,31 +70,28 @@ void saveRecordOfUser(StayActionFunction &call, T record)
 
 } // namespace
 
-Methods userCallHandlers()
+CallHandlers userCallHandlers()
 {
     return {
         {"superFUserAuthFacadeService.listUserFromGroup",
-         [](StayActionFunction &call) { return call.database.find<User>("1 order by code"); }},
+         [](Call &call) { return call.database.find<User>("1 order by code"); }},
         {"superFUserAuthFacadeService.listUser",
-         [](StayActionFunction &call) { return call.database.find<User>("hotel_id = ? order by code", {hotelId}); }},
-        {"superFUserAuthFacadeService.listUserRole",
-         [](StayActionFunction &call) { return call.database.find<UserRole>(); }},
-        {"superFUserAuthFacadeService.listUserDept",
-         [](StayActionFunction &call) { return call.database.find<UserDept>(); }},
+         [](Call &call) { return call.database.find<User>("hotel_id = ? order by code", {hotelId}); }},
+        {"superFUserAuthFacadeService.listUserRole", [](Call &call) { return call.database.find<UserRole>(); }},
+        {"superFUserAuthFacadeService.listUserDept", [](Call &call) { return call.database.find<UserDept>(); }},
         {"superFUserAuthFacadeService.listUserRoleByUserId",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, Num user) {
+         [](Call &call, const QVariant &, const QVariant &, Num user) {
              return call.database.find<UserRole>("id in (select role_id from user_role_link where user_id = ?)",
                                                  {user.toDouble()});
          }},
         {"superFUserAuthFacadeService.listUserAuthAllowByUserId", listAllRightsForUser},
         {"superFUserAuthFacadeService.saveUser", saveUser},
-        {"superFUserAuthFacadeService.updateUser",
-         [](StayActionFunction &call, const User &user) { saveUser(call, user); }},
+        {"superFUserAuthFacadeService.updateUser", [](Call &call, const User &user) { saveUser(call, user); }},
         {"superUserAuthFacadeService.saveOrdeleteUserRoleByUserId", changeRoles},
         {"supeUserAuthCacheCustomFacadeService.saveOrUpdateUserAuthCacheCustomByUserId",
          saveRecordOfUser<UserAuthCacheCustom>},
         {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",
-         [](StayActionFunction &call, const QVariant &, const QVariant &, Num user) {
+         [](Call &call, const QVariant &, const QVariant &, Num user) {
              requireRight(call, "auth!user!edit");
              call.database.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
          }},

@@ -189,8 +189,8 @@ void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBi
 
 void BillViewerClient::startSignatureOnPad()
 {
-    const auto signaturePosition = SignaturePlaceholderParameters::fromXml(view->xml());
-    if (!signaturePosition.error.isEmpty())
-        return void(TheAlert::show(signaturePosition.error));
-    ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePosition);
+    const auto signaturePlaceholderParameters = SignaturePlaceholderParameters::fromXml(view->xml());
+    if (!signaturePlaceholderParameters.error.isEmpty())
+        return void(TheAlert::show(signaturePlaceholderParameters.error));
+    ESignatureUtil::getInstance().wacomSignature(createBillRequestForGateway(bill), signaturePlaceholderParameters);
 }

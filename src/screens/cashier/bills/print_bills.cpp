@@ -83,7 +83,7 @@ void printInBackground(const BillView &bill)
         return BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
     fetchBillPages(bill, {},
                    {UserManager::sessionContext(), [bill](const QString &xml) {
-                        const auto billPages = LoadedReportPages::fromXml(xml);
+                        const auto billPages = ReportDocument::fromXml(xml);
                         if (billPages && PrinterUtil::print(*billPages, Language::text("print_bills"), bill.printCount))
                             return showToast(Language::text("print_success"));
                         TheAlert::show(

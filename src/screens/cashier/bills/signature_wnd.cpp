@@ -45,16 +45,16 @@ SignatureWnd::SignatureWnd(const BillView &bill)
         EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, false);
         close();
     });
-    billView = new ReportView({closeBtn}, ReportView::PagingOnly);
-    Column{{billView, 1}}.attachTo(this);
+    reportView = new ReportView({closeBtn}, ReportView::PagingOnly);
+    Column{{reportView, 1}}.attachTo(this);
 
-    connect(billView, &ReportView::pageRangeLoaded, this, &SignatureWnd::openSignatureFieldOnFirstLoad);
-    connect(billView, &ReportView::linkPressed, this, [this](const QString &anchor) {
+    connect(reportView, &ReportView::pageRangeLoaded, this, &SignatureWnd::openSignatureFieldOnFirstLoad);
+    connect(reportView, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignaturePlaceholderParameters::GUEST_SIGN)
             openSignatureField();
     });
     connect(signwnd, &ReportSignWnd::signatureStored, this, [this] {
-        billView->reload();
+        reportView->reload();
         Q_EMIT signatureStored();
     });
 }
@@ -64,8 +64,8 @@ void SignatureWnd::open(QScreen *receptionScreen)
     const auto guestScreenArea = findGuestFacingMonitor(receptionScreen)->geometry();
     setGeometry({guestScreenArea.topLeft(), guestWindowSize().value_or(guestScreenArea.size())});
     show();
-    billView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
-                   {PageZoom::WholePage});
+    reportView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
+                     {PageZoom::WholePage});
 }
 
 void SignatureWnd::openSignatureFieldOnFirstLoad()
@@ -78,9 +78,9 @@ void SignatureWnd::openSignatureFieldOnFirstLoad()
 
 void SignatureWnd::openSignatureField()
 {
-    const auto signaturePosition = SignaturePlaceholderParameters::fromXml(billView->xml(), "MASTER");
-    if (!signaturePosition.error.isEmpty())
-        return void(Q_EMIT signatureRequestFailed(signaturePosition.error));
-    signwnd->open(signaturePosition);
+    const auto signaturePlaceholderParameters = SignaturePlaceholderParameters::fromXml(reportView->xml(), "MASTER");
+    if (!signaturePlaceholderParameters.error.isEmpty())
+        return void(Q_EMIT signatureRequestFailed(signaturePlaceholderParameters.error));
+    signwnd->open(signaturePlaceholderParameters);
     signwnd->raise();
 }

@@ -30,7 +30,7 @@ private:
     void openSignatureFieldOnFirstLoad();
 
     const BillView bill;
-    ReportView *billView;
+    ReportView *reportView;
     ReportSignWnd *signwnd;
     bool isFirstLoad = true;
 };

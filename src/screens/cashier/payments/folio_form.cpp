@@ -73,7 +73,7 @@ QString describeFolioLines(const FolioLines &lines)
 void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOperation &entry,
                 const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    Deposits::PaymentInput entered;
+    Deposits::EnteredPayment entered;
     entered.code = entry.code;
     entered.remark = entry.remark;
     entered.entryStartedAt = entry.startedAt;

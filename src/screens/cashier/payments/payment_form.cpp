@@ -409,7 +409,7 @@ void PaymentForm::showNextVoucherNumber()
                          })});
 }
 
-Deposits::PaymentInput PaymentForm::enteredPayment() const
+Deposits::EnteredPayment PaymentForm::enteredPayment() const
 {
     const auto card =
         purpose != Sale && isMemberPayment() ? memberCardInput->member().cardInfoDto.cardBase : CardBase();

@@ -128,7 +128,7 @@ private:
     void suggestCompanyAsPayer();
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showNextVoucherNumber();
-    Deposits::PaymentInput enteredPayment() const;
+    Deposits::EnteredPayment enteredPayment() const;
     void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
                      const ResultCallbacks &answers, const QString &guestName);
     void handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers, const QString &guestName);

@@ -133,7 +133,8 @@ private:
                 const int index = value(gridRow, "index").toInt();
                 const auto coveredAmount = grid == chargeGrid ? paymentMatch.coveredAmount(index) : Money(0);
                 const QString isUsedFlag =
-                    coveredAmount > Money(0) || (grid == paymentGrid && paymentMatch.isUsed(index)) ? "T" : "F";
+                    coveredAmount > Money(0) || (grid == paymentGrid && paymentMatch.isPaymentSelected(index)) ? "T"
+                                                                                                               : "F";
                 const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
                 if (value(gridRow, "part").value<Money>() != amount)
                     grid->model()->setValue(row, "part", QVariant::fromValue(amount));

@@ -35,7 +35,7 @@ void SimpleResrvClient::setPageStatus()
 
 QString SimpleResrvClient::requiredSavePermission() const
 {
-    return stay.currentRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::requiredSavePermission();
+    return stay.editedRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::requiredSavePermission();
 }
 
 void SimpleResrvClient::checkPricesBeforeSave(const Callback<> &allowed) { page->runSaveChecks(allowed); }

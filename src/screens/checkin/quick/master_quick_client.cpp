@@ -416,7 +416,7 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
         confirmLeave({contextWhileOpen(), [=, this] {
                           if (!(stayIdShownBeforeScan > 0))
                               stayIdShownBeforeScan = shownRoomStay->masterBase.id;
-                          inputPauseHandle = std::exchange(*inputPauseForSwitch, nullptr);
+                          inputPauseToken = std::exchange(*inputPauseForSwitch, nullptr);
                           loadRoom(roomIndexOfStay(id),
                                    {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
                       }});
@@ -427,17 +427,17 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 {
     const auto room = resrvDetailList.value(roomIndex);
     if (!(room.id > 0))
-        return inputPauseHandle.reset();
+        return inputPauseToken.reset();
     StayDesk::load(room.id, false,
                    {contextWhileOpen(), latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
-                        const auto inputPauseForLoad = std::exchange(inputPauseHandle, nullptr);
+                        const auto inputPauseForLoad = std::exchange(inputPauseToken, nullptr);
                         if (!stay)
                             return void(TheAlert::show(Language::text("data_error")));
                         showStay(*stay);
                         proceed();
                     })},
                    {contextWhileOpen(), [this](const Fault &fault) {
-                        inputPauseHandle.reset();
+                        inputPauseToken.reset();
                         MivoUtil::showFaultMessage(fault);
                     }});
 }
@@ -542,7 +542,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                  return void(TheAlert::confirmDefaultNo(LanguageUtil::getMessage(Language::text("no_document_check_in"),
                                                                                  shownRoomStay->roomAndGuestName()),
                                                         {contextWhileOpen(), saveConfirmed}));
-             inputPauseHandle = inputPauseForSave;
+             inputPauseToken = inputPauseForSave;
              confirmAndSaveGuests(then);
          })});
 }
@@ -550,11 +550,11 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
 void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then)
 {
     const auto &base = shownRoomStay.loadedRecord().masterBase;
-    const auto inputPauseForSave = std::exchange(inputPauseHandle, nullptr); // released if this room isn't saved
+    const auto inputPauseForSave = std::exchange(inputPauseToken, nullptr); // released if this room isn't saved
     if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty())
         return void(TheAlert::show(Language::text(refusalReason)));
     const Callback<> proceed{contextWhileOpen(), latestSaveCheck([this, then, inputPauseForSave] {
-                                 inputPauseHandle = inputPauseForSave;
+                                 inputPauseToken = inputPauseForSave;
                                  saveConfirmedGuests(then);
                              })};
     if (base.sta == StaySta::RESERVED)
@@ -594,7 +594,7 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {
         setSaving(false);
-        inputPauseHandle.reset();
+        inputPauseToken.reset();
     };
     connect(save, &StaySave::dirtyRoomDeclined, this, handleNotSaved);
     connect(save, &StaySave::failed, this, [this, handleNotSaved, isShown](const Fault &fault) {

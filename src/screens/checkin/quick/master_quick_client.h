@@ -23,7 +23,7 @@ public:
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
-    void closed() override { inputPauseHandle.reset(); }
+    void closed() override { inputPauseToken.reset(); }
     void refresh() override;
     void confirmLeave(const Callback<> &proceed) override;
     bool checksInvalidInputOnLeave() const override { return true; }
@@ -34,7 +34,7 @@ private:
     void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.
     int roomIndexOfStay(Num stay) const;
-    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.currentRecord()->masterBase.id); }
+    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.editedRecord()->masterBase.id); }
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
     int nextRoomIndexToCheckIn(int firstIndex) const;
@@ -66,8 +66,8 @@ private:
     QList<ResrvListDto> resrvDetailList;
     ShownStay shownRoomStay, shownGuest;
     StaleReplyFilter latestRoomRequest, latestRoomListRequest, latestSaveCheck;
-    std::shared_ptr<void> inputPauseHandle; // delays key presses and scanned documents until the next room is shown
-    std::weak_ptr<void> activeSave;         // alive while the current room is being saved
+    std::shared_ptr<void> inputPauseToken; // delays key presses and scanned documents until the next room is shown
+    std::weak_ptr<void> activeSave;        // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
     Num reservationIdWithDeposit;
     Num stayIdShownBeforeScan; // the room that was shown before a scanned document switched to another one

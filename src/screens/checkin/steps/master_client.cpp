@@ -88,9 +88,9 @@ void FMasterClient::opened()
 
 QString FMasterClient::initialStepName() const
 {
-    return stay.currentRecord()->isNew()                               ? StaticConst::MASTER_STEP1
-           : stay.currentRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
-                                                                       : StaticConst::MASTER_STEP6;
+    return stay.editedRecord()->isNew()                               ? StaticConst::MASTER_STEP1
+           : stay.editedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
+                                                                      : StaticConst::MASTER_STEP6;
 }
 
 void FMasterClient::focusRoomSelection() { stepContainer->setSelected(StaticConst::MASTER_STEP1); }

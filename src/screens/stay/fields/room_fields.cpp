@@ -221,7 +221,7 @@ bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() ==
 // On the one-page form, a new day use always starts today, and its departure is calculated from the number of hours.
 bool RoomFields::mustStartToday() const
 {
-    return isBookedByHour() && stay.currentRecord()->isNew() && pricing.guestType();
+    return isBookedByHour() && stay.editedRecord()->isNew() && pricing.guestType();
 }
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
@@ -517,8 +517,7 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &days) const
     const auto nightError = minNights ? nightArrivalError(days.arr, stay.loadedRecord()) : QString(),
                arrivalError = arrivalTooFarError(days.arr.date()),
                departureError = tooManyNightsError(days, livedayNum->maximum()),
-               pastError =
-                   stay.currentRecord()->isNew() ? QString() : pastDepartureDateError(days.dep, loadedDeparture);
+               pastError = stay.editedRecord()->isNew() ? QString() : pastDepartureDateError(days.dep, loadedDeparture);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},

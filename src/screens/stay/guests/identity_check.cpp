@@ -29,7 +29,7 @@ bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
 
 bool IdentityCheck::willGuestsBeInHouseAfterSave() const
 {
-    const auto &sta = stay.currentRecord()->masterBase.sta;
+    const auto &sta = stay.editedRecord()->masterBase.sta;
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
 }
 

@@ -80,7 +80,7 @@ public:
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
     FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
-    int count() const { return int(stay.currentRecord()->masterLiveList.size()) + 1; }
+    int count() const { return int(stay.editedRecord()->masterLiveList.size()) + 1; }
     // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
     // example from the time of a request.
     int indexOf(const FMasterDto &snapshot);

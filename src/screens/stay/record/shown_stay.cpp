@@ -11,33 +11,32 @@
 
 void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
-    editedRecord = std::make_shared<FMasterDto>(record);
-    MivoUtil::translatePageValues(*editedRecord);
-    loadedStay = received.value_or(*editedRecord);
-    loadedStay.selectedStepName = editedRecord->selectedStepName;
+    editedStay = std::make_shared<FMasterDto>(record);
+    MivoUtil::translatePageValues(*editedStay);
+    loadedStay = received.value_or(*editedStay);
+    loadedStay.selectedStepName = editedStay->selectedStepName;
     Q_EMIT recordReplaced();
     fetchCompanyName();
 }
 
 void ShownStay::fetchCompanyName()
 {
-    MivoUtil::companyName(*editedRecord,
-                          {this, latestCompanyNameRequest([this](const QString &name) {
-                               if (!name.isEmpty() && name != editedRecord->companyDes)
-                                   applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
-                           })});
+    MivoUtil::companyName(*editedStay, {this, latestCompanyNameRequest([this](const QString &name) {
+                                            if (!name.isEmpty() && name != editedStay->companyDes)
+                                                applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
+                                        })});
 }
 
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
 {
-    return [self = QPointer(this), screen, serial = editedRecord->serialVersionUID] {
-        return self && screen->openFlag() && self->editedRecord->serialVersionUID == serial;
+    return [self = QPointer(this), screen, serial = editedStay->serialVersionUID] {
+        return self && screen->openFlag() && self->editedStay->serialVersionUID == serial;
     };
 }
 
 void ShownStay::applyServerChange(const std::function<void(FMasterDto &)> &change)
 {
-    change(*editedRecord);
+    change(*editedStay);
     change(loadedStay);
     Q_EMIT recordChanged();
 }
@@ -52,9 +51,9 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
 
 void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, MergePreference preferred)
 {
-    StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
-                   {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {
-                        if (!current || id != editedRecord->masterBase.id)
+    StayDesk::load(editedStay->masterBase.id, editedStay->isHistory(),
+                   {this, [=, this, id = editedStay->masterBase.id](const std::optional<FMasterDto> &current) {
+                        if (!current || id != editedStay->masterBase.id)
                             return;
                         merge(*current, preferred);
                         then(*current);
@@ -63,9 +62,9 @@ void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, MergePreference 
 
 void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
 {
-    StayDesk::load(editedRecord->masterBase.id, editedRecord->isHistory(),
-                   {this, [=, this, id = editedRecord->masterBase.id](const std::optional<FMasterDto> &current) {
-                        if (id != editedRecord->masterBase.id)
+    StayDesk::load(editedStay->masterBase.id, editedStay->isHistory(),
+                   {this, [=, this, id = editedStay->masterBase.id](const std::optional<FMasterDto> &current) {
+                        if (id != editedStay->masterBase.id)
                             return;
                         if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
@@ -81,8 +80,8 @@ void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
 void ShownStay::fetchNotes()
 {
     latestNotesRequest.discardPending();
-    const auto &base = editedRecord->masterBase;
-    if (editedRecord->isNew())
+    const auto &base = editedStay->masterBase;
+    if (editedStay->isNew())
         return;
     const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listByFunction("p_list_master_others",
@@ -97,4 +96,4 @@ void ShownStay::fetchNotes()
                                           })});
 }
 
-bool ShownStay::hasUnsavedEdits() const { return StayDesk::isStayEdited(*editedRecord, loadedStay); }
+bool ShownStay::hasUnsavedEdits() const { return StayDesk::isStayEdited(*editedStay, loadedStay); }

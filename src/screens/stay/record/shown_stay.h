@@ -18,9 +18,9 @@ class ShownStay : public QObject
 public:
     bool isReadOnlyOverview = false; // read-only: a click on a summary doesn't open a step
 
-    FMasterDto &operator*() { return *editedRecord; }
-    FMasterDto *operator->() { return editedRecord.get(); }
-    std::shared_ptr<const FMasterDto> currentRecord() const { return editedRecord; }
+    FMasterDto &operator*() { return *editedStay; }
+    FMasterDto *operator->() { return editedStay.get(); }
+    std::shared_ptr<const FMasterDto> editedRecord() const { return editedStay; }
     // Returns the record as received, to detect the user's changes.
     const FMasterDto &loadedRecord() const { return loadedStay; }
 
@@ -96,7 +96,7 @@ Q_SIGNALS:
 private:
     void fetchCompanyName();
 
-    std::shared_ptr<FMasterDto> editedRecord = std::make_shared<FMasterDto>();
+    std::shared_ptr<FMasterDto> editedStay = std::make_shared<FMasterDto>();
     FMasterDto loadedStay;
     StaleReplyFilter latestNotesRequest, latestCompanyNameRequest;
 };

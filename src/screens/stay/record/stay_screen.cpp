@@ -144,7 +144,7 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
             Qt::QueuedConnection);
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
         if (openFlag()) // another screen may be open by now
-            screenConfiguration.globalOpenStayRecord = stay.currentRecord();
+            screenConfiguration.globalOpenStayRecord = stay.editedRecord();
         fetchMainGuestName();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
@@ -341,7 +341,7 @@ void StayScreen::showLoadedRecord()
 
 void StayScreen::opened()
 {
-    screenConfiguration.globalOpenStayRecord = stay.currentRecord();
+    screenConfiguration.globalOpenStayRecord = stay.editedRecord();
     EventLocator::listen(screenConfiguration.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
                          contextWhileOpen(), [this](const QString &step) {
                              stepContainer->setSelected(step);
@@ -456,7 +456,7 @@ void StayScreen::saveUnfinishedRecordToTray()
 
 const TrayData *StayScreen::findOwnTrayItemIfUnchanged() const
 {
-    const auto *trayItem = findTrayItem(trayItemId(*stay.currentRecord()));
+    const auto *trayItem = findTrayItem(trayItemId(*stay.editedRecord()));
     return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
 }
 

@@ -30,7 +30,7 @@ using ReportPageItems = QList<ReportPageItem>;
 
 // The finished pages of a bill, form or report. They are loaded from the server when they are needed, so `pages` may
 // not contain all of them. The first page is 0.
-struct LoadedReportPages
+struct ReportDocument
 {
     double pageWidth = 595, pageHeight = 842;
     bool isLandscape = false;
@@ -38,7 +38,7 @@ struct LoadedReportPages
     QMap<int, ReportPageItems> pages{};
 
     // Returns nothing if the XML contains no report.
-    static std::optional<LoadedReportPages> fromXml(const QString &xml);
+    static std::optional<ReportDocument> fromXml(const QString &xml);
     QString toXml() const;
 
     struct PageRange
@@ -49,5 +49,5 @@ struct LoadedReportPages
     // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is
     // already loaded or doesn't exist.
     std::optional<PageRange> pageRangeToLoad(int page) const;
-    void addPages(const LoadedReportPages &more);
+    void addPages(const ReportDocument &more);
 };

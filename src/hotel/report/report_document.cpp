@@ -1,9 +1,9 @@
-#include "hotel/report/loaded_report_pages.h"
+#include "hotel/report/report_document.h"
 
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
-#include "moc_loaded_report_pages.cpp"
+#include "moc_report_document.cpp"
 
 RECORDS(ReportPageItem)
 
@@ -55,12 +55,12 @@ void writeItemAsXml(QXmlStreamWriter &xml, const ReportPageItem &item)
 
 } // namespace
 
-std::optional<LoadedReportPages> LoadedReportPages::fromXml(const QString &text)
+std::optional<ReportDocument> ReportDocument::fromXml(const QString &text)
 {
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement() || xml.name() != QLatin1String("report"))
         return {};
-    LoadedReportPages report;
+    ReportDocument report;
     const auto header = xml.attributes();
     const auto headerNumber = [&header](const char *name) { return header.value(QLatin1String(name)).toDouble(); };
     report.pageWidth = headerNumber("pageWidth");
@@ -83,7 +83,7 @@ std::optional<LoadedReportPages> LoadedReportPages::fromXml(const QString &text)
     return report;
 }
 
-QString LoadedReportPages::toXml() const
+QString ReportDocument::toXml() const
 {
     QString text;
     QXmlStreamWriter xml(&text);
@@ -106,14 +106,14 @@ QString LoadedReportPages::toXml() const
     return text;
 }
 
-std::optional<LoadedReportPages::PageRange> LoadedReportPages::pageRangeToLoad(int page) const
+std::optional<ReportDocument::PageRange> ReportDocument::pageRangeToLoad(int page) const
 {
     if (pages.contains(page) || page < 0 || page >= pageCount)
         return {};
     return PageRange{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
 }
 
-void LoadedReportPages::addPages(const LoadedReportPages &more)
+void ReportDocument::addPages(const ReportDocument &more)
 {
     auto mergedPages = pages;
     mergedPages.insert(more.pages);
