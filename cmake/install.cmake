@@ -11,14 +11,20 @@ install(CODE "file(MAKE_DIRECTORY \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/bin\"
 install(FILES assets/mivo.desktop DESTINATION share/applications)
 install(FILES assets/icons/mivo.svg DESTINATION share/icons/hicolor/scalable/apps)
 configure_file(assets/changelog package/changelog COPYONLY)
-execute_process(COMMAND gzip -9nkf ${CMAKE_BINARY_DIR}/package/changelog COMMAND_ERROR_IS_FATAL ANY)
+configure_file(assets/mivo.1 package/mivo.1 COPYONLY)
+execute_process(COMMAND gzip -9nkf changelog mivo.1 WORKING_DIRECTORY ${CMAKE_BINARY_DIR}/package
+    COMMAND_ERROR_IS_FATAL ANY)
 install(FILES assets/copyright ${CMAKE_BINARY_DIR}/package/changelog.gz DESTINATION share/doc/mivo)
+install(FILES ${CMAKE_BINARY_DIR}/package/mivo.1.gz DESTINATION share/man/man1)
 
 set(CPACK_GENERATOR DEB)
 set(CPACK_PACKAGE_NAME mivo)
 set(CPACK_PACKAGE_CONTACT "Mivo maintainers <maintainers@mivo.example>")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Front desk of a hotel")
-set(CPACK_PACKAGE_DESCRIPTION "Reservations, check-in, cashier, housekeeping and night audit of a hotel.")
+set(CPACK_PACKAGE_DESCRIPTION [[
+Receptionists, cashiers, reservation agents and housekeepers work with it.
+It needs the server of the hotel, and controls scanners, printers, encoders
+of door cards and card terminals through a device gateway.]])
 set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
 set(CPACK_STRIP_FILES ON)
 set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
