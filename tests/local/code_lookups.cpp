@@ -107,7 +107,7 @@ private Q_SLOTS:
     {
         QVERIFY(!ScanPayUtils::isScanPay(""));
         addOption("scanpay", "alipay_pay_code", "9100");
-        addOption("scanpay", "wx_pay_code", "");
+        addOption("scanpay", "alipay_pay_platForm", "");
         addOption("scanpay", "remark_editable", "T");
         addOption("scanpay", "card_account_pay_code", "9200");
         QCOMPARE(ScanPayUtils::getScanPayCodes(), QStringList("9100"));
@@ -115,8 +115,14 @@ private Q_SLOTS:
         QVERIFY(ScanPayUtils::isAlipayPayCode("9100"));
         addOption("scanpay", "union_pay_code", "9300");
         addOption("scanpay", "union_pay_platForm", "9301");
-        for (const auto &[code, channel] :
-             {std::pair("9100", "ALIPAY"), {"9300", "UNIONPAY"}, {"9301", "UNIONPAY"}, {"9400", "WEIXIN"}})
+        addOption("scanpay", "wx_pay_code", "9400");
+        addOption("scanpay", "wx_pay_platForm", "9401");
+        for (const auto &[code, channel] : {std::pair("9100", "ALIPAY"),
+                                            {"9300", "UNIONPAY"},
+                                            {"9301", "UNIONPAY"},
+                                            {"9400", "WEIXIN"},
+                                            {"9401", "WEIXIN"},
+                                            {"9500", ""}})
             QCOMPARE(ScanPayUtils::providerForTransactionCode(code), channel);
     }
 

@@ -6,6 +6,7 @@
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/payment_kind.h"
 
 namespace {
 
@@ -54,9 +55,10 @@ QString ScanLog::periodError(const QDate &from, const QDate &to)
 
 QString ScanLog::paymentChannelText(const QVariant &row)
 {
-    static const TextKeysByCode textKeys{
-        {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
-    return localizedTextForCode(textKeys, fieldText(row, "scanChannel"));
+    for (const auto &provider : ScanPayUtils::providers)
+        if (fieldText(row, "scanChannel") == QLatin1String(provider.code))
+            return Language::text(provider.scanLogTextKey);
+    return {};
 }
 
 QString ScanLog::statusText(const QVariant &row)

@@ -42,6 +42,23 @@ bool isMemberPayment(PaymentKind kind)
 
 namespace ScanPayUtils {
 
+QList<std::pair<QString, QString>> providerChoices(const char *Provider::*textKey)
+{
+    QList<std::pair<QString, QString>> choices;
+    for (const auto &provider : providers)
+        choices.emplaceBack(provider.code, provider.*textKey);
+    return choices;
+}
+
+QStringList paymentCodesOfProvider(const Provider &provider)
+{
+    QStringList codes;
+    for (const auto *option : {provider.payCodeOption, provider.platformCodeOption})
+        if (const auto code = SysOptionUtil::getSysOptionByCatalogItem("scanpay", option); !code.isEmpty())
+            codes << code;
+    return codes;
+}
+
 QStringList getScanPayCodes()
 {
     QStringList codes;
@@ -60,12 +77,10 @@ bool isAlipayPayCode(const QString &taCode) { return !taCode.isEmpty() && taCode
 
 QString providerForTransactionCode(const QString &taCode)
 {
-    for (const auto &[option, channel] : {std::pair("alipay", "ALIPAY"), {"union", "UNIONPAY"}})
-        for (const auto *kind : {"_pay_code", "_pay_platForm"})
-            if (SysOptionUtil::getSysOptionByCatalogItem("scanpay", QLatin1String(option) + QLatin1String(kind)) ==
-                taCode)
-                return channel;
-    return "WEIXIN";
+    for (const auto &provider : providers)
+        if (paymentCodesOfProvider(provider).contains(taCode))
+            return provider.code;
+    return {};
 }
 
 bool isScanPayRemarkEditable()

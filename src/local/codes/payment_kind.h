@@ -26,13 +26,29 @@ PaymentKind paymentKindByPostingCategory(const CodeTransaction &code);
 // Whether the payment uses a member's card. The cardholder must be verified then.
 bool isMemberPayment(PaymentKind kind);
 
-// Returns the payment codes for mobile payments. The hotel defines them in the option catalog "scanpay".
+// Mobile payments. The hotel defines their payment codes in the option catalog "scanpay".
 namespace ScanPayUtils {
+// A payment service that guests use on their phones.
+struct Provider
+{
+    const char *code;                               // the server's name for the provider
+    const char *nameTextKey, *scanLogTextKey;       // in Chinese, the log of mobile payments uses other names
+    const char *payCodeOption, *platformCodeOption; // the server may book a payment with either of the two codes
+};
+inline constexpr Provider providers[] = {
+    {"ALIPAY", "ali_pay", "scan_log_alipay", "alipay_pay_code", "alipay_pay_platForm"},
+    {"WEIXIN", "wx_pay", "scan_log_wechat", "wx_pay_code", "wx_pay_platForm"},
+    {"UNIONPAY", "union_pay", "scan_log_union", "union_pay_code", "union_pay_platForm"}};
+// Returns the code of each provider with the text key of its name.
+QList<std::pair<QString, QString>> providerChoices(const char *Provider::*textKey);
+QStringList paymentCodesOfProvider(const Provider &provider);
+
 QStringList getScanPayCodes();
 bool isScanPay(const QString &taCode);
 QString getAlipayPayCode();
 bool isAlipayPayCode(const QString &taCode);
-QString providerForTransactionCode(const QString &taCode); // "ALIPAY", "WEIXIN" or "UNIONPAY"
+// Returns the code of the provider that has this payment code; empty if none has it.
+QString providerForTransactionCode(const QString &taCode);
 bool isScanPayRemarkEditable();
 } // namespace ScanPayUtils
 

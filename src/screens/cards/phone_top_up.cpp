@@ -8,6 +8,7 @@
 #include "hotel/cashier/scan_pay_service.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/payment_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_forms.h"
@@ -24,35 +25,21 @@
 
 namespace {
 
-struct PhonePaymentChannel
-{
-    const char *name, *caption;
-    const char *payCodeOption, *platformCodeOption; // names of hotel options that contain the codes
-};
-constexpr PhonePaymentChannel phonePaymentChannels[] = {
-    {"ALIPAY", "card_by_alipay", "alipay_pay_code", "alipay_pay_platForm"},
-    {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
-    {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
-
-QString phonePaymentSetting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
-
 QString findChannelPayCode(const QString &channel)
 {
-    for (const auto &candidate : phonePaymentChannels)
-        if (channel == QLatin1String(candidate.name))
-            return phonePaymentSetting(candidate.payCodeOption);
+    for (const auto &provider : ScanPayUtils::providers)
+        if (channel == QLatin1String(provider.code))
+            return SysOptionUtil::getSysOptionByCatalogItem("scanpay", provider.payCodeOption);
     return {};
 }
 
-// Returns an SQL condition that finds the payments with which guests have put money on the card by phone. Each payment
-// channel has two codes, and the server may store a payment with either of them.
+// Returns an SQL condition that finds the payments with which guests have put money on the card by phone.
 QString phonePaymentsToCardCondition(const ShownCard &view, const QString &channel = {})
 {
     QVariantList codes;
-    for (const auto &candidate : phonePaymentChannels)
-        for (const auto *item : {candidate.payCodeOption, candidate.platformCodeOption})
-            if (const auto code = phonePaymentSetting(item);
-                !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
+    for (const auto &provider : ScanPayUtils::providers)
+        if (channel.isEmpty() || channel == QLatin1String(provider.code))
+            for (const auto &code : ScanPayUtils::paymentCodesOfProvider(provider))
                 codes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
                          {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
@@ -130,10 +117,7 @@ void openPhonePaymentsWindow(const ShownCard &view, const CompletionHandler &don
 
 void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHandler &done)
 {
-    ChoiceBox::Choices channelChoices;
-    for (const auto &channel : phonePaymentChannels)
-        channelChoices << std::pair(QString(channel.name), QString(channel.caption));
-    auto *channelBox = new ChoiceBox(channelChoices);
+    auto *channelBox = new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::nameTextKey));
     auto *amount = new NumericTextinput;
     auto *guestCodeInput = new QLineEdit;
     guestCodeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
@@ -183,7 +167,7 @@ void openPhonePaymentToMemberCardForm(const ShownCard &view, const CompletionHan
         change({UserManager::sessionContext(), showPaymentSuccess}, paid);
     };
     auto *dialog = new FormDialog(
-        "card_account_scan", QVariantMap{{"way", phonePaymentChannels[0].name}},
+        "card_account_scan", QVariantMap{{"way", ScanPayUtils::providers[0].code}},
         {view.createCardDescriptionField(),
          {"way", "payment_colon", channelBox, FieldRules{.check = validateChannel}},
          {"amount", "money_colon", amount,

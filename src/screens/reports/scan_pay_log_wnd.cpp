@@ -11,6 +11,7 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
+#include "local/codes/payment_kind.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/panels/fault_message.h"
@@ -40,8 +41,7 @@ ScanPayLogWnd::ScanPayLogWnd()
                                 {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
                                 {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
                                 {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}}))
-    , scanChannel(
-          new ChoiceBox({{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}}))
+    , scanChannel(new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::scanLogTextKey)))
     , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)

@@ -80,9 +80,12 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout style
         return purpose != Sale && style == TwoColumnsWithRemark &&
                (!isPhoneCodeFieldShown() || ScanPayUtils::isScanPayRemarkEditable());
     };
-    const auto validatePayWay = [this](const QVariant &) {
-        if (!paymentCode().code.isEmpty())
-            return QString();
+    const auto validatePayWay = [=, this](const QVariant &) {
+        if (!paymentCode().code.isEmpty()) {
+            const bool isProviderUnknown =
+                isPhoneCodeFieldShown() && ScanPayUtils::providerForTransactionCode(paymentCode().code).isEmpty();
+            return isProviderUnknown ? QStringLiteral("phone_pay_no_provider") : QString();
+        }
         const auto selected = toRecord<PayWay>(codeTransactionInput->selectedItem());
         if (!selected.children.isEmpty())
             return QStringLiteral("pay_choose_entry");
