@@ -89,8 +89,8 @@ QString arrivalAndHoldTimeText(const QVariant &row)
 
 constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
-// Returns the columns that the lists can have. The key of a column is also the first part of the text key for its
-// title. The second part depends on the list.
+// Returns the columns that the lists can have, by the first part of the text key for their title. The second part
+// depends on the list.
 const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
 {
     using namespace FrontDesk;
@@ -127,55 +127,72 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
     return columnTable;
 }
 
-constexpr auto expectedStayColumnKeys = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
-                                        "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
-                                        "balance_gridColumn arr_time_gridColumn";
 // The least important columns come last, where a narrow window cuts them off.
-constexpr auto checkedInStayColumnKeys =
-    "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
-    "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
-    "sex_gridColumn";
+constexpr auto checkedInStayColumnTitleKeys =
+    "sta_gridColumn_vy_all_checkin clazz_vy_all_checkin rmtype_gridColumn_vy_all_checkin "
+    "rmno_gridColumn_vy_all_checkin house_price_vy_all_checkin name_gridColumn_vy_all_checkin "
+    "balance_gridColumn_vy_all_checkin contact_way_cmp_vy_all_checkin arr_gridColumn_vy_all_checkin "
+    "dep_gridColumn_vy_all_checkin join_house_vy_all_checkin vip_vy_all_checkin sex_gridColumn_vy_all_checkin";
 
 const struct
 {
     const char *tabCaptionKey;
-    const char *columns;
-    const char *columnTitleKeySuffix; // second part of the column titles' text keys
-    const char *rowCountTextKey;      // text key of the row count; null if the summaries contain it
+    const char *columnTitleKeys;
+    const char *rowCountTextKey; // text key of the row count; null if the summaries contain it
     bool isPaged = false;
 } stayListDefinitions[listCount] = {
-    {"now_arrive", expectedStayColumnKeys, "now_arrive", "reservations_counted"},
-    {"tom_arrive", expectedStayColumnKeys, "tom_arrive", "reservations_counted"},
+    {"now_arrive",
+     "res_no_vy_now_arrive sta_gridColumn_vy_now_arrive rsv_type2_gridColumn_vy_now_arrive "
+     "name_gridColumn_vy_now_arrive rmtype_gridColumn_vy_now_arrive rmno_gridColumn_vy_now_arrive "
+     "roomNum_gridColumn_vy_now_arrive house_price_vy_now_arrive res_person_vy_now_arrive "
+     "contact_way_cmp_vy_now_arrive balance_gridColumn_vy_now_arrive arr_time_gridColumn_vy_now_arrive",
+     "reservations_counted"},
+    {"tom_arrive",
+     "res_no_vy_tom_arrive sta_gridColumn_vy_tom_arrive rsv_type2_gridColumn_vy_tom_arrive "
+     "name_gridColumn_vy_tom_arrive rmtype_gridColumn_vy_tom_arrive rmno_gridColumn_vy_tom_arrive "
+     "roomNum_gridColumn_vy_tom_arrive house_price_vy_tom_arrive res_person_vy_tom_arrive "
+     "contact_way_cmp_vy_tom_arrive balance_gridColumn_vy_tom_arrive arr_time_gridColumn_vy_tom_arrive",
+     "reservations_counted"},
     {"today_leave",
-     "sta_gridColumn rsv_type2_gridColumn rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn "
-     "join_house vip balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn",
-     "today_leave", "stays_counted"},
+     "sta_gridColumn_vy_today_leave rsv_type2_gridColumn_vy_today_leave rmtype_gridColumn_vy_today_leave "
+     "rmno_gridColumn_vy_today_leave house_price_vy_today_leave name_gridColumn_vy_today_leave "
+     "sex_gridColumn_vy_today_leave join_house_vy_today_leave vip_vy_today_leave balance_gridColumn_vy_today_leave "
+     "contact_way_cmp_vy_today_leave arr_gridColumn_vy_today_leave dep_gridColumn_vy_today_leave",
+     "stays_counted"},
     {"now_inlive",
-     "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
-     "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
-     "now_inlive", nullptr},
-    {"now_sta_in_S", checkedInStayColumnKeys, "all_checkin", "stays_counted", true},
+     "clazz_vy_now_inlive rmtype_gridColumn_vy_now_inlive rmno_gridColumn_vy_now_inlive house_price_vy_now_inlive "
+     "name_gridColumn_vy_now_inlive sex_gridColumn_vy_now_inlive link_vy_now_inlive vip_vy_now_inlive "
+     "balance_gridColumn_vy_now_inlive contact_way_cmp_vy_now_inlive arr_gridColumn_vy_now_inlive "
+     "dep_gridColumn_vy_now_inlive remark_gridColumn_vy_now_inlive",
+     nullptr},
+    {"now_sta_in_S", checkedInStayColumnTitleKeys, "stays_counted", true},
     {"now_team",
-     "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
-     "remark_gridColumn",
-     "now_team", nullptr},
+     "res_no_vy_now_team status_vy_now_team name_gridColumn_vy_now_team arr_gridColumn_vy_now_team "
+     "dep_gridColumn_vy_now_team balance_gridColumn_vy_now_team roomNum_gridColumn_vy_now_team "
+     "room_situation_vy_now_team remark_gridColumn_vy_now_team",
+     nullptr},
     {"all_prebook",
-     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
-     "contact_way_cmp balance_gridColumn arr_time_gridColumn",
-     "all_prebook", "reservations_counted", true},
-    {"all_checkin", checkedInStayColumnKeys, "all_checkin", "stays_counted", true},
+     "res_no_vy_all_prebook sta_gridColumn_vy_all_prebook clazz_vy_all_prebook name_gridColumn_vy_all_prebook "
+     "rmtype_gridColumn_vy_all_prebook res_num_vy_all_prebook rowhouse_num_vy_all_prebook house_price_vy_all_prebook "
+     "res_person_vy_all_prebook contact_way_cmp_vy_all_prebook balance_gridColumn_vy_all_prebook "
+     "arr_time_gridColumn_vy_all_prebook",
+     "reservations_counted", true},
+    {"all_checkin", checkedInStayColumnTitleKeys, "stays_counted", true},
     {"history_note",
-     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn house_price res_person contact_way_cmp "
-     "arr_time_gridColumn dep_time_gridColumn res_num rowhouse_num",
-     "history_note", "stays_counted", true},
+     "res_no_vy_history_note sta_gridColumn_vy_history_note clazz_vy_history_note name_gridColumn_vy_history_note "
+     "rmtype_gridColumn_vy_history_note house_price_vy_history_note res_person_vy_history_note "
+     "contact_way_cmp_vy_history_note arr_time_gridColumn_vy_history_note dep_time_gridColumn_vy_history_note "
+     "res_num_vy_history_note rowhouse_num_vy_history_note",
+     "stays_counted", true},
 };
 
 QList<GridColumn> createStayListColumns(List list)
 {
     QList<GridColumn> columnsOfList;
-    for (const auto &name : QByteArray(stayListDefinitions[list].columns).split(' ')) {
+    for (const auto &titleKey : QByteArray(stayListDefinitions[list].columnTitleKeys).split(' ')) {
+        const auto name = titleKey.first(titleKey.indexOf("_vy_"));
         auto column = columnsByTitleKeyPrefix()[name];
-        column.title = QString::fromLatin1(name + "_vy_" + stayListDefinitions[list].columnTitleKeySuffix);
+        column.title = titleKey;
         // Groups are a tree, whose texts are already formatted.
         if (list == Groups && name == "balance_gridColumn")
             column = {"balance", column.title, column.width};
