@@ -87,10 +87,11 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
                                 {callbackOwner,
                                  [this](const std::optional<DoorcardMap> &lock) {
                                      reportIdentifiedGuest(lock ? lock->rmno : QString(), {});
-                                     const int pauseSeconds =
+                                     // After the first card, this option replaces the interval until reading stops.
+                                     const int intervalSeconds =
                                          optionValue("package", "auto_read_card_delay_set").toInt();
-                                     if (lock && pauseSeconds > 0 && isReadingContinuously())
-                                         continuousReadingTimer.setInterval(pauseSeconds * readIntervalUnit);
+                                     if (lock && intervalSeconds > 0 && isReadingContinuously())
+                                         continuousReadingTimer.setInterval(intervalSeconds * readIntervalUnit);
                                  }},
                                 rejectCard);
     else if (cardKind == u"23")
