@@ -1,8 +1,24 @@
 #pragma once
 
 #include "base/callback.h"
+#include "base/value.h"
 
+#include <QStringList>
 #include <QVariantMap>
+
+// What is known about a request that must not be processed twice. PendingRequest has a function for each field, which
+// explains it.
+struct RequestState
+{
+    QStringList pendingSubjects;
+    bool isSafeToResend = false;
+    bool isPhonePayment = false;
+    bool isEarlierRequest = false;
+    bool isDuplicate = false;
+    bool isNotReceived = false;
+    bool isAlreadyProcessed = false;
+    Num createdRecordId; // record that the server has created for the request, if known
+};
 
 // Why a remote call or the HTTP login failed.
 struct Fault
@@ -23,6 +39,7 @@ struct Fault
     QString faultString;
     QString faultDetail;
     QVariantMap extendedData;
+    RequestState requestState;
     QString messageId;
     QString destination;
     QString operation;

@@ -175,7 +175,7 @@ private Q_SLOTS:
         QVERIFY(runAndGetFault(postEntryAgain));
         entry.taCode = "9310";
         const auto fault = runAndGetFault(postEntryAgain);
-        QVERIFY(fault && fault->extendedData.contains("arrived"));
+        QVERIFY(fault && PendingRequest::isAlreadyProcessedFault(*fault));
         QCOMPARE(balance("801"), Money(1900));
     }
 

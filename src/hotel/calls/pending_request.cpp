@@ -243,12 +243,12 @@ Callback<Fault> PendingRequest::createFaultHandlerOfferingRecheck(const Callback
 bool PendingRequest::isCertainlyNotProcessed(const Fault &fault)
 {
     return fault.kind == Fault::NoSession || fault.kind == Fault::Business ||
-           fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.extendedData.contains("missing");
+           fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.requestState.isNotReceived;
 }
 
 Fault PendingRequest::toNotReceivedFault(Fault fault)
 {
-    fault.extendedData["missing"] = true;
+    fault.requestState.isNotReceived = true;
     return fault;
 }
 
@@ -320,7 +320,7 @@ bool PendingRequest::mayBeInTransit() const
 static Fault makeAlreadyProcessedFault(const QString &text)
 {
     auto fault = Fault::createLocalBusinessFault(text);
-    fault.extendedData["arrived"] = true;
+    fault.requestState.isAlreadyProcessed = true;
     return fault;
 }
 
@@ -354,7 +354,7 @@ Fault PendingRequest::createPendingFault() const
                                  sentAtText(*this), formatTimeOrDate(latestPossibleRequestArrival(*this)));
     if (onPhone && !mayBeInTransit())
         fault.faultString += u'\n' + Language::text("underway_phone");
-    fault.extendedData = {{"underway", subject}, {"isLate", !mayBeInTransit()}, {"onPhone", onPhone}};
+    fault.requestState = {.pendingSubjects = {subject}, .isSafeToResend = !mayBeInTransit(), .isPhonePayment = onPhone};
     return fault;
 }
 
@@ -373,8 +373,8 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
     // Only payments and charges may be entered twice on purpose. Any other request with the same content is a retry.
     if (hasSameContent && amount.isEmpty())
         return result;
-    result.extendedData["isEarlier"] = true;
-    result.extendedData["isTypedAgain"] = hasSameContent;
+    result.requestState.isEarlierRequest = true;
+    result.requestState.isDuplicate = hasSameContent;
     return result;
 }
 
@@ -385,8 +385,8 @@ Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) co
     const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
     auto fault = makeAlreadyProcessedFault(
         LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
-    fault.extendedData["isEarlier"] = true;
-    fault.extendedData["isTypedAgain"] = key == next.key && isRecent && isSentByCurrentUser(*this);
+    fault.requestState.isEarlierRequest = true;
+    fault.requestState.isDuplicate = key == next.key && isRecent && isSentByCurrentUser(*this);
     return fault;
 }
 
@@ -427,7 +427,8 @@ Fault PendingRequest::createOutcomeUnknownFault(const Fault &fault, bool isEarli
     // If the session has ended, the lock screen already tells the user why the server couldn't be asked.
     outcomeUnknownFault.faultString =
         text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
-    outcomeUnknownFault.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
+    outcomeUnknownFault.extendedData.clear();
+    outcomeUnknownFault.requestState = {.pendingSubjects = {subject}, .isEarlierRequest = isEarlier};
     outcomeUnknownFault.hasActionOnlyReadData = false;
     return outcomeUnknownFault;
 }
@@ -451,8 +452,10 @@ Fault PendingRequest::mergeFaultsOfRequests(const QList<Fault> &faults)
     for (const auto &[reason, descriptions] : requestsByReason)
         lines << descriptions.join(", ") + reason;
     merged.faultString = lines.join(u'\n');
-    if (!subjects.isEmpty())
-        merged.extendedData = {{"underway", subjects}, {"isLate", areSafeToResend}};
+    if (!subjects.isEmpty()) {
+        merged.extendedData.clear();
+        merged.requestState = {.pendingSubjects = subjects, .isSafeToResend = areSafeToResend};
+    }
     return merged;
 }
 

@@ -60,10 +60,7 @@ struct PendingRequest : Record
     std::optional<PendingRequest> findEarlierForSameSubject() const;
     // Returns the requests that the fault is about.
     static QList<PendingRequest> find(const Fault &fault);
-    static QStringList subjectsOfFault(const Fault &fault)
-    {
-        return fault.extendedData.value("underway").toStringList();
-    }
+    static QStringList subjectsOfFault(const Fault &fault) { return fault.requestState.pendingSubjects; }
     static QList<PendingRequest> all(); // excludes requests that markDone() has completed
     void save() const;
     // Saves the request with the current time and process as its sender. Call right before sending.
@@ -126,7 +123,7 @@ struct PendingRequest : Record
     // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
     // still pending, isPendingFault() recognises the fault.
     Fault createPendingFault() const;
-    static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
+    static bool isPendingFault(const Fault &fault) { return !subjectsOfFault(fault).isEmpty(); }
     // Returns a pending fault for `newer`, an attempt to send this request again after the user has edited it. The
     // message also names the new content.
     Fault createPendingFaultForEditedRetry(const PendingRequest &newer) const;
@@ -134,15 +131,9 @@ struct PendingRequest : Record
     // have the same content, `next` may be a duplicate.
     Fault createBlockedRequestFault(const PendingRequest &next) const;
     // Whether the fault is about an earlier request for the same subject, and not about the one that has failed.
-    static bool isFaultAboutEarlierRequest(const Fault &fault)
-    {
-        return fault.extendedData.value("isEarlier").toBool();
-    }
+    static bool isFaultAboutEarlierRequest(const Fault &fault) { return fault.requestState.isEarlierRequest; }
     // Whether the request that has failed has the same content as the earlier one.
-    static bool isDuplicateOfEarlierRequest(const Fault &fault)
-    {
-        return fault.extendedData.value("isTypedAgain").toBool();
-    }
+    static bool isDuplicateOfEarlierRequest(const Fault &fault) { return fault.requestState.isDuplicate; }
     // Returns a fault for `next`, which tells the user that the server already has this earlier request. `next` counts
     // as a duplicate if the same user has entered the same content again within ten minutes.
     Fault createAlreadyProcessedFault(const PendingRequest &next) const;
@@ -156,7 +147,7 @@ struct PendingRequest : Record
     // this one hasn't been sent yet.
     Callback<Fault> createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
-    static bool isAlreadyProcessedFault(const Fault &fault) { return fault.extendedData.contains("arrived"); }
+    static bool isAlreadyProcessedFault(const Fault &fault) { return fault.requestState.isAlreadyProcessed; }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.
     static bool isDuplicateOfProcessedRequest(const Fault &fault)
     {
@@ -167,8 +158,8 @@ struct PendingRequest : Record
     // the user was sending another request, for which this one had to be checked first.
     Fault createOutcomeUnknownFault(const Fault &fault, bool isEarlier = false) const;
     // Whether the request hasn't reached the server, and can't reach it any more. Only then may it be sent again.
-    static bool isSafeToResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
-    static bool isPhonePaymentFault(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
+    static bool isSafeToResend(const Fault &fault) { return fault.requestState.isSafeToResend; }
+    static bool isPhonePaymentFault(const Fault &fault) { return fault.requestState.isPhonePayment; }
     // Combines the faults of several requests into one, so that the user sees a single message.
     static Fault mergeFaultsOfRequests(const QList<Fault> &faults);
     // Returns a fault handler that adds `retry` to the faults of pending requests, so that the message offers to check

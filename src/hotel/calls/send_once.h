@@ -126,7 +126,7 @@ public:
             earlier.markDone(); // the fault below tells the user that the server has it
             auto fault = isResent ? earlier.createRequestResentFault() : earlier.createAlreadyProcessedFault(request);
             if constexpr (std::is_same_v<Answer, Num>)
-                fault.extendedData["arrived"] = answer.toDouble();
+                fault.requestState.createdRecordId = answer;
             failed(fault);
         };
         const auto reportUnverified = [=, hasOtherContent = earlier.key != request.key](const Fault &fault) {

@@ -547,7 +547,8 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
         const bool isSamePayment =
             isByCard && lateCardPaymentFolioLine.accnt == stay.masterBase.id && lateCardPaymentFolioLine.pay == sum &&
             lateCardPaymentFolioLine.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
-        fault.extendedData = {{"arrived", lateCardPaymentFolioLine.id.toDouble()}, {"isTypedAgain", isSamePayment}};
+        fault.requestState = {
+            .isDuplicate = isSamePayment, .isAlreadyProcessed = true, .createdRecordId = lateCardPaymentFolioLine.id};
         handleUnresolvedEarlierPayment(fault, answers, guestName);
     };
     // Delayed, because the caller must first receive the result of this function.
@@ -648,7 +649,7 @@ void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const Res
 {
     showPaymentFault(earlier, guestName);
     if (PendingRequest::isDuplicateOfProcessedRequest(earlier))
-        answers.onPaid({earlier.extendedData["arrived"].toDouble()});
+        answers.onPaid({earlier.requestState.createdRecordId});
     else
         answers.onFailed(earlier.isUserInformed ? earlier.faultString : QString());
 }
