@@ -552,6 +552,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
                  // The user has paused before this Enter, so it isn't an accidental repetition.
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
+        else
+            TypeAhead::logRepeatedEnter(*event);
         return;
     }
     if (changesColumn && state() != EditingState) {

@@ -17,6 +17,7 @@
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QLoggingCategory>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QTimer>
@@ -24,8 +25,8 @@
 
 #include <deque>
 
-// Sends a key press to a window as if it came from the keyboard, so that it also triggers shortcuts. Qt exports this
-// function for its own tests.
+// Sends a key press to a window as if it came from the keyboard, so that it also triggers shortcuts. Qt has no public
+// function for this, but exports this one for its own tests.
 QT_BEGIN_NAMESPACE
 Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
                                     const QString &text, bool isRepeated, ushort count);
@@ -38,6 +39,34 @@ bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text(
 bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
 bool isUnidentifiedKey(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 bool isModifierKey(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
+
+Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
+
+// Logs a key press or click that has no effect, to explain reports such as "my click did nothing". Returns true, so
+// that an event filter can return the result.
+bool logIgnoredInput(const QString &input, const QWidget *widget, const char *reason)
+{
+    QStringList place;
+    if (widget) {
+        place << widget->metaObject()->className() << widget->property("key_text").toString();
+        if (const auto *container = OCContainer::containerOf(widget))
+            place << container->metaObject()->className();
+        place.removeAll({});
+    }
+    qCInfo(ignoredInputLog).noquote().nospace() << input << " (" << place.join(u' ') << "): " << reason;
+    return true;
+}
+
+// Doesn't log typed text, because it may be a password. A letter with Alt is a shortcut.
+bool logIgnoredKey(QKeyCombination key, const QString &text, const char *reason)
+{
+    const bool isText = !text.isEmpty() && text[0].isPrint() && key.keyboardModifiers() != Qt::AltModifier;
+    return logIgnoredInput(isText ? "Text" : QKeySequence(key).toString(), QApplication::focusWidget(), reason);
+}
+bool logIgnoredKey(const QKeyEvent &key, const char *reason)
+{
+    return key.isAutoRepeat() || logIgnoredKey(key.keyCombination(), key.text(), reason);
+}
 
 // Implements the functions of TypeAhead: queues the user's input while the program is busy, and replays it afterwards.
 class InputQueue : public QObject
@@ -79,9 +108,11 @@ public:
     {
         std::erase_if(activePauses,
                       [](const ActivePause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
-        for (const auto &input : std::exchange(queue, {}))
+        for (const auto &input : std::exchange(queue, {})) {
+            logDiscardedInput(input);
             if (input.onDiscarded)
                 input.onDiscarded();
+        }
     }
 
     bool isTextQueued() const { return !queue.empty() && !queue.back().text.isEmpty(); }
@@ -170,6 +201,16 @@ private:
         std::function<void()> onDiscarded{};  // called if the action is discarded
         std::shared_ptr<QueuedClick> click{}; // set if this is a click, not a key
     };
+    static void logDiscardedInput(const QueuedInput &input)
+    {
+        constexpr auto reason = "discarded while it was queued";
+        if (input.click)
+            logIgnoredInput("Click", input.click->target(), reason);
+        else if (input.action)
+            logIgnoredInput("Action", QApplication::focusWidget(), reason);
+        else
+            logIgnoredKey(QKeyCombination(input.modifiers, Qt::Key(input.key)), input.text, reason);
+    }
     static bool leavesField(const QueuedInput &input)
     {
         return input.key == Qt::Key_Tab || input.key == Qt::Key_Backtab;
@@ -210,7 +251,7 @@ private:
             return true;
         if (isReplaying && wasPressedBeforeFormShown(key)) {
             ignoreKeysUntilPause(Language::text("keys_too_early"));
-            return true;
+            return logIgnoredKey(key, "pressed before the payment form was displayed");
         }
         if (!UserActionId::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
             beginUserActionAndAcceptKeys();
@@ -220,20 +261,23 @@ private:
                 TypeAhead::reportUnavailableAction(action);
             // If Alt+letter isn't a shortcut here, the letter must not appear in a text field.
             if (!action.isNull() || isTextKeyWithAlt(key))
-                return true;
+                return logIgnoredKey(key, "no such action is available");
         }
         return object == QApplication::focusWidget() &&
-               keyFilter.isTextFromOtherField(object, key, isReplaying ? replayedInputTime : KeyFilter::now());
+               keyFilter.isTextFromOtherField(object, key, isReplaying ? replayedInputTime : KeyFilter::now()) &&
+               logIgnoredKey(key, "the user began to type in another field");
     }
 
     bool interceptNewKey(const QKeyEvent &key)
     {
-        if (captureScannerKey(key) || keyFilter.filterKeyPress(key))
+        if (captureScannerKey(key))
             return true;
+        if (keyFilter.filterKeyPress(key))
+            return logIgnoredKey(key, "keys are ignored until the user pauses");
         if (keyFilter.wasPopupUnreadBeforeKey()) {
             if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
                 ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
-            return true;
+            return logIgnoredKey(key, "a popup has just opened");
         }
         if (!queuesNewInput())
             return false;
@@ -241,6 +285,8 @@ private:
             discardQueuedInput();
         else if (!key.isAutoRepeat() && !isSameShortcutPressedAgain(key) && !isUnidentifiedKey(key))
             queueKey(key);
+        else
+            logIgnoredKey(key, "repeated while the program is busy");
         return true;
     }
 
@@ -258,6 +304,9 @@ private:
             keyFilter.recordKeyTime();
             return false;
         }
+        if (isTooSoon || keyFilter.isIgnoringKeys())
+            logIgnoredInput("Text", QApplication::focusWidget(),
+                            isTooSoon ? "a popup has just opened" : "keys are ignored until the user pauses");
         if (isTooSoon)
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (keyFilter.isIgnoringKeys())
@@ -330,8 +379,11 @@ private:
         };
         lastClick = std::make_shared<QueuedClick>(
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
+        const auto ignoreClick = [this](const char *reason) {
+            return logIgnoredInput("Click", lastClick->target(), reason);
+        };
         if (!DoubleClickFilter::acceptsPress(press))
-            return true;
+            return ignoreClick("second press of a double click, or the button has just changed");
         if (lastClick->isExemptFromQueue())
             return false;
         // Whether the user clicks the same button again right after the payment form has asked for another amount. They
@@ -343,12 +395,12 @@ private:
             keyFilter.protectPaymentFormFromEarlierKeys(
                 lastClick->target()); // the button works again after a pause without clicks
             ignoreKeysUntilPause(Language::text("keys_unread"));
-            return true;
+            return ignoreClick("the payment form has just asked for another amount");
         }
         if (const auto since = Popup::timeSinceUnnoticedPopupOpened();
             since && *since < TypeAhead::typingPause && Popup::isOutsideUnnoticedModalPopup(lastClick->target())) {
             ignoreKeysUntilPause(Language::text("keys_unread"));
-            return true;
+            return ignoreClick("a popup has just opened");
         }
         if (!queuesNewInput()) {
             if (!lastClick->isCoveredByList())
@@ -371,7 +423,8 @@ private:
             return false;
         if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
             lastClick->isRedundantRepetition(isQueueEmpty))
-            return true;
+            // A second press on a row isn't logged, because a double click still opens the row.
+            return lastClick->opensSelectedItem() || ignoreClick("the program is busy with the previous one");
         // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
         if (!isQueueEmpty && lastClick->isOnInput() && leavesField(queue.back()))
             queue.pop_back();
@@ -458,19 +511,24 @@ private:
         for (auto next = std::ranges::find_if(queue, isNoModifierKey);
              lastShortcut != QKeyCombination() && next != queue.end() && next->key == lastShortcut.key() &&
              next->modifiers == lastShortcut.keyboardModifiers();
-             next = std::ranges::find_if(queue, isNoModifierKey))
+             next = std::ranges::find_if(queue, isNoModifierKey)) {
+            logDiscardedInput(*next);
             queue.erase(next);
+        }
     }
 
     void replay(const QueuedClick &click)
     {
         const QScopedValueRollback whileReplaying(isReplaying, true);
-        if (keyFilter.wasPressedBeforeFormShown(click.target(), replayedInputTime))
+        if (keyFilter.wasPressedBeforeFormShown(click.target(), replayedInputTime)) {
+            logIgnoredInput("Click", click.target(), "pressed before the payment form was displayed");
             return ignoreKeysUntilPause(Language::text("keys_too_early"));
+        }
         if (click.isTargetUnchanged()) {
             beginUserActionAndAcceptKeys();
             return click.replay();
         }
+        logIgnoredInput("Click", click.target(), "its target has changed since");
         const auto buttonText = click.buttonText();
         buttonText.isEmpty() ? ignoreKeysUntilPause(Language::text("click_refused"))
                              : TypeAhead::reportUnavailableAction(buttonText);
@@ -639,6 +697,8 @@ void TypeAhead::reportUnavailableAction(const QString &name)
     ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("key_refused"), name));
     inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
+
+void TypeAhead::logRepeatedEnter(const QKeyEvent &enter) { logIgnoredKey(enter, "may be an accidental repetition"); }
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.protectPaymentFormFromEarlierKeys(form); }
 

@@ -238,15 +238,15 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     }
     if (hasFocus() && isFocusOnContainer)
-        return;
+        return TypeAhead::logRepeatedEnter(*event);
     auto *focused = focusWidget();
-    if (focused && isEnterIgnoredOnWidget(focused))
-        return;
     if (focused != LastKeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
     // The field has reacted to Enter by opening a dialog, which has the focus now.
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
         return;
+    if (focused && isEnterIgnoredOnWidget(focused))
+        return TypeAhead::logRepeatedEnter(*event);
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
