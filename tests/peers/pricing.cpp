@@ -936,19 +936,19 @@ private Q_SLOTS:
         // The block still gets its price. This also works in a form that was restored from the tray of unsaved stays.
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
-            pricing->priceRelevantFieldReferences().rmtype = rmtype;
+            pricing->pricedFields().rmtype = rmtype;
             pricing->handleEditedRateFields();
             pricing->resetForLoadedStay(stay, 0);
             pricing->resetForLoadedStay(stay, 6);
             QVERIFY(waitForPrice());
             QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
-        pricing->priceRelevantFieldReferences().ratecodeCategory = "O";
+        pricing->pricedFields().ratecodeCategory = "O";
         pricing->handleEditedRateFields();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
         // The user changes the block from complimentary back to a paid rate. Its price returns.
-        pricing->priceRelevantFieldReferences().ratecodeCategory = "R";
+        pricing->pricedFields().ratecodeCategory = "R";
         pricing->handleEditedRateFields();
         pricing->applySelectedRatecode("RACK");
         QVERIFY(waitForPrice());
@@ -962,7 +962,7 @@ private Q_SLOTS:
         room.masterBase.rmno = "801";
         stay.masterLinkList = {room};
         const auto agreedPrice = firstBlock.realRate;
-        pricing->priceRelevantFieldReferences().ratecodeCategory = "O";
+        pricing->pricedFields().ratecodeCategory = "O";
         pricing->handleEditedRateFields();
         QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
         QCOMPARE(firstBlock.ratecodeCategory + firstBlock.realRate.toString(), 'R' + agreedPrice.toString());

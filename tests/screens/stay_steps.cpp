@@ -415,7 +415,7 @@ private Q_SLOTS:
         stay.replaceRecord(record);
         roomStep->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
-        QCOMPARE(pricing->priceRelevantFieldReferences().stayPeriod().hoursRoundedUp(), 5);
+        QCOMPARE(pricing->pricedFields().stayPeriod().hoursRoundedUp(), 5);
     }
 
     void invalidReservationIsMarkedAtItsField()
@@ -452,25 +452,25 @@ private Q_SLOTS:
         nights->setValue(0);
         QVERIFY(!blocksStep.validate());
         nights->setValue(2);
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 2);
-        QCOMPARE(prices.priceRelevantFieldReferences().dep.time(), QTime(12, 0));
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 2);
+        QCOMPARE(prices.pricedFields().dep.time(), QTime(12, 0));
         // The nights are kept when the arrival is corrected afterwards.
         const auto typeArrival = [&](const QString &day) {
             dateFields[0]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        const auto laterArrival = prices.priceRelevantFieldReferences().arr.date().addDays(30);
+        const auto laterArrival = prices.pricedFields().arr.date().addDays(30);
         typeArrival("27-1");
         nights->setValue(3);
         typeArrival(laterArrival.toString("yyyy-M-d"));
-        QCOMPARE(prices.priceRelevantFieldReferences().arr.date(), laterArrival);
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 3);
+        QCOMPARE(prices.pricedFields().arr.date(), laterArrival);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 3);
         // Correcting a mistyped arrival must not extend the stay.
         nights->setValue(1);
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 1);
         // The user types the number of nights that is already shown. This number is then kept when the arrival changes.
         const auto typeDeparture = [&](const QDate &day) {
             dateFields[1]->setFocus(Qt::TabFocusReason);
@@ -480,7 +480,7 @@ private Q_SLOTS:
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
         typeArrival(laterArrival.addDays(7).toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 3);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 3);
         // A mistyped arrival that was copied to a new block can be corrected in both.
         typeDeparture(laterArrival.addDays(8));
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
@@ -488,13 +488,13 @@ private Q_SLOTS:
         for (const int shown : {1, 0}) {
             blocksStep.showGuestOrBlockAtIndex(shown);
             typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-            QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().dep.date(), laterArrival.addDays(8));
+            QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), laterArrival.addDays(8));
         }
         // A long stay keeps its length when the arrival changes.
         insertCodeRow<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
         blocksStep.findChildren<SingleChoiceButtonBar *>()[1]->button(2)->click();
         typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 30);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 30);
         // A booking after midnight for the night before must not include a second night.
         const auto previousNight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = previousNight.startOfDay();
@@ -503,19 +503,19 @@ private Q_SLOTS:
         prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFieldReferences().arr.date(), previousNight);
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().nights(), 1);
+        QCOMPARE(prices.pricedFields().arr.date(), previousNight);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 1);
         // The user types the departure that is already shown. It is then kept when the arrival changes.
         stay.replaceRecord(record);
         prices.resetForLoadedStay(record, 0);
         blocksStep.setPageValues();
-        const auto departure = prices.priceRelevantFieldReferences().stayPeriod().dep.date();
+        const auto departure = prices.pricedFields().stayPeriod().dep.date();
         dateFields[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.priceRelevantFieldReferences().stayPeriod().dep.date(), departure);
+        QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), departure);
         blocksStep.hide();
         roomStep->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));

@@ -91,23 +91,22 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode
           autoFillFields,
           [this](const QByteArray &field) -> QVariant {
               if (field == "packages")
-                  return priceRelevantFieldReferences().packages;
+                  return pricedFields().packages;
               if (field == "dep")
-                  return priceRelevantFieldReferences().dep.time();
+                  return pricedFields().dep.time();
               const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
               return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
           },
           [this](const QByteArray &field, const QVariant &value) {
               auto &base = this->stay().masterBase;
               if (field == "packages")
-                  priceRelevantFieldReferences().packages = value.toString();
+                  pricedFields().packages = value.toString();
               else if (field == "cutoffDate")
                   base.cutoffDate = roomHoldDeadline(base.arr, value.toTime());
               else if (field != "dep")
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
-              else if (priceRelevantFieldReferences().dep.time() != value.toTime()) {
-                  priceRelevantFieldReferences().dep =
-                      dateTimeAt(priceRelevantFieldReferences().dep.date(), value.toTime());
+              else if (pricedFields().dep.time() != value.toTime()) {
+                  pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
                   if (currentBlockIndex >= 0)
                       updateReservationFromBlocks(this->stay());
                   Q_EMIT stayDatesAdjustedToRate();
@@ -128,7 +127,7 @@ Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
             }};
 }
 
-Pricing::PriceRelevantFieldReferences Pricing::priceRelevantFieldReferences() const
+Pricing::PricedFields Pricing::pricedFields() const
 {
     auto &base = stay().masterBase;
     if (currentBlockIndex < 0)
@@ -172,7 +171,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     termsBeforeCard.reset();
     ratecodeCache = {};
 
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
     termsOfSavedStayClass.reset();
     // The last accepted price comes from the server's record. The form may have been restored with another price, which
@@ -245,7 +244,7 @@ bool Pricing::isNew() const
 
 Pricing::PriceQuery Pricing::currentQuery() const
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     return {currentFields.ratecode, currentFields.paidRmtype(),
             currentBlockIndex < 0 ? firstNight(currentFields.stayPeriod()) : currentFields.arr.date(), isSoldByHour()};
 }
@@ -267,8 +266,8 @@ void Pricing::handleEditedRateFields()
 {
     auto &base = stay().masterBase;
     if (currentBlockIndex >= 0 && setsReservationCodes() && !hasBlockAssignedRooms()) {
-        base.ratecodeCategory = priceRelevantFieldReferences().ratecodeCategory;
-        base.ratecode = priceRelevantFieldReferences().ratecode;
+        base.ratecodeCategory = pricedFields().ratecodeCategory;
+        base.ratecode = pricedFields().ratecode;
     }
     // All blocks have the same rate category, except for those with assigned rooms.
     if (currentBlockIndex >= 0 && !selectedGuestType && !hasBlockAssignedRooms())
@@ -282,7 +281,7 @@ void Pricing::handleEditedRateFields()
             return applySelectedCard(base.memberNo, true);
     }
     const auto previousQuery = std::exchange(lastPriceQuery, currentQuery());
-    if (previousQuery == lastPriceQuery && !priceRelevantFieldReferences().realRate.hasValue())
+    if (previousQuery == lastPriceQuery && !pricedFields().realRate.hasValue())
         fetchAndApplyPrice(); // the server may have a price now
     if (!needsNewPrice(previousQuery, lastPriceQuery))
         return;
@@ -297,8 +296,7 @@ void Pricing::handleEditedRateFields()
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
     if (selectedGuestType && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
-        selectFirstMatchingHourRate(
-            [this](const RoomTypeHourDto &) { return priceRelevantFieldReferences().ratecode.isEmpty(); });
+        selectFirstMatchingHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchAndApplyPrice();
     Q_EMIT rateFieldsRecalculated();
 }
@@ -312,7 +310,7 @@ void Pricing::resetForNewRateKind()
     lastAppliedCategoryFlag = rate.categoryFlag;
     keepsAgreedPrice = false;
     auto &base = stay().masterBase;
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
         autoFill.revertFieldsFilledBy(by);
@@ -404,7 +402,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         }
     }
     const bool isReservation = currentBlockIndex >= 0;
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     // If a stay changes from nights to hours, the hours begin now. If the guest has arrived on this business day, they
     // begin at the arrival. A stay that changes from hours to nights lasts one night, even if the hours went beyond
     // midnight.
@@ -464,7 +462,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
 void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
 {
     selectedGuestType = &GuestTypeDefinition::forTypeOrStay(type);
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
         isLongStayOrDayUse() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
@@ -493,8 +491,8 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return applySelectedRatecode(
-            formRateSelectionCriterion == SelectRatecode ? priceRelevantFieldReferences().ratecode : QString());
+        return applySelectedRatecode(formRateSelectionCriterion == SelectRatecode ? pricedFields().ratecode
+                                                                                  : QString());
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
@@ -511,10 +509,11 @@ void Pricing::applySelectedCompany(const QVariant &profile)
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0);
             !code.isEmpty() || formRateSelectionCriterion != SelectRatecode)
-            priceRelevantFieldReferences().ratecode = code;
-        autoFill.apply("company", {{"cmscode", AutoFill::emptyCodeToNull(fieldText("code3"))},
-                                   {"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(
-                                                  profile, priceRelevantFieldReferences().ratecodeCategory))}});
+            pricedFields().ratecode = code;
+        autoFill.apply(
+            "company",
+            {{"cmscode", AutoFill::emptyCodeToNull(fieldText("code3"))},
+             {"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(profile, pricedFields().ratecodeCategory))}});
         handleEditedRateFields();
     }
     Q_EMIT rateFieldsRecalculated();
@@ -525,20 +524,19 @@ void Pricing::selectFirstMatchingHourRate(const std::function<bool(const RoomTyp
 {
     const BackgroundCallScope backgroundScope(createFailureHandler());
     FRoomFacadeService::rateQueryHourRoom(
-        {}, {this, createTrackedReplyHandler(
-                       [=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
-                           for (const auto &offer : offers)
-                               if (numberWhenSent == rateKindVersion &&
-                                   offer.rmtype == priceRelevantFieldReferences().rmtype && suits(offer))
-                                   return applySelectedRatecode(offer.rateCode);
-                       })});
+        {}, {this, createTrackedReplyHandler([=, this,
+                                              numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
+                 for (const auto &offer : offers)
+                     if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))
+                         return applySelectedRatecode(offer.rateCode);
+             })});
 }
 
 void Pricing::applySelectedRatecode(const QString &code)
 {
     if (hasBlockAssignedRooms())
         return;
-    priceRelevantFieldReferences().ratecode = code;
+    pricedFields().ratecode = code;
     handleEditedRateFields();
     Q_EMIT rateFieldsRecalculated();
 }
@@ -547,7 +545,7 @@ void Pricing::applySelectedRatecode(const QString &code)
 // removed.
 void Pricing::setRateCategory(const QString &category)
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
     if (rateKindOfCurrentCategory().categoryFlag == lastAppliedCategoryFlag)
         return;
@@ -562,13 +560,12 @@ void Pricing::setRateCategory(const QString &category)
 
 void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
-    fetchRatecodes({this, createTrackedReplyHandler(
-                              [this, take, code = priceRelevantFieldReferences().ratecode](const QVariantList &rows) {
-                                  for (const auto &row : rows)
-                                      if (value(row, "code").toString() == code &&
-                                          priceRelevantFieldReferences().ratecode == code)
-                                          return take(row);
-                              })});
+    fetchRatecodes(
+        {this, createTrackedReplyHandler([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
+             for (const auto &row : rows)
+                 if (value(row, "code").toString() == code && pricedFields().ratecode == code)
+                     return take(row);
+         })});
 }
 
 void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
@@ -580,7 +577,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     QString market;
     if (const auto category = fieldText("category");
         selectedGuestType && !category.isEmpty() && !isLongStayOrDayUse()) {
-        const auto previousCategory = std::exchange(priceRelevantFieldReferences().ratecodeCategory, category);
+        const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
         lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
         if (rateKindOfCurrentCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
@@ -591,18 +588,18 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     if (selectedGuestType && currentBlockIndex >= 0) {
-        const auto agreed = validCompanyMarketCode(selectedCompany, priceRelevantFieldReferences().ratecodeCategory);
+        const auto agreed = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
     }
     if (setsReservationCodes()) {
-        base.ratecodeCategory = priceRelevantFieldReferences().ratecodeCategory;
+        base.ratecodeCategory = pricedFields().ratecodeCategory;
         autoFill.apply("ratecode", {{"market", AutoFill::emptyCodeToNull(market)},
                                     {"src", AutoFill::emptyCodeToNull(fieldText("src"))},
                                     {"cmscode", AutoFill::emptyCodeToNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
         autoFill.apply("company", {{"market", AutoFill::emptyCodeToNull(validCompanyMarketCode(
-                                                  selectedCompany, priceRelevantFieldReferences().ratecodeCategory))},
+                                                  selectedCompany, pricedFields().ratecodeCategory))},
                                    {"cmscode", AutoFill::emptyCodeToNull(value(selectedCompany, "code3").toString())}});
     }
     Q_EMIT rateFieldsRecalculated();
@@ -613,10 +610,10 @@ void Pricing::setArrivalToNow()
     if (currentBlockIndex >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
     const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
-    auto days = priceRelevantFieldReferences().stayPeriod();
+    auto days = pricedFields().stayPeriod();
     days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()));
-    priceRelevantFieldReferences().arr = days.arr;
-    priceRelevantFieldReferences().dep = days.dep;
+    pricedFields().arr = days.arr;
+    pricedFields().dep = days.dep;
     Q_EMIT stayDatesAdjustedToRate();
     handleEditedRateFields();
 }

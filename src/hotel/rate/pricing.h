@@ -36,7 +36,7 @@ public:
     void copyPayerFromOtherBlock(const Pricing &other);
 
     // The fields that determine the price, in the stay or in the block.
-    struct PriceRelevantFieldReferences
+    struct PricedFields
     {
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
@@ -48,10 +48,10 @@ public:
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
         StayPeriod stayPeriod() const { return {arr, dep}; }
     };
-    PriceRelevantFieldReferences priceRelevantFieldReferences() const;
+    PricedFields pricedFields() const;
     const RateKind &rateKindOfCurrentCategory() const
     {
-        return RateKind::forCategoryCode(priceRelevantFieldReferences().ratecodeCategory);
+        return RateKind::forCategoryCode(pricedFields().ratecodeCategory);
     }
     // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form asks for the
     // guest type, the kind depends on this type instead of the rate category.
@@ -109,16 +109,10 @@ public:
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
     void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
-    bool isWaitingForRatecode() const
-    {
-        return pendingReplyCount > 0 && priceRelevantFieldReferences().ratecode.isEmpty();
-    }
+    bool isWaitingForRatecode() const { return pendingReplyCount > 0 && pricedFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
-    bool requiresPriceReason() const
-    {
-        return isCustomPrice() && priceRelevantFieldReferences().realRate != savedPriceWithoutReason;
-    }
+    bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != savedPriceWithoutReason; }
 
     // Fetches the name of the card's holder, and the card's benefits if they are missing.
     void fetchCardHolderAndBenefits();
@@ -186,7 +180,7 @@ private:
     bool isCustomPrice() const
     {
         return rateKindOfCurrentCategory().priceUnit != RateKind::Free &&
-               priceRelevantFieldReferences().realRate != priceRelevantFieldReferences().negoRate;
+               pricedFields().realRate != pricedFields().negoRate;
     }
     // Whether a price that was agreed with the guest is kept, because only the date has changed.
     bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;

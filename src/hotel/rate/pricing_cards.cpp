@@ -124,8 +124,8 @@ static bool isCardRatecodeFixed(const QStringList &ratecodes)
 
 void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
-    const auto packages = priceRelevantFieldReferences().packages;
-    const auto departureTime = priceRelevantFieldReferences().dep.time();
+    const auto packages = pricedFields().packages;
+    const auto departureTime = pricedFields().dep.time();
     if (stay().isNew() || (currentBlockIndex >= 0 && !hasBlockAssignedRooms()))
         applyAllowedDepartureTime(benefits.checkOutTime);
     if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
@@ -139,9 +139,9 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
             if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
-                other.packages = priceRelevantFieldReferences().packages;
+                other.packages = pricedFields().packages;
             if (other.rsvDepDate.time() == departureTime)
-                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), priceRelevantFieldReferences().dep.time());
+                other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
         }
         updateReservationFromBlocks(stay());
     }
@@ -232,7 +232,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) &&
         rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         termsBeforeCard = {lastPriceQuery, termsWithoutMember};
-    priceRelevantFieldReferences().ratecodeCategory = category->code;
+    pricedFields().ratecodeCategory = category->code;
     resetForNewRateKind();
     lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
@@ -265,7 +265,7 @@ void Pricing::removeMember()
         if (const auto code = optionValue("walkin", item); !code.isEmpty())
             field = code;
     };
-    applyDefault("rate_code_category", priceRelevantFieldReferences().ratecodeCategory);
+    applyDefault("rate_code_category", pricedFields().ratecodeCategory);
     handleEditedRateFields();
     applyDefault("default_market", base.market);
     applyDefault("default_src", base.src);

@@ -20,7 +20,7 @@
 
 QStringList Pricing::ratecodeListCacheKey() const
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                     DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
     if (formRateSelectionCriterion != SelectRatecode)
@@ -33,7 +33,7 @@ QStringList Pricing::offeredRateCategories() const
 {
     QStringList categories;
     if (!selectedGuestType && formRateSelectionCriterion == SelectRateCategory)
-        categories.append(priceRelevantFieldReferences().ratecodeCategory);
+        categories.append(pricedFields().ratecodeCategory);
     QString flags(QLatin1Char(rateKindOfCurrentCategory().categoryFlag));
     if (formRateSelectionCriterion == SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
@@ -52,7 +52,7 @@ QStringList Pricing::offeredRateCategories() const
 
 void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     const auto &rate = isLongStayOrDayUse() ? rateKindOfCurrentCategory() : payerRateKind();
     const auto key = ratecodeListCacheKey();
     // Caches the list, because the form and this class often need the same one.
@@ -114,7 +114,7 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
 
 void Pricing::fetchNightlyRates(const Callback<QVariantList> &answer)
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     if (isSoldByHour() || currentFields.stayPeriod().nights() < 1 || currentFields.ratecode.isEmpty() ||
         currentFields.rmtype.isEmpty())
         return answer({});
@@ -153,8 +153,8 @@ void Pricing::fetchAndApplyPrice()
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
-    if (formRateSelectionCriterion != FetchPriceOnly && isNew() &&
-        priceRelevantFieldReferences().negoRate == Money(0) && priceRelevantFieldReferences().packages.isEmpty())
+    if (formRateSelectionCriterion != FetchPriceOnly && isNew() && pricedFields().negoRate == Money(0) &&
+        pricedFields().packages.isEmpty())
         fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT rateFieldsRecalculated();
@@ -200,8 +200,8 @@ void Pricing::fetchPriceOffer(const PriceQuery &wanted, const Callback<std::opti
                              : std::nullopt);
              }});
     // Nights that are over can't be sold any more.
-    const auto day = dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()),
-                                priceRelevantFieldReferences().arr.time());
+    const auto day =
+        dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), pricedFields().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype,
         {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
@@ -226,7 +226,7 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
     if (!isSoldByHour())
         return;
     hourlyOffer = offer;
-    auto days = priceRelevantFieldReferences().stayPeriod();
+    auto days = pricedFields().stayPeriod();
     const int hours = days.hoursRoundedUp();
     // Hours that the user has entered are kept unless they are fewer than the offer includes.
     const int minimumHours = int(std::ceil(offer.includedHours));
@@ -234,7 +234,7 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
         return;
     defaultHourCount = minimumHours;
     days.setHours(offer.includedHours);
-    priceRelevantFieldReferences().dep = days.dep;
+    pricedFields().dep = days.dep;
     if (hours < offer.includedHours)
         Q_EMIT stayHoursIncreasedToMinimum(offer.includedHours);
     Q_EMIT stayDatesAdjustedToRate();
@@ -258,7 +258,7 @@ QString Pricing::dayUseDurationError(const StayPeriod &days) const
 // Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     if (currentFields.realRate == lastAcceptedPrice && !keepsAgreedPrice)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
@@ -271,7 +271,7 @@ void Pricing::applyPrice(Money price)
 
 void Pricing::setUserPrice(Money price)
 {
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     currentFields.realRate = price;
     // While replies are pending, the last allowed price may still belong to the previous selection.
     if (pendingReplyCount > 0)
@@ -293,7 +293,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
             afterPendingReplies = {this, [this, allowed] { checkPricePermission(allowed); }};
         return;
     }
-    const auto currentFields = priceRelevantFieldReferences();
+    const auto currentFields = pricedFields();
     if (selectedGuestType) { // only single-page forms report changed prices to the server
         currentFields.rateChanged = requiresPriceReason();
         if (currentFields.rateChanged)
@@ -312,21 +312,20 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
         {}, currentFields.paidRmtype(), currentFields.ratecode,
         currentBlockIndex < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
         {this, [this, enteredPrice, allowed, numberWhenSent = stayLoadCount](bool isAllowed) {
-             if (numberWhenSent != stayLoadCount || priceRelevantFieldReferences().realRate != enteredPrice)
+             if (numberWhenSent != stayLoadCount || pricedFields().realRate != enteredPrice)
                  return;
              if (isAllowed) {
                  lastAcceptedPrice = enteredPrice;
                  if (!requiresPriceReason())
-                     priceRelevantFieldReferences().dscReason = "";
+                     pricedFields().dscReason = "";
                  Q_EMIT rateFieldsRecalculated();
                  return allowed();
              }
              if (!allowed)
                  return void(Q_EMIT enteredPriceRejected());
-             priceRelevantFieldReferences().realRate =
-                 lastAcceptedPrice.hasValue() ? lastAcceptedPrice : priceRelevantFieldReferences().negoRate;
+             pricedFields().realRate = lastAcceptedPrice.hasValue() ? lastAcceptedPrice : pricedFields().negoRate;
              if (!requiresPriceReason())
-                 priceRelevantFieldReferences().dscReason = "";
+                 pricedFields().dscReason = "";
              Q_EMIT rateFieldsRecalculated();
              Q_EMIT rateSelectionRejected("price_not_allow_beyond");
          }});
@@ -334,7 +333,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
 
 void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
 {
-    const auto code = priceRelevantFieldReferences().ratecode;
+    const auto code = pricedFields().ratecode;
     const bool needsNoCheck = currentBlockIndex < 0
                                   ? !isNew()
                                   : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||

@@ -39,7 +39,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         RateQueryDto query;
         query.arr = currentBlock().rsvArrDate;
-        query.dateDayCount = this->pricing.priceRelevantFieldReferences().stayPeriod().nights();
+        query.dateDayCount = this->pricing.pricedFields().stayPeriod().nights();
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
@@ -85,7 +85,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         currentBlock().length = {.nights = nights};
-        auto days = this->pricing.priceRelevantFieldReferences().stayPeriod();
+        auto days = this->pricing.pricedFields().stayPeriod();
         days.setNights(nights, this->stay.loadedRecord().masterBase.dep.time());
         showDates(days);
         applyEditsAndFetchPrice();
@@ -95,17 +95,16 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.departureSelectedByUser =
-                                     this->pricing.priceRelevantFieldReferences().stayPeriod().dep.date()};
+        currentBlock().length = {.departureSelectedByUser = this->pricing.pricedFields().stayPeriod().dep.date()};
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
-            [this] { showDates(this->pricing.priceRelevantFieldReferences().stayPeriod()); });
+            [this] { showDates(this->pricing.pricedFields().stayPeriod()); });
 }
 
 void BlockFields::setPageValues()
 {
-    const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
+    const auto days = pricing.pricedFields().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // Between midnight and the night audit, a new block begins with the next night by default. Its departure is only a
     // default, too. If the user changes the arrival, the number of nights stays the same, and the departure moves.
@@ -185,7 +184,7 @@ void BlockFields::applyEditsAndFetchPrice()
 
 void BlockFields::handleArrivalEdited()
 {
-    auto days = pricing.priceRelevantFieldReferences().stayPeriod();
+    auto days = pricing.pricedFields().stayPeriod();
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
         return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
@@ -206,7 +205,7 @@ void BlockFields::handleArrivalEdited()
 void BlockFields::handleDepartureEdited()
 {
     StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto previousDays = pricing.priceRelevantFieldReferences().stayPeriod();
+    const auto previousDays = pricing.pricedFields().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
         currentBlock().length = {.departureSelectedByUser = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)

@@ -59,11 +59,11 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     });
     connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, [this](int index) {
         getPageValues();
-        const auto previousDays = this->pricing.priceRelevantFieldReferences().stayPeriod();
+        const auto previousDays = this->pricing.pricedFields().stayPeriod();
         this->pricing.applySelectedStayClass(stayClassCodeByButton[index]);
         // Some classes, such as a long stay, change the number of nights. When the user changes the arrival later, this
         // number stays the same, as if the user had entered it.
-        if (const auto days = this->pricing.priceRelevantFieldReferences().stayPeriod(); days != previousDays)
+        if (const auto days = this->pricing.pricedFields().stayPeriod(); days != previousDays)
             currentBlock().length = {.nights = days.nights()};
         showCurrentBlock();
         blockForm->applyEditsAndFetchPrice();

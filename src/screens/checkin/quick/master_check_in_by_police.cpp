@@ -229,16 +229,16 @@ void MasterCheckInByPolice::createDetailsForm()
     const auto isByHour = [this] { return stay->isDayuse(); };
     const auto isByNight = [this] { return !stay->isDayuse(); };
     const auto arrivalError = [this](const QVariant &) {
-        const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
+        const auto days = pricing.pricedFields().stayPeriod();
         const auto error = arrivalTooFarError(days.arr.date());
         return error.isEmpty() ? pricing.dayUseOpeningHoursError(days) : error;
     };
     const auto departureError = [this](const QVariant &) {
-        const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
+        const auto days = pricing.pricedFields().stayPeriod();
         return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : tooManyNightsError(days);
     };
     const auto durationError = [this](const QVariant &) {
-        return pricing.dayUseDurationError(pricing.priceRelevantFieldReferences().stayPeriod());
+        return pricing.dayUseDurationError(pricing.pricedFields().stayPeriod());
     };
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},

@@ -109,7 +109,7 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
     stayWithNewRoom = currentStay;
     pricing.resetForLoadedStay(stayWithNewRoom);
     // After a free upgrade, the guest still pays for the room type that was booked first.
-    const auto paidRmtype = pricing.priceRelevantFieldReferences().paidRmtype();
+    const auto paidRmtype = pricing.pricedFields().paidRmtype();
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool isFreeUpgrade) {
         auto &base = stayWithNewRoom.masterBase;

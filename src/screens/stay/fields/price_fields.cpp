@@ -69,7 +69,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto isPriceKnown = [this] {
         const double price = todayprice->value();
-        return price > 0 || (price == price && this->pricing.priceRelevantFieldReferences().realRate.hasValue() &&
+        return price > 0 || (price == price && this->pricing.pricedFields().realRate.hasValue() &&
                              !this->pricing.needsPriceQueryRetry());
     };
     // If the price couldn't be fetched, retries while the user reads the error.
@@ -82,8 +82,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
     // error is therefore shown at the rate code.
     const auto validateRatecode = [=, this](const QVariant &code) -> QString {
-        const bool lacksPrice = requiresPrice() && !todayprice->editable() &&
-                                !this->pricing.priceRelevantFieldReferences().realRate.hasValue();
+        const bool lacksPrice =
+            requiresPrice() && !todayprice->editable() && !this->pricing.pricedFields().realRate.hasValue();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
     const FieldRules nightlyRatecodeFieldRules{
@@ -128,7 +128,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     for (auto *code : {ratecode, hourlyRatecodeInput}) {
         code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
         connect(code, &DropField::editingFinished, this, [this] {
-            if (!todayprice->editable() && !this->pricing.priceRelevantFieldReferences().realRate.hasValue())
+            if (!todayprice->editable() && !this->pricing.pricedFields().realRate.hasValue())
                 this->pricing.handleEditedRateFields();
         });
     }
@@ -162,7 +162,7 @@ void PriceFields::showRecord(FieldTable *table)
     // Updates the locks first, because showChangesMadeOutsideForm() doesn't change a field in which the user is typing,
     // unless this field is read-only.
     updateFieldLocks(table);
-    const auto pricedFields = pricing.priceRelevantFieldReferences();
+    const auto pricedFields = pricing.pricedFields();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showChangesMadeOutsideForm(stay->masterBase);
     else

@@ -89,7 +89,7 @@ void RateFields::createRateFields()
     setStyleClass(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsRow);
     const auto hasNights = [this] {
-        return !stay->isNew() && !stay->isDayuse() && pricing.priceRelevantFieldReferences().stayPeriod().nights() > 0;
+        return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayPeriod().nights() > 0;
     };
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
@@ -120,7 +120,7 @@ void RateFields::createSalesFields()
 {
     const auto fetchMarketActivities = [this](const SuggestedRecordsCallback &answer) {
         const auto &base = stay->masterBase;
-        const auto pricedFields = pricing.priceRelevantFieldReferences();
+        const auto pricedFields = pricing.pricedFields();
         const int blockIndex = pricing.blockIndex();
         const int roomCount = blockIndex < 0
                                   ? base.rmnum
@@ -265,8 +265,8 @@ void RateFields::getPageValues()
     const auto &base = stay->masterBase;
     stay->ratecodeDes = codeInput("ratecode")->translate();
     // Read from the code table, because the fields list only the codes of the chosen category.
-    stay->ratecodeCateDes = MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY,
-                                                             pricing.priceRelevantFieldReferences().ratecodeCategory);
+    stay->ratecodeCateDes =
+        MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.pricedFields().ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);

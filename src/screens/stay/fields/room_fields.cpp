@@ -207,8 +207,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         depTime->setFocus(Qt::TabFocusReason);
     });
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] {
-        dateFields->showChangesMadeOutsideForm(
-            toDateFieldValues(this->pricing.priceRelevantFieldReferences().stayPeriod()));
+        dateFields->showChangesMadeOutsideForm(toDateFieldValues(this->pricing.pricedFields().stayPeriod()));
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
@@ -245,7 +244,7 @@ void RoomFields::updateFieldsForStayClass()
 {
     selectedStayLength = {};
     setCaption(stayLengthFieldCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
-    const auto days = pricing.priceRelevantFieldReferences().stayPeriod();
+    const auto days = pricing.pricedFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
         livedayNum->setMaximum(isLongStay() ? maxEnterableNights : std::max(maxNights, days.nights()));
@@ -362,7 +361,7 @@ void RoomFields::handleArrivalEdited()
     selectedStayLength.setArrivalAndKeepLength(days, days.arr, DateUtils::serverTime(),
                                                stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
-        days.setHours(pricing.priceRelevantFieldReferences().stayPeriod().exactHours());
+        days.setHours(pricing.pricedFields().stayPeriod().exactHours());
     showDates(days);
     applyEditsAndFetchPrice();
 }
@@ -372,7 +371,7 @@ void RoomFields::handleDepartureEdited()
     auto days = selectedPeriod();
     if (!days.dep.isValid())
         return;
-    const auto previousTime = pricing.priceRelevantFieldReferences().stayPeriod();
+    const auto previousTime = pricing.pricedFields().stayPeriod();
     if (days.dep.date() != previousTime.dep.date())
         selectedStayLength = {};
     if (previousTime.nights() == 0 && days.nights() > 0)
@@ -473,10 +472,9 @@ void RoomFields::applyEditsAndFetchPrice()
     Q_EMIT stay.recordChanged();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() &&
-        periodCheckedForRoomConflicts != pricing.priceRelevantFieldReferences().stayPeriod())
+    if (stay->isNew() && !base.rmno.isEmpty() && periodCheckedForRoomConflicts != pricing.pricedFields().stayPeriod())
         fetchAndShowRoomConflict(base.rmno, true);
-    periodCheckedForRoomConflicts = pricing.priceRelevantFieldReferences().stayPeriod();
+    periodCheckedForRoomConflicts = pricing.pricedFields().stayPeriod();
 }
 
 void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)

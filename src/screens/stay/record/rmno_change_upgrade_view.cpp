@@ -25,7 +25,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
     auto *paidButton = createPushButton("master_upgrade_paid", this, [this] { closeWithResult(false); });
     for (auto *answerButton : {freeButton, paidButton})
         answerButton->setEnabled(false);
-    const auto oldRate = pricing.priceRelevantFieldReferences().realRate;
+    const auto oldRate = pricing.pricedFields().realRate;
     auto *newRateLabel = new QLabel;
     Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), lineBreak, "log_after",
                 line(after, newRateLabel)},
