@@ -359,7 +359,7 @@ private Q_SLOTS:
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
         pricingOfForm.resetForLoadedStay(*displayedStay);
         qsizetype nights = 0;
-        pricingOfForm.fetchNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
+        fetchNightlyRates(pricingOfForm, {this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
         QTRY_COMPARE(nights, 1);
     }

@@ -83,10 +83,7 @@ char stayClassLetterInForm(const MasterBase &base)
 } // namespace
 
 Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode)
-    : stay(std::move(stay))
-    , formRateSelectionCriterion(mode)
-    , selectedGuestType(mode == SelectGuestType ? &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual)
-                                                : nullptr)
+    : PricedStay(std::move(stay), mode)
     , autoFill(
           autoFillFields,
           [this](const QByteArray &field) -> QVariant {
@@ -127,19 +124,6 @@ Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
             }};
 }
 
-Pricing::PricedFields Pricing::pricedFields() const
-{
-    auto &base = stay().masterBase;
-    if (currentBlockIndex < 0)
-        return {base.arr,      base.dep,         base.rmtype,    base.upRmtype, base.ratecodeCategory,
-                base.ratecode, base.packages,    base.dscReason, base.rackRate, base.negoRate,
-                base.realRate, base.rateChanged, base.oldRate};
-    auto &block = stay().rsvSrcList[currentBlockIndex];
-    return {block.rsvArrDate, block.rsvDepDate,  block.rmtype,    block.upRmtype, block.ratecodeCategory,
-            block.ratecode,   block.packages,    block.dscReason, block.rackRate, block.negoRate,
-            block.realRate,   block.rateChanged, block.oldRate};
-}
-
 void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
 {
     ++stayLoadCount;
@@ -150,7 +134,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     if (selectedGuestType)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
-    lastPriceQuery = currentQuery();
+    lastPriceQuery = priceQuery();
     // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
     if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
@@ -211,57 +195,6 @@ void Pricing::copyPayerFromOtherBlock(const Pricing &other)
     card = other.card;
 }
 
-bool Pricing::hasBlockAssignedRooms() const
-{
-    return currentBlockIndex >= 0 && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
-}
-
-bool Pricing::hasAssignedRooms(const RsvSrc &block) const
-{
-    return countBlockRoomsWithGuestOrNumber(stay(), block) > 0;
-}
-
-const RateKind &Pricing::payerRateKind() const
-{
-    return selectedGuestType
-               ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag)))
-               : rateKindOfCurrentCategory();
-}
-
-bool Pricing::isLongStayOrDayUse() const
-{
-    return isSoldByHour() || (currentBlockIndex < 0 && rateKindOfCurrentCategory().categoryFlag == '7');
-}
-
-bool Pricing::setsReservationCodes() const { return !selectedGuestType || currentBlockIndex <= 0; }
-
-bool Pricing::isSavedSinglePageStay() const { return selectedGuestType && currentBlockIndex < 0 && !stay().isNew(); }
-
-bool Pricing::isNew() const
-{
-    return currentBlockIndex < 0 ? stay().isNew() : stay().rsvSrcList[currentBlockIndex].isNew();
-}
-
-Pricing::PriceQuery Pricing::currentQuery() const
-{
-    const auto currentFields = pricedFields();
-    return {currentFields.ratecode, currentFields.paidRmtype(),
-            currentBlockIndex < 0 ? firstNight(currentFields.stayPeriod()) : currentFields.arr.date(), isSoldByHour()};
-}
-
-// A price that the booking centre controls stays the same if only the date or the rate code changes.
-bool Pricing::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const
-{
-    return now != before && (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() ||
-                             !StayFieldLocks(stay()).isRateLocked);
-}
-
-bool Pricing::shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const
-{
-    const PriceQuery sameDay{before.ratecode, before.rmtype, now.firstNight, before.byHour};
-    return sameDay == now && before != now && isCustomPrice();
-}
-
 void Pricing::handleEditedRateFields()
 {
     auto &base = stay().masterBase;
@@ -280,7 +213,7 @@ void Pricing::handleEditedRateFields()
         if (rateKindOfCurrentCategory().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return applySelectedCard(base.memberNo, true);
     }
-    const auto previousQuery = std::exchange(lastPriceQuery, currentQuery());
+    const auto previousQuery = std::exchange(lastPriceQuery, priceQuery());
     if (previousQuery == lastPriceQuery && !pricedFields().realRate.hasValue())
         fetchAndApplyPrice(); // the server may have a price now
     if (!needsNewPrice(previousQuery, lastPriceQuery))
@@ -370,7 +303,7 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     if (selectedGuestType)
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
-    lastPriceQuery = currentQuery();
+    lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
 }
 

@@ -2,69 +2,31 @@
 
 #include "base/auto_fill.h"
 #include "hotel/member/member.h"
-#include "hotel/rate/guest_type_definition.h"
-#include "hotel/rate/rate_kind.h"
-#include "hotel/stay/stay.h"
-#include "hotel/stay/stay_period.h"
-#include "remote/fault.h"
+#include "hotel/rate/price_queries.h"
 
 struct RoomTypeHourDto;
 struct VipGuestInfoDto;
 
-// Determines the price of a stay, or of one block of a reservation (rooms of the same type and rate). Also updates the
-// values that depend on each other: dates, room type, rate category, rate code, company, member, promotion and price.
-// This class works on the record that a screen shows, and asks the server for missing data. The screen writes the
-// user's choice into the record, calls the matching function, and shows the record again on rateFieldsRecalculated():
+// Determines the price of a stay, or of one block of a reservation. Also updates the values that depend on each other:
+// dates, room type, rate category, rate code, company, member, promotion and price. This class works on the record that
+// a screen shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the
+// matching function, and shows the record again on rateFieldsRecalculated():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
 //     pricing.resetForLoadedStay(received);
 //     stay->masterBase.rmtype = rmtype;
 //     pricing.handleEditedRateFields();                  // fetches the price of the new room type
 //     pricing.checkPricePermission({this, [this] { save(); }}); // once all prices are there and allowed
-class Pricing : public QObject
+class Pricing : public QObject, public PricedStay
 {
     Q_OBJECT
 
 public:
-    // What the user selects in the form. If this is the guest type or the rate code, the rate category follows from it.
-    // With FetchPriceOnly, nothing but the price is fetched.
-    enum RateSelectionCriterion { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
     explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode = SelectRateCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
     void resetForLoadedStay(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
     void copyPayerFromOtherBlock(const Pricing &other);
-
-    // The fields that determine the price, in the stay or in the block.
-    struct PricedFields
-    {
-        QDateTime &arr, &dep;
-        QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
-        Money &rackRate, &negoRate, &realRate;
-        bool &rateChanged;
-        Num &oldRate;
-
-        // Returns the room type that the guest pays for. After an upgrade, that is the previous type.
-        const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
-        StayPeriod stayPeriod() const { return {arr, dep}; }
-    };
-    PricedFields pricedFields() const;
-    const RateKind &rateKindOfCurrentCategory() const
-    {
-        return RateKind::forCategoryCode(pricedFields().ratecodeCategory);
-    }
-    // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form asks for the
-    // guest type, the kind depends on this type instead of the rate category.
-    const RateKind &payerRateKind() const;
-    RateSelectionCriterion rateSelectionCriterion() const { return formRateSelectionCriterion; }
-    // Null unless the form asks for the guest type.
-    const GuestTypeDefinition *guestType() const { return selectedGuestType; }
-    // Whether this is a long stay or a day use. Their rates are the same for all guests.
-    bool isLongStayOrDayUse() const;
-    bool isSoldByHour() const { return currentBlockIndex < 0 && stay().isDayuse(); }
-    int blockIndex() const { return currentBlockIndex; }
-    // Whether rooms of the block have a guest or a number already, so that their price is fixed.
-    bool hasBlockAssignedRooms() const;
 
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
     void handleEditedRateFields();
@@ -92,8 +54,6 @@ public:
     void applyAllowedDepartureTime(QTime time);
 
     void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
-    QStringList ratecodeListCacheKey() const; // if this key changes, the list of rate codes is out of date
-    void fetchNightlyRates(const Callback<QVariantList> &answer);
 
     // Sets the price that the user has entered. Replies that are still pending don't replace it.
     void setUserPrice(Money price);
@@ -106,8 +66,6 @@ public:
     void checkRatecodeIsOffered(const Callback<> &allowed);
     bool needsPriceQueryRetry() const { return hasPriceQueryFailed; }
     void retryPriceQuery();
-    // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
-    void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
     bool isWaitingForRatecode() const { return pendingReplyCount > 0 && pricedFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
@@ -137,24 +95,10 @@ Q_SIGNALS:
     void queryFailed(const Fault &fault);
 
 private:
-    struct PriceQuery
-    {
-        QString ratecode, rmtype;
-        QDate firstNight; // first night
-        bool byHour = false;
-        bool operator==(const PriceQuery &) const = default;
-    };
     struct AppliedCard
     {
         QString number, holderName;
         bool isRatecodeFixed = false;
-    };
-
-    struct PriceOffer
-    {
-        Money price;
-        double includedHours = 0, maxHours = 0; // duration for this price, and maximum; 0 is unlimited
-        QString openTime{};
     };
 
     struct RatecodeCache
@@ -164,29 +108,8 @@ private:
         QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
 
-    bool isNew() const;
-    bool hasAssignedRooms(const RsvSrc &block) const;
-    // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
-    bool isSavedSinglePageStay() const;
-    // Whether the record gets all benefits of a member card. This is the case for new records, and in single-page forms
-    // also for saved reservations.
-    bool appliesAllBenefits() const;
-    // Whether the current block determines the codes of the whole reservation. In single-page forms, which price all
-    // blocks at once, only the first block does.
-    bool setsReservationCodes() const;
-    QStringList offeredRateCategories() const;
-    PriceQuery currentQuery() const;
-    bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
-    bool isCustomPrice() const
-    {
-        return rateKindOfCurrentCategory().priceUnit != RateKind::Free &&
-               pricedFields().realRate != pricedFields().negoRate;
-    }
-    // Whether a price that was agreed with the guest is kept, because only the date has changed.
-    bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
     void resetForNewRateKind();
     void fetchAndApplyPrice();
-    void fetchPriceOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateIfMemberPaysMore(Money price);
     void applyPriceOffer(const PriceOffer &offer);
     void selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
@@ -199,7 +122,6 @@ private:
     void removeCardFromStay();
     // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);
-    bool hasNegotiatedRate() const;
 
     // Returns a callback that passes a reply to `handler`, unless another record was loaded in the meantime.
     // checkPricePermission() waits until all these replies have arrived.
@@ -207,10 +129,6 @@ private:
     auto createTrackedReplyHandler(F handler);
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
 
-    const std::function<FMasterDto &()> stay;
-    const RateSelectionCriterion formRateSelectionCriterion;
-    const GuestTypeDefinition *selectedGuestType;
-    int currentBlockIndex = -1;
     QTime overnightDepartureTime;
     char lastAppliedCategoryFlag = 0; // flag of the rate category whose defaults were applied last
     FMasterDto loadedStay;            // the stay that resetForLoadedStay() has received
@@ -219,7 +137,6 @@ private:
     Money lastAcceptedPrice;                      // last price that was allowed
     std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
     bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one
-    QVariant selectedCompany;                     // selected row of the company search
     AppliedCard card;
     AutoFill autoFill;
     Num autoFillTargetRecordId; // serialVersionUID of the record for autoFill

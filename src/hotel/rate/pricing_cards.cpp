@@ -41,16 +41,6 @@ void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
         removeCardFromStay();
 }
 
-// Whether the rate was agreed with a group, a company or the booking centre.
-bool Pricing::hasNegotiatedRate() const
-{
-    const auto &base = stay().masterBase;
-    if (base.grpAccnt.orZero() > 0)
-        return true;
-    return !stay().isNew() && (MasterUtil::isCrsOrder(base) || base.companyId.orZero() > 0 ||
-                               base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
-}
-
 // Restores the rate from before applyMember() if members would pay more, or if there is no price for them. Returns
 // whether it has restored the rate.
 bool Pricing::restoreRateIfMemberPaysMore(Money price)
@@ -114,8 +104,6 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
                  {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
          })});
 }
-
-bool Pricing::appliesAllBenefits() const { return stay().isNew() || (selectedGuestType && currentBlockIndex >= 0); }
 
 static bool isCardRatecodeFixed(const QStringList &ratecodes)
 {

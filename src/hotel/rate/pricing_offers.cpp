@@ -18,42 +18,8 @@
 #include "local/codes/code_lists.h"
 #include "remote/call_context.h"
 
-QStringList Pricing::ratecodeListCacheKey() const
-{
-    const auto currentFields = pricedFields();
-    QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
-                    DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
-    if (formRateSelectionCriterion != SelectRatecode)
-        key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
-            << value(selectedCompany, "isGroupCompany").toString();
-    return key;
-}
-
-QStringList Pricing::offeredRateCategories() const
-{
-    QStringList categories;
-    if (!selectedGuestType && formRateSelectionCriterion == SelectRateCategory)
-        categories.append(pricedFields().ratecodeCategory);
-    QString flags(QLatin1Char(rateKindOfCurrentCategory().categoryFlag));
-    if (formRateSelectionCriterion == SelectRatecode)
-        flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
-    if (selectedGuestType && !isLongStayOrDayUse())
-        flags = QLatin1String(selectedGuestType->offeredRateCategoryFlags);
-    // An individual guest can also reserve a long stay.
-    if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == GuestTypeDefinition::Individual)
-        flags += u'7';
-    if (currentBlockIndex >= 0 || formRateSelectionCriterion != SelectRateCategory)
-        for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-            if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
-                !categories.contains(category.code))
-                categories.append(category.code);
-    return categories;
-}
-
 void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
-    const auto currentFields = pricedFields();
-    const auto &rate = isLongStayOrDayUse() ? rateKindOfCurrentCategory() : payerRateKind();
     const auto key = ratecodeListCacheKey();
     // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->queryKey != key)
@@ -69,79 +35,20 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
         for (const auto &[report, reportFault] : std::exchange(cache->pendingCallbacks, {}))
             report(rows);
     };
-    const Callback<Fault> failure{this, [this, cache](const Fault &fault) {
-                                      afterPendingReplies = {};
-                                      const auto callbacks = std::exchange(cache->pendingCallbacks, {});
-                                      cache->queryKey.clear();
-                                      for (const auto &[report, reportFault] : callbacks)
-                                          reportFault ? reportFault(fault) : report({});
-                                      Q_EMIT queryFailed(fault);
-                                  }};
-    if (isSoldByHour()) {
-        FRoomFacadeService::listHourRateCodeByRateQueryDto(
-            {}, makeHourRatecodeQuery(stay()),
-            {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
-        return;
-    }
-    if (rate.priceUnit == RateKind::Free && formRateSelectionCriterion == SelectRateCategory) {
-        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
-                                                bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
-                                                {this, storeRows}, failure);
-        return;
-    }
-    const auto &cardNo = stay().masterBase.memberNo;
-    auto query = makeRatecodeSearchQuery(stay(), formRateSelectionCriterion == SelectRatecode
-                                                     ? RateCustomer{StaticConst::CODE_HYJ, cardNo, 0}
-                                                     : RateCustomer{QString(QLatin1Char(rate.categoryFlag)), cardNo,
-                                                                    payingCompanyId(stay(), rate),
-                                                                    value(selectedCompany, "isGroupCompany").toBool()});
-    if (currentBlockIndex >= 0) {
-        query.arr = currentFields.arr;
-        query.dateDayCount = currentFields.stayPeriod().nights();
-        query.rmtypes = currentFields.rmtype;
-    }
-    FRoomFacadeService::listByRateQueryDto(
-        {}, {}, query,
-        {this,
-         [storeRows, categories = offeredRateCategories()](const QVariantList &rows) {
-             QVariantList found;
-             for (const auto &category : categories)
-                 found += MivoUtil::filterRateCode(category, rows);
-             storeRows(found);
-         }},
-        failure);
-}
-
-void Pricing::fetchNightlyRates(const Callback<QVariantList> &answer)
-{
-    const auto currentFields = pricedFields();
-    if (isSoldByHour() || currentFields.stayPeriod().nights() < 1 || currentFields.ratecode.isEmpty() ||
-        currentFields.rmtype.isEmpty())
-        return answer({});
-    // The condition is built now, because the record may change until the reply arrives.
-    const auto ratecodeCondition =
-        bindSqlValues(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
-                      {currentFields.ratecode, currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
-                       DateUtils::formatDate(currentFields.dep)});
-    const auto listRatecodePrices = [answer, ratecodeCondition] {
-        const IgnoreFailuresScope backgroundCallScope;
-        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ratecodeCondition, answer);
+    const auto reportFailure = [this, cache](const Fault &fault) {
+        afterPendingReplies = {};
+        const auto callbacks = std::exchange(cache->pendingCallbacks, {});
+        cache->queryKey.clear();
+        for (const auto &[report, reportFault] : callbacks)
+            reportFault ? reportFault(fault) : report({});
+        Q_EMIT queryFailed(fault);
     };
-    if (isNew())
-        return listRatecodePrices();
-    // After a change of the rate code or room type, the stay has no nightly rates yet.
-    const auto useNightlyRates = [answer, listRatecodePrices](const QList<RsvRate> &rows) {
-        rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
-    };
-    const auto blockId = currentBlockIndex < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[currentBlockIndex].id;
-    const IgnoreFailuresScope backgroundCallScope;
-    FMasterFacadeService::listRsvRate({}, blockId, currentFields.rmtype, currentFields.ratecode,
-                                      {this, useNightlyRates});
+    fetchOfferedRatecodes(*this, {this, storeRows}, {this, reportFailure});
 }
 
 void Pricing::fetchAndApplyPrice()
 {
-    const auto wanted = lastPriceQuery = currentQuery();
+    const auto wanted = lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
         // Without a rate code there is no price, and the previous one must not be shown.
@@ -173,7 +80,7 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         hasPriceQueryFailed = true;
     }));
-    fetchPriceOffer(wanted,
+    fetchPriceOffer(wanted, pricedFields().arr.time(),
                     {this, createTrackedReplyHandler([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
                          if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
                              return;
@@ -187,37 +94,6 @@ void Pricing::fetchAndApplyPrice()
                          if (currentBlockIndex < 0)
                              Q_EMIT rateSelectionRejected("house_price_no_define");
                      })});
-}
-
-void Pricing::fetchPriceOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer)
-{
-    if (wanted.byHour)
-        return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-            {}, wanted.rmtype, wanted.ratecode,
-            {this, [answer](const std::optional<RoomDayuseDefine> &rate) {
-                 answer(rate ? std::optional(PriceOffer{rate->baseRate, rate->baseHour.toDouble(),
-                                                        rate->maxHour.toDouble(), rate->openTime})
-                             : std::nullopt);
-             }});
-    // Nights that are over can't be sold any more.
-    const auto day =
-        dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), pricedFields().arr.time());
-    FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        {}, wanted.ratecode, day, wanted.rmtype,
-        {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
-             answer(rate ? std::optional(PriceOffer{rate->rate1}) : std::nullopt);
-         }});
-}
-
-void Pricing::fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer)
-{
-    if (rateKindOfCurrentCategory().priceUnit == RateKind::Free)
-        return answer(0);
-    auto wanted = currentQuery();
-    wanted.rmtype = rmtype;
-    const BackgroundCallScope backgroundScope{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
-    fetchPriceOffer(
-        wanted, {this, [answer](const std::optional<PriceOffer> &offer) { answer(offer ? offer->price : Money()); }});
 }
 
 void Pricing::applyPriceOffer(const PriceOffer &offer)

@@ -4,8 +4,8 @@
 #include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/rate/price_queries.h"
 #include "hotel/rate/stay_rates.h"
-#include "hotel/room/room_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
@@ -116,13 +116,12 @@ void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, con
 {
     if (rateCodePricesOfAddedNights)
         return proceed();
-    FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
-        editedStay.masterBase.ratecode, firstAddedNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
-        paidRmtype(editedStay), {}, {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
-                                         rateCodePricesOfAddedNights = found;
-                                         proceed();
-                                     })},
-        failed);
+    fetchPricesOfAddedNights(editedStay, firstAddedNight.date(), newDep->selectedDate().date(),
+                             {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
+                                  rateCodePricesOfAddedNights = found;
+                                  proceed();
+                              })},
+                             failed);
 }
 
 void StayLiveView::updateExtensionPrice()

@@ -216,13 +216,13 @@ void PriceFields::updateFieldLocks(FieldTable *table)
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.
 void PriceFields::fetchNightPrices()
 {
-    pricing.fetchNightlyRates(
-        {this, latestNightPricesRequest([this](const QVariantList &nights) {
-             const auto isToday = [](const QVariant &night) {
-                 return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
-             };
-             const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-             todayprice->setRowsOfReadOnlyList(nights, today == nights.end() ? 0 : today - nights.begin());
-             Q_EMIT nightPricesLoaded(nights);
-         })});
+    fetchNightlyRates(
+        pricing, {this, latestNightPricesRequest([this](const QVariantList &nights) {
+                      const auto isToday = [](const QVariant &night) {
+                          return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
+                      };
+                      const auto today = std::find_if(nights.begin(), nights.end(), isToday);
+                      todayprice->setRowsOfReadOnlyList(nights, today == nights.end() ? 0 : today - nights.begin());
+                      Q_EMIT nightPricesLoaded(nights);
+                  })});
 }

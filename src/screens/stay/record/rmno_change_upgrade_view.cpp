@@ -31,24 +31,24 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
                 line(after, newRateLabel)},
            Row{stretch, freeButton, paidButton}}
         .attachTo(content());
-    pricing.fetchPriceOfRoomType(after.rmtype,
-                                 {this, [=, this](Money rate) {
-                                      newRateLabel->setText(rate.hasValue() ? rate.toString()
-                                                                            : Language::text("house_price_no_define"));
-                                      freeButton->setEnabled(true);
-                                      paidButton->setEnabled(rate.hasValue());
-                                      // If the new room costs more, both answers are common, so Enter must not choose
-                                      // one of them.
-                                      if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
-                                          return moveFocusToContainer();
-                                      // A room that costs no more isn't an upgrade.
-                                      const bool isCheaper = rate.hasValue() && rate <= oldRate;
-                                      if (isCheaper) {
-                                          setTitleText(Language::text("change_house_title"));
-                                          setText(freeButton, "master_upgrade_keep");
-                                      }
-                                      auto *defaultAnswer = isCheaper ? paidButton : freeButton;
-                                      setDefaultButton(defaultAnswer);
-                                      defaultAnswer->setFocus(Qt::OtherFocusReason);
-                                  }});
+    fetchPriceOfRoomType(pricing, after.rmtype,
+                         {this, [=, this](Money rate) {
+                              newRateLabel->setText(rate.hasValue() ? rate.toString()
+                                                                    : Language::text("house_price_no_define"));
+                              freeButton->setEnabled(true);
+                              paidButton->setEnabled(rate.hasValue());
+                              // If the new room costs more, both answers are common, so Enter must not choose
+                              // one of them.
+                              if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
+                                  return moveFocusToContainer();
+                              // A room that costs no more isn't an upgrade.
+                              const bool isCheaper = rate.hasValue() && rate <= oldRate;
+                              if (isCheaper) {
+                                  setTitleText(Language::text("change_house_title"));
+                                  setText(freeButton, "master_upgrade_keep");
+                              }
+                              auto *defaultAnswer = isCheaper ? paidButton : freeButton;
+                              setDefaultButton(defaultAnswer);
+                              defaultAnswer->setFocus(Qt::OtherFocusReason);
+                          }});
 }

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "hotel/rate/guest_type_definition.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_period.h"
+
+// Identifies a price on the server's price lists.
+struct PriceQuery
+{
+    QString ratecode, rmtype;
+    QDate firstNight;
+    bool byHour = false;
+    bool operator==(const PriceQuery &) const = default;
+};
+
+// What a form sells: a stay, or one block of a reservation (rooms of the same type and rate). Answers questions about
+// the record, without the server and without changing it. Pricing changes it.
+class PricedStay
+{
+public:
+    // What the user selects in the form. If this is the guest type or the rate code, the rate category follows from it.
+    // With FetchPriceOnly, nothing but the price is fetched.
+    enum RateSelectionCriterion { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
+    PricedStay(std::function<FMasterDto &()> stay, RateSelectionCriterion criterion);
+    RateSelectionCriterion rateSelectionCriterion() const { return formRateSelectionCriterion; }
+
+    const FMasterDto &record() const { return stay(); }
+    int blockIndex() const { return currentBlockIndex; } // -1 for a stay
+    // The fields that determine the price, in the stay or in the block.
+    struct PricedFields
+    {
+        QDateTime &arr, &dep;
+        QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
+        Money &rackRate, &negoRate, &realRate;
+        bool &rateChanged;
+        Num &oldRate;
+
+        // Returns the room type that the guest pays for. After an upgrade, that is the previous type.
+        const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
+        StayPeriod stayPeriod() const { return {arr, dep}; }
+    };
+    PricedFields pricedFields() const;
+    PriceQuery priceQuery() const;
+
+    const RateKind &rateKindOfCurrentCategory() const
+    {
+        return RateKind::forCategoryCode(pricedFields().ratecodeCategory);
+    }
+    // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form asks for the
+    // guest type, the kind depends on this type instead of the rate category.
+    const RateKind &payerRateKind() const;
+    // The selected row of the company search; invalid if no company was selected.
+    const QVariant &company() const { return selectedCompany; }
+    // Null unless the form asks for the guest type.
+    const GuestTypeDefinition *guestType() const { return selectedGuestType; }
+    QStringList ratecodeListCacheKey() const; // if this key changes, the list of rate codes is out of date
+
+    bool isNew() const;
+    bool isSoldByHour() const { return currentBlockIndex < 0 && stay().isDayuse(); }
+    // Whether this is a long stay or a day use. Their rates are the same for all guests.
+    bool isLongStayOrDayUse() const;
+    // Whether rooms of the block have a guest or a number already, so that their price is fixed.
+    bool hasBlockAssignedRooms() const;
+    // Whether the rate was agreed with a group, a company or the booking centre.
+    bool hasNegotiatedRate() const;
+    // Whether the price differs from that of the rate code.
+    bool isCustomPrice() const;
+
+protected:
+    bool hasAssignedRooms(const RsvSrc &block) const;
+    // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
+    bool isSavedSinglePageStay() const;
+    // Whether the record gets all benefits of a member card. This is the case for new records, and in single-page forms
+    // also for saved reservations.
+    bool appliesAllBenefits() const;
+    // Whether the current block determines the codes of the whole reservation. In single-page forms, which price all
+    // blocks at once, only the first block does.
+    bool setsReservationCodes() const;
+    bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
+    // Whether a price that was agreed with the guest is kept, because only the date has changed.
+    bool shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const;
+
+    const std::function<FMasterDto &()> stay;
+    const RateSelectionCriterion formRateSelectionCriterion;
+    const GuestTypeDefinition *selectedGuestType;
+    int currentBlockIndex = -1;
+    QVariant selectedCompany;
+};
