@@ -64,7 +64,7 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
         rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
     };
     const auto &record = stay.record();
-    const auto blockId = stay.blockIndex() < 0 ? record.masterBase.rsvSrcId : record.rsvSrcList[stay.blockIndex()].id;
+    const auto blockId = stay.isBlock() ? record.rsvSrcList[stay.blockIndex()].id : record.masterBase.rsvSrcId;
     const IgnoreFailuresScope backgroundCallScope;
     FMasterFacadeService::listRsvRate({}, blockId, fields.rmtype, fields.ratecode, {answer, useNightlyRates});
 }
@@ -91,9 +91,9 @@ static QStringList offeredRateCategories(const PricedStay &stay)
     if (guestType && !stay.isLongStayOrDayUse())
         flags = QLatin1String(guestType->offeredRateCategoryFlags);
     // An individual guest can also reserve a long stay.
-    if (stay.blockIndex() >= 0 && guestType && guestType->type == GuestTypeDefinition::Individual)
+    if (stay.isBlock() && guestType && guestType->type == GuestTypeDefinition::Individual)
         flags += u'7';
-    if (stay.blockIndex() >= 0 || criterion != PricedStay::SelectRateCategory)
+    if (stay.isBlock() || criterion != PricedStay::SelectRateCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
                 !categories.contains(category.code))
@@ -122,7 +122,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
         customer = {QString(QLatin1Char(rate.categoryFlag)), record.masterBase.memberNo, payingCompanyId(record, rate),
                     value(stay.company(), "isGroupCompany").toBool()};
     auto query = makeRatecodeSearchQuery(record, customer);
-    if (stay.blockIndex() >= 0) {
+    if (stay.isBlock()) {
         query.arr = fields.arr;
         query.dateDayCount = fields.stayPeriod().nights();
         query.rmtypes = fields.rmtype;

@@ -17,7 +17,7 @@ PricedStay::PricedStay(std::function<FMasterDto &()> stay, RateSelectionCriterio
 PricedStay::PricedFields PricedStay::pricedFields() const
 {
     auto &base = stay().masterBase;
-    if (currentBlockIndex < 0)
+    if (!isBlock())
         return {base.arr,      base.dep,         base.rmtype,    base.upRmtype, base.ratecodeCategory,
                 base.ratecode, base.packages,    base.dscReason, base.rackRate, base.negoRate,
                 base.realRate, base.rateChanged, base.oldRate};
@@ -31,29 +31,26 @@ PriceQuery PricedStay::priceQuery() const
 {
     const auto currentFields = pricedFields();
     return {currentFields.ratecode, currentFields.paidRmtype(),
-            currentBlockIndex < 0 ? firstNight(currentFields.stayPeriod()) : currentFields.arr.date(), isSoldByHour()};
+            isBlock() ? currentFields.arr.date() : firstNight(currentFields.stayPeriod()), isSoldByHour()};
 }
 
 const RateKind &PricedStay::payerRateKind() const
 {
-    return selectedGuestType
+    return isSinglePageForm()
                ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag)))
                : rateKindOfCurrentCategory();
 }
 
-bool PricedStay::isNew() const
-{
-    return currentBlockIndex < 0 ? stay().isNew() : stay().rsvSrcList[currentBlockIndex].isNew();
-}
+bool PricedStay::isNew() const { return isBlock() ? stay().rsvSrcList[currentBlockIndex].isNew() : stay().isNew(); }
 
 bool PricedStay::isLongStayOrDayUse() const
 {
-    return isSoldByHour() || (currentBlockIndex < 0 && rateKindOfCurrentCategory().categoryFlag == '7');
+    return isSoldByHour() || (!isBlock() && rateKindOfCurrentCategory().categoryFlag == '7');
 }
 
 bool PricedStay::hasBlockAssignedRooms() const
 {
-    return currentBlockIndex >= 0 && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
+    return isBlock() && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
 }
 
 bool PricedStay::hasAssignedRooms(const RsvSrc &block) const
@@ -61,11 +58,11 @@ bool PricedStay::hasAssignedRooms(const RsvSrc &block) const
     return countBlockRoomsWithGuestOrNumber(stay(), block) > 0;
 }
 
-bool PricedStay::isSavedSinglePageStay() const { return selectedGuestType && currentBlockIndex < 0 && !stay().isNew(); }
+bool PricedStay::isSavedSinglePageStay() const { return isSinglePageForm() && !isBlock() && !stay().isNew(); }
 
-bool PricedStay::setsReservationCodes() const { return !selectedGuestType || currentBlockIndex <= 0; }
+bool PricedStay::setsReservationCodes() const { return !isSinglePageForm() || currentBlockIndex <= 0; }
 
-bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (selectedGuestType && currentBlockIndex >= 0); }
+bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (isSinglePageForm() && isBlock()); }
 
 bool PricedStay::hasNegotiatedRate() const
 {

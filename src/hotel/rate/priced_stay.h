@@ -27,6 +27,9 @@ public:
 
     const FMasterDto &record() const { return stay(); }
     int blockIndex() const { return currentBlockIndex; } // -1 for a stay
+    bool isBlock() const { return currentBlockIndex >= 0; }
+    // Single-page forms ask for the guest type instead of the rate category, and show all blocks at once.
+    bool isSinglePageForm() const { return selectedGuestType; }
     // The fields that determine the price, in the stay or in the block.
     struct PricedFields
     {
@@ -57,7 +60,7 @@ public:
     QStringList ratecodeListCacheKey() const; // if this key changes, the list of rate codes is out of date
 
     bool isNew() const;
-    bool isSoldByHour() const { return currentBlockIndex < 0 && stay().isDayuse(); }
+    bool isSoldByHour() const { return !isBlock() && stay().isDayuse(); }
     // Whether this is a long stay or a day use. Their rates are the same for all guests.
     bool isLongStayOrDayUse() const;
     // Whether rooms of the block have a guest or a number already, so that their price is fixed.

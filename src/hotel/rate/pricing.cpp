@@ -104,7 +104,7 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
               else if (pricedFields().dep.time() != value.toTime()) {
                   pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
-                  if (currentBlockIndex >= 0)
+                  if (isBlock())
                       updateReservationFromBlocks(this->stay());
                   Q_EMIT stayDatesAdjustedToRate();
               }
@@ -131,14 +131,14 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     afterPendingReplies = {};
     currentBlockIndex = shownBlock;
     loadedStay = received;
-    if (selectedGuestType)
+    if (isSinglePageForm())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
     lastPriceQuery = priceQuery();
     // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
-    if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
+    if (!isBlock() || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
-    if (currentBlockIndex < 0 || card.number != stay().masterBase.memberNo)
+    if (!isBlock() || card.number != stay().masterBase.memberNo)
         card = {};
     if (std::exchange(autoFillTargetRecordId, stay().serialVersionUID) == stay().serialVersionUID)
         autoFill.useCurrentValuesForRevert({"packages", "dep"}); // the values were filled in for the previous block
@@ -162,10 +162,10 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     // still needs approval.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(currentBlockIndex);
-    const auto negoRate = currentBlockIndex < 0 ? before.negoRate : source.negoRate;
-    const auto realRate = currentBlockIndex < 0 ? before.realRate : source.realRate;
+    const auto negoRate = isBlock() ? source.negoRate : before.negoRate;
+    const auto realRate = isBlock() ? source.realRate : before.realRate;
     savedPriceWithoutReason.reset();
-    if (!isNew() && (currentBlockIndex < 0 ? before.dscReason : source.dscReason).isEmpty())
+    if (!isNew() && (isBlock() ? source.dscReason : before.dscReason).isEmpty())
         savedPriceWithoutReason = realRate;
     lastAcceptedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
@@ -179,9 +179,8 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
         return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
-    const auto storedQuery = currentBlockIndex < 0
-                                 ? createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse())
-                                 : createQuery(source, source.rsvArrDate.date(), false);
+    const auto storedQuery = isBlock() ? createQuery(source, source.rsvArrDate.date(), false)
+                                       : createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse());
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
     keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.hasValue())
@@ -198,12 +197,12 @@ void Pricing::copyPayerFromOtherBlock(const Pricing &other)
 void Pricing::handleEditedRateFields()
 {
     auto &base = stay().masterBase;
-    if (currentBlockIndex >= 0 && setsReservationCodes() && !hasBlockAssignedRooms()) {
+    if (isBlock() && setsReservationCodes() && !hasBlockAssignedRooms()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
         base.ratecode = pricedFields().ratecode;
     }
     // All blocks have the same rate category, except for those with assigned rooms.
-    if (currentBlockIndex >= 0 && !selectedGuestType && !hasBlockAssignedRooms())
+    if (isBlock() && !isSinglePageForm() && !hasBlockAssignedRooms())
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
@@ -227,7 +226,7 @@ void Pricing::handleEditedRateFields()
         autoFill.revertFieldsFilledBy("ratecode");
     else if (lastPriceQuery.ratecode != previousQuery.ratecode)
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
-    if (selectedGuestType && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
+    if (isSinglePageForm() && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
         selectFirstMatchingHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchAndApplyPrice();
@@ -300,7 +299,7 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     lastAcceptedPrice = before.lastAcceptedPrice;
     selectedCompany = {};
     ++rateKindVersion;
-    if (selectedGuestType)
+    if (isSinglePageForm())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
     lastPriceQuery = priceQuery();
@@ -315,7 +314,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     auto &base = stay().masterBase;
     // A saved reservation for a group can turn out to be for individual guests. Then only its class changes, and the
     // reserved rates stay.
-    if (currentBlockIndex >= 0 && !stay().isNew() && rsvClass != u"G")
+    if (isBlock() && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
     if (classRates == std::end(stayClassDefaults) ||
         (!stay().isNew() && classRates->rsvClass != 'G' && !isSavedSinglePageStay()))
@@ -334,7 +333,6 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
             return void(Q_EMIT rateFieldsRecalculated());
         }
     }
-    const bool isReservation = currentBlockIndex >= 0;
     const auto currentFields = pricedFields();
     // If a stay changes from nights to hours, the hours begin now. If the guest has arrived on this business day, they
     // begin at the arrival. A stay that changes from hours to nights lasts one night, even if the hours went beyond
@@ -344,7 +342,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         auto days = currentFields.stayPeriod();
         const auto time = DateUtils::serverTime();
         const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
-        if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
+        if (!isBlock() && (stay().isNew() || (rsvClass == u"D" && hasNights)))
             days.arr = rsvClass == u"D" ? time : currentArrivalTime();
         if (rsvClass == u"D") {
             const int hoursSinceArrival = StayPeriod{days.arr, time}.hoursRoundedUp();
@@ -359,7 +357,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     }
     base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
 
-    auto category = isReservation || rsvClass == u"D" ? QString() : optionValue("walkin", classRates->category);
+    auto category = isBlock() || rsvClass == u"D" ? QString() : optionValue("walkin", classRates->category);
     if (category.isEmpty())
         if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(classRates->flag))))
             category = defaultCategory->code;
@@ -369,23 +367,23 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         Q_EMIT rateSelectionRejected("hour_category_missing");
     currentFields.ratecodeCategory = category;
     Q_EMIT stayDatesAdjustedToRate();
-    if (selectedGuestType)
+    if (isSinglePageForm())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(rsvClass == u"G" ? GuestTypeDefinition::Group
                                                                                  : GuestTypeDefinition::Individual);
     resetForNewRateKind();
-    if (isReservation && rsvClass == u"G")
+    if (isBlock() && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isReservation && (!isSavedSinglePageStay() || rsvClass != u"F"))
+    else if (!isBlock() && (!isSavedSinglePageStay() || rsvClass != u"F"))
         assignNonEmptyValue(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
-    if (selectedGuestType && !isReservation && stay().isNew())
+    if (isSinglePageForm() && !isBlock() && stay().isNew())
         MivoUtil::setStayClassDefaults(stay());
     // A guest who has already shown a member card gets the rate for members.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (members && formRateSelectionCriterion != SelectRatecode && !isReservation && stay().isNew() &&
-        rsvClass == u"F" && !base.memberNo.isEmpty()) {
+    if (members && formRateSelectionCriterion != SelectRatecode && !isBlock() && stay().isNew() && rsvClass == u"F" &&
+        !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
-        if (selectedGuestType)
+        if (isSinglePageForm())
             selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
     }
     handleEditedRateFields();
@@ -398,7 +396,7 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
     const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
-        isLongStayOrDayUse() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
+        isLongStayOrDayUse() || (isBlock() && !stay().isNew()) ? currentFields.ratecode : QString();
     if (currentRatecode.isEmpty())
         if (const auto category =
                 MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag))))
@@ -419,7 +417,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
     selectedCompany = profile;
     const char type = fieldText("sys_cat").isEmpty() ? 0 : fieldText("sys_cat")[0].toLatin1();
-    setCompany(stay(), selectedGuestType || !type ? payerRateKind().profileType : type,
+    setCompany(stay(), isSinglePageForm() || !type ? payerRateKind().profileType : type,
                value(profile, "id").toDouble());
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
@@ -429,7 +427,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
-    if (currentBlockIndex < 0 || selectedGuestType || type == rate.profileType)
+    if (!isBlock() || isSinglePageForm() || type == rate.profileType)
         autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
@@ -438,7 +436,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
     if (!hasBlockAssignedRooms() &&
-        (type == rate.profileType || (currentBlockIndex >= 0 && !selectedGuestType && rate.categoryFlag != '2'))) {
+        (type == rate.profileType || (isBlock() && !isSinglePageForm() && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0);
             !code.isEmpty() || formRateSelectionCriterion != SelectRatecode)
@@ -505,11 +503,11 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto fieldText = [&](const char *name) { return value(ratecode, name).toString(); };
-    if (selectedGuestType)
+    if (isSinglePageForm())
         clearCardUnlessMemberPays(payerRateKind());
     QString market;
     if (const auto category = fieldText("category");
-        selectedGuestType && !category.isEmpty() && !isLongStayOrDayUse()) {
+        isSinglePageForm() && !category.isEmpty() && !isLongStayOrDayUse()) {
         const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
         lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
@@ -520,7 +518,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     }
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
-    if (selectedGuestType && currentBlockIndex >= 0) {
+    if (isSinglePageForm() && isBlock()) {
         const auto agreed = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
@@ -540,7 +538,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 
 void Pricing::setArrivalToNow()
 {
-    if (currentBlockIndex >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
+    if (isBlock() || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
     const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
     auto days = pricedFields().stayPeriod();

@@ -36,8 +36,7 @@ void Pricing::removeCardFromStay()
 
 void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 {
-    if (currentBlockIndex >= 0 && payer.requiredPartner != RateKind::Member &&
-        !MasterUtil::isCrsOrder(stay().masterBase))
+    if (isBlock() && payer.requiredPartner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
         removeCardFromStay();
 }
 
@@ -114,7 +113,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
     const auto packages = pricedFields().packages;
     const auto departureTime = pricedFields().dep.time();
-    if (stay().isNew() || (currentBlockIndex >= 0 && !hasBlockAssignedRooms()))
+    if (stay().isNew() || (isBlock() && !hasBlockAssignedRooms()))
         applyAllowedDepartureTime(benefits.checkOutTime);
     if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
         autoFill.apply("card", {{"cutoffDate",
@@ -122,7 +121,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
                                 {"packages", AutoFill::emptyCodeToNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
-    if (currentBlockIndex >= 0 && !selectedGuestType && stay().isNew()) {
+    if (isBlock() && !isSinglePageForm() && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
@@ -139,8 +138,8 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
         return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
-    const auto code = benefits.ratecodes.value(0, currentBlockIndex < 0 ? optionValue("ratecode", "MVC") : QString());
-    if (!code.isEmpty() || (currentBlockIndex >= 0 && !selectedGuestType))
+    const auto code = benefits.ratecodes.value(0, isBlock() ? QString() : optionValue("ratecode", "MVC"));
+    if (!code.isEmpty() || (isBlock() && !isSinglePageForm()))
         applySelectedRatecode(code);
 }
 
@@ -179,7 +178,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
-    if (selectedGuestType && !hasNegotiatedRate()) {
+    if (isSinglePageForm() && !hasNegotiatedRate()) {
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
         card.holderName = member.name;
         autoFill.apply("card", {{"salesman", AutoFill::emptyCodeToNull(member.salesman)}});
@@ -197,7 +196,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
                                                        holder, {this, createTrackedReplyHandler(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
-    const bool keepsDepartureTime = selectedGuestType && (hasNegotiatedRate() || isLongStayOrDayUse());
+    const bool keepsDepartureTime = isSinglePageForm() && (hasNegotiatedRate() || isLongStayOrDayUse());
     if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
         const IgnoreFailuresScope backgroundCallScope;
         CardFacadeService::getExtraItemByCardId(
@@ -217,7 +216,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) &&
+    if (!isBlock() && (!stay().isNew() || isCustomPrice()) &&
         rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
         termsBeforeCard = {lastPriceQuery, termsWithoutMember};
     pricedFields().ratecodeCategory = category->code;
@@ -238,7 +237,7 @@ void Pricing::removeMember()
     if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
         return;
     removeCardFromStay();
-    if (selectedGuestType)
+    if (isSinglePageForm())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
         return void(Q_EMIT rateFieldsRecalculated());

@@ -52,7 +52,7 @@ void Pricing::fetchAndApplyPrice()
     hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
         // Without a rate code there is no price, and the previous one must not be shown.
-        if (selectedGuestType && (currentBlockIndex >= 0 || isNew()))
+        if (isSinglePageForm() && (isBlock() || isNew()))
             applyPrice(0);
         return;
     }
@@ -91,7 +91,7 @@ void Pricing::fetchAndApplyPrice()
                          // Without an offer, the previous price must not be saved.
                          keepsAgreedPrice = false;
                          applyPrice(Money());
-                         if (currentBlockIndex < 0)
+                         if (!isBlock())
                              Q_EMIT rateSelectionRejected("house_price_no_define");
                      })});
 }
@@ -170,7 +170,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
         return;
     }
     const auto currentFields = pricedFields();
-    if (selectedGuestType) { // only single-page forms report changed prices to the server
+    if (isSinglePageForm()) { // only single-page forms report changed prices to the server
         currentFields.rateChanged = requiresPriceReason();
         if (currentFields.rateChanged)
             currentFields.oldRate = currentFields.negoRate.toDouble();
@@ -186,7 +186,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
         background.emplace(this, &Pricing::queryFailed);
     UserRatePrivilegeFacadeService::discounted(
         {}, currentFields.paidRmtype(), currentFields.ratecode,
-        currentBlockIndex < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
+        isBlock() ? currentFields.arr.date().startOfDay() : QDateTime(), enteredPrice,
         {this, [this, enteredPrice, allowed, numberWhenSent = stayLoadCount](bool isAllowed) {
              if (numberWhenSent != stayLoadCount || pricedFields().realRate != enteredPrice)
                  return;
@@ -210,11 +210,10 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
 void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    const bool needsNoCheck = currentBlockIndex < 0
-                                  ? !isNew()
-                                  : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
-                                        StayFieldLocks(stay()).isRateLocked ||
-                                        !haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay);
+    const bool needsNoCheck = isBlock() ? !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
+                                              StayFieldLocks(stay()).isRateLocked ||
+                                              !haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay)
+                                        : !isNew();
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();

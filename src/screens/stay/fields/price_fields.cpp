@@ -101,7 +101,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                   {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = requiresPrice}},
                   {"dscReason", "preferential_reason", reasonInput, reasonRules},
                   {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}}};
-    if (pricing.guestType()) {
+    if (pricing.isSinglePageForm()) {
         // The user only has to give a reason if the price differs from the agreed one. Until then, the form shows the
         // agreed price in place of the reason.
         agreementPrice = new ElidedLabel;
@@ -109,7 +109,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         formFields[3].rules.captionWidget = priceReasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The narrow rows of a reservation only show the agreed price if the actual price differs.
-        const auto isAgreementPriceVisible = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
+        const auto isAgreementPriceVisible = [=, this] { return !this->pricing.isBlock() || needsReason(); };
         formFields.insert(
             4, {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}});
     }
@@ -138,7 +138,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
     connect(&pricing, &Pricing::rateSelectionRejected, this, [this](const QString &text) {
         // A hint is enough, because the one-page form can't be saved without a price.
-        if (text == u"house_price_no_define" && this->pricing.guestType())
+        if (text == u"house_price_no_define" && this->pricing.isSinglePageForm())
             return showFieldHint(todayprice, Language::text(text));
         // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the
         // price.
@@ -177,19 +177,19 @@ void PriceFields::showRecord(FieldTable *table)
         const QScopedValueRollback showing(isUpdatingPriceField, true);
         // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price
         // already has cents, the field still shows them.
-        if (pricing.blockIndex() >= 0 && !pricing.guestType())
+        if (pricing.isBlock() && !pricing.isSinglePageForm())
             todayprice->setFormat({.floatFigure = pricedFields.realRate.cents() % 100
                                                       ? 2
                                                       : optionValue("walkin", "allow_price_float").toInt(),
                                    .isNonNegative = true});
         todayprice->setValue(pricedFields.realRate.toDouble());
-        if (pricing.blockIndex() >= 0 && !pricedFields.realRate.hasValue() && todayprice->isVisible())
+        if (pricing.isBlock() && !pricedFields.realRate.hasValue() && todayprice->isVisible())
             showFieldHint(todayprice, Language::text("house_price_no_define"));
         if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
             fetchNightPrices();
     }
     if (priceReasonCaption) {
-        const bool isReasonShown = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
+        const bool isReasonShown = pricing.isBlock() || pricing.requiresPriceReason();
         setCaption(priceReasonCaption, isReasonShown ? "reason" : "agreement_price");
         agreementPrice->setText(pricedFields.negoRate.toString());
         table->updateVisibility();
@@ -209,7 +209,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
     const bool isNightly = pricing.rateKindOfCurrentCategory().categoryFlag == '7' &&
-                           pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && pricing.blockIndex() < 0;
+                           pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }
 

@@ -53,7 +53,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     // The one-page form for a stay shows the card field beside the guest instead.
     const auto showsCard = [this] {
         return this->pricing.payerRateKind().requiredPartner == RateKind::Member &&
-               (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
+               (!this->pricing.isSinglePageForm() || this->pricing.isBlock());
     };
     const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolderName().isEmpty(); };
     const FieldRules companyFieldRules{.check = validateCompany,

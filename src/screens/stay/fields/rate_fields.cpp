@@ -94,7 +94,7 @@ void RateFields::createRateFields()
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = priceFields.fields();
-    if (pricing.guestType()) {
+    if (pricing.isSinglePageForm()) {
         guestGroup = new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
@@ -161,7 +161,7 @@ void RateFields::createSalesFields()
           new CodeBaseInput("channel"),
           {.check = required("ditch_not_null"), .possibleLockReasons = {"channel"}}},
          {"rsvType",
-          pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
+          pricing.isSinglePageForm() ? "simple_m_resrvType" : "res_type_colon",
           new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
           {.possibleLockReasons = {"reserved"}}},
          {"salesman", "salesman_colon", salesmanInput, {.possibleLockReasons = {"closed"}}},
@@ -239,8 +239,7 @@ void RateFields::refreshAfterEdit()
 void RateFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms(),
-               isReservation = pricing.blockIndex() >= 0;
+    const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms(), isReservation = pricing.isBlock();
     for (auto *table : fieldTables())
         priceFields.updateFieldLocks(table);
     salesFields->lock("channel", locks.isSalesChannelLocked);
