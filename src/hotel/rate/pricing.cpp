@@ -113,22 +113,17 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode
 
 Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
 {
-    return {this, [this, numberWhenSent = stayLoadCount, then](const Fault &fault) {
-                if (numberWhenSent != stayLoadCount)
-                    return;
-                --pendingReplyCount;
-                afterPendingReplies = {}; // a pending save is cancelled
+    return {this, pendingReplies.ignoreAfterReset([this, then](const Fault &fault) {
+                pendingReplies.removeFailed();
                 if (then)
                     then();
                 Q_EMIT queryFailed(fault);
-            }};
+            })};
 }
 
 void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
 {
-    ++stayLoadCount;
-    pendingReplyCount = 0;
-    afterPendingReplies = {};
+    pendingReplies.reset();
     currentBlockIndex = shownBlock;
     loadedStay = received;
     if (isSinglePageForm())
@@ -151,13 +146,11 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     hourlyOffer = {};
     defaultHourCount = 0;
     hasPriceQueryFailed = false;
-    termsBeforeMember = {};
-    termsBeforeCard.reset();
+    replacedTerms = {};
     ratecodeCache = {};
 
     const auto currentFields = pricedFields();
     overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
-    termsOfSavedStayClass.reset();
     // The last accepted price comes from the server's record. The form may have been restored with another price, which
     // still needs approval.
     const auto &before = received.masterBase;
@@ -322,13 +315,13 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
     if (isSavedSinglePageStay()) {
-        if (!termsOfSavedStayClass)
-            termsOfSavedStayClass = currentRateTerms();
-        base.arr = termsOfSavedStayClass->base.arr;
-        base.dep = termsOfSavedStayClass->base.dep;
-        copyRateTerms(base, termsOfSavedStayClass->base);
+        if (!replacedTerms.ofSavedStayClass)
+            replacedTerms.ofSavedStayClass = currentRateTerms();
+        base.arr = replacedTerms.ofSavedStayClass->base.arr;
+        base.dep = replacedTerms.ofSavedStayClass->base.dep;
+        copyRateTerms(base, replacedTerms.ofSavedStayClass->base);
         if (classRates->rsvClass == stayClassLetterInForm(base)) {
-            restoreRateTerms(*std::exchange(termsOfSavedStayClass, {}));
+            restoreRateTerms(*std::exchange(replacedTerms.ofSavedStayClass, {}));
             Q_EMIT stayDatesAdjustedToRate();
             return void(Q_EMIT rateFieldsRecalculated());
         }
@@ -455,12 +448,12 @@ void Pricing::selectFirstMatchingHourRate(const std::function<bool(const RoomTyp
 {
     const BackgroundCallScope backgroundScope(createFailureHandler());
     FRoomFacadeService::rateQueryHourRoom(
-        {}, {this, createTrackedReplyHandler([=, this,
-                                              numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
-                 for (const auto &offer : offers)
-                     if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))
-                         return applySelectedRatecode(offer.rateCode);
-             })});
+        {},
+        {this, pendingReplies.add([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
+             for (const auto &offer : offers)
+                 if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))
+                     return applySelectedRatecode(offer.rateCode);
+         })});
 }
 
 void Pricing::applySelectedRatecode(const QString &code)
@@ -491,12 +484,11 @@ void Pricing::setRateCategory(const QString &category)
 
 void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
-    fetchRatecodes(
-        {this, createTrackedReplyHandler([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
-             for (const auto &row : rows)
-                 if (value(row, "code").toString() == code && pricedFields().ratecode == code)
-                     return take(row);
-         })});
+    fetchRatecodes({this, pendingReplies.add([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
+                        for (const auto &row : rows)
+                            if (value(row, "code").toString() == code && pricedFields().ratecode == code)
+                                return take(row);
+                    })});
 }
 
 void Pricing::applyRatecodeDefaults(const QVariant &ratecode)

@@ -3,9 +3,9 @@
 #include "base/auto_fill.h"
 #include "hotel/member/member.h"
 #include "hotel/rate/price_queries.h"
+#include "hotel/stay/stay_query.h"
 
 struct RoomTypeHourDto;
-struct VipGuestInfoDto;
 
 // Determines the price of a stay, or of one block of a reservation. Also updates the values that depend on each other:
 // dates, room type, rate category, rate code, company, member, promotion and price. This class works on the record that
@@ -67,7 +67,7 @@ public:
     bool needsPriceQueryRetry() const { return hasPriceQueryFailed; }
     void retryPriceQuery();
     // Whether the rate codes of a card aren't known yet.
-    bool isWaitingForRatecode() const { return pendingReplyCount > 0 && pricedFields().ratecode.isEmpty(); }
+    bool isWaitingForRatecode() const { return !pendingReplies.isEmpty() && pricedFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
     bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != savedPriceWithoutReason; }
@@ -101,6 +101,21 @@ private:
         bool isRatecodeFixed = false;
     };
 
+    // The rate of a stay, with everything that another choice replaces.
+    struct RateTerms
+    {
+        MasterBase base;
+        QString companyDes;
+        AppliedCard card;
+        Money lastAcceptedPrice;
+    };
+    struct TermsBeforeMember
+    {
+        RateTerms terms;
+        VipGuestInfoDto member;
+        bool isSelf;
+        int rateKindVersion;
+    };
     struct RatecodeCache
     {
         QStringList queryKey;
@@ -108,6 +123,8 @@ private:
         QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
 
+    RateTerms currentRateTerms() const;
+    void restoreRateTerms(const RateTerms &before);
     void resetForNewRateKind();
     void fetchAndApplyPrice();
     bool restoreRateIfMemberPaysMore(Money price);
@@ -122,11 +139,7 @@ private:
     void removeCardFromStay();
     // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);
-
-    // Returns a callback that passes a reply to `handler`, unless another record was loaded in the meantime.
-    // checkPricePermission() waits until all these replies have arrived.
-    template <class F>
-    auto createTrackedReplyHandler(F handler);
+    // For requests in `pendingReplies`.
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
 
     QTime overnightDepartureTime;
@@ -143,41 +156,20 @@ private:
     PriceOffer hourlyOffer;     // the server's offer for a day use
     int defaultHourCount = 0;   // duration that was filled in for a new day use
     bool hasPriceQueryFailed = false;
-    struct RateTerms
+    // Terms that a choice has replaced. They are restored if the user takes the choice back.
+    struct
     {
-        MasterBase base;
-        QString companyDes;
-        AppliedCard card;
-        Money lastAcceptedPrice;
-    };
-    RateTerms currentRateTerms() const;
-    void restoreRateTerms(const RateTerms &before);
-    std::optional<RateTerms> termsOfSavedStayClass; // terms to restore if the user returns to the saved class
-    struct TermsBeforeMember;
-    std::shared_ptr<TermsBeforeMember> termsBeforeMember;            // terms to restore if members pay more
-    std::optional<std::pair<PriceQuery, RateTerms>> termsBeforeCard; // terms to restore if the card is removed
+        std::optional<RateTerms> ofSavedStayClass;                  // if the user returns to the saved class
+        std::optional<TermsBeforeMember> beforeMember;              // if members pay more
+        std::optional<std::pair<PriceQuery, RateTerms>> beforeCard; // if the card is removed
+    } replacedTerms;
     struct
     {
         Num stay;
         QList<RsvSrc> reservationBlocksBeforeFreeRate;
     } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 
-    int stayLoadCount = 0;   // incremented by resetForLoadedStay() to ignore earlier replies
+    PendingReplies pendingReplies;
     int rateKindVersion = 0; // incremented when the rate kind changes, to ignore earlier replies
-    int pendingReplyCount = 0;
-    Callback<> afterPendingReplies;
     std::shared_ptr<RatecodeCache> ratecodeCache;
 };
-
-template <class F>
-auto Pricing::createTrackedReplyHandler(F handler)
-{
-    ++pendingReplyCount;
-    return [this, numberWhenSent = stayLoadCount, handler](const auto &...answer) {
-        if (numberWhenSent != stayLoadCount)
-            return;
-        handler(answer...);
-        if (--pendingReplyCount == 0)
-            std::exchange(afterPendingReplies, {})();
-    };
-}

@@ -12,14 +12,6 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 
-struct Pricing::TermsBeforeMember
-{
-    RateTerms terms;
-    VipGuestInfoDto member;
-    bool isSelf;
-    int rateKindVersion;
-};
-
 // Removes the benefits of the previous card if the number has changed.
 void Pricing::setCardNumber(const QString &cardNo)
 {
@@ -44,7 +36,7 @@ void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 // whether it has restored the rate.
 bool Pricing::restoreRateIfMemberPaysMore(Money price)
 {
-    const auto formerTerms = std::exchange(termsBeforeMember, {});
+    const auto formerTerms = std::exchange(replacedTerms.beforeMember, {});
     if (!formerTerms || formerTerms->rateKindVersion != rateKindVersion ||
         (price.hasValue() && price <= formerTerms->terms.base.realRate))
         return false;
@@ -72,36 +64,36 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool hasRate
     const BackgroundCallScope backgroundScope(createFailureHandler());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, createTrackedReplyHandler([=, this, numberWhenSent = rateKindVersion](
-                                             const std::optional<MemberWithCardDto> &member) {
-             auto &base = stay().masterBase;
-             if (!member || base.memberNo != cardNo)
-                 return;
-             const auto &found = member->cardInfoDto.cardBase;
-             base.innerCardId = found.innerCardNo.toDouble();
-             card.holderName = member->memberInfoDto.memberBase.name;
-             if (!found.salesman.isEmpty())
-                 autoFill.apply("card", {{"salesman", found.salesman}});
-             Q_EMIT rateFieldsRecalculated();
-             if (numberWhenSent != rateKindVersion)
-                 return;
-             const BackgroundCallScope backgroundScope(createFailureHandler());
-             CardBenefits::fetch(
-                 base.innerCardId, isSelf, appliesAllBenefits(),
-                 {this, createTrackedReplyHandler([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
-                      if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
-                          return;
-                      if (!cardRatecode.isEmpty()) {
-                          benefits.ratecodes = {cardRatecode};
-                          benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
-                      }
-                      if (hasRatecode || formRateSelectionCriterion == SelectRatecode)
-                          benefits.areRatecodesKnown = false;
-                      applyCardBenefits(benefits);
-                      Q_EMIT cardBenefitsApplied(benefits);
-                  })},
-                 {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
-         })});
+        {this, pendingReplies.add(
+                   [=, this, numberWhenSent = rateKindVersion](const std::optional<MemberWithCardDto> &member) {
+                       auto &base = stay().masterBase;
+                       if (!member || base.memberNo != cardNo)
+                           return;
+                       const auto &found = member->cardInfoDto.cardBase;
+                       base.innerCardId = found.innerCardNo.toDouble();
+                       card.holderName = member->memberInfoDto.memberBase.name;
+                       if (!found.salesman.isEmpty())
+                           autoFill.apply("card", {{"salesman", found.salesman}});
+                       Q_EMIT rateFieldsRecalculated();
+                       if (numberWhenSent != rateKindVersion)
+                           return;
+                       const BackgroundCallScope backgroundScope(createFailureHandler());
+                       CardBenefits::fetch(
+                           base.innerCardId, isSelf, appliesAllBenefits(),
+                           {this, pendingReplies.add([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
+                                if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
+                                    return;
+                                if (!cardRatecode.isEmpty()) {
+                                    benefits.ratecodes = {cardRatecode};
+                                    benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
+                                }
+                                if (hasRatecode || formRateSelectionCriterion == SelectRatecode)
+                                    benefits.areRatecodesKnown = false;
+                                applyCardBenefits(benefits);
+                                Q_EMIT cardBenefitsApplied(benefits);
+                            })},
+                           {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
+                   })});
 }
 
 static bool isCardRatecodeFixed(const QStringList &ratecodes)
@@ -155,8 +147,8 @@ void Pricing::fetchCardHolderAndBenefits()
     const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, [this, numberWhenSent = stayLoadCount, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || numberWhenSent != stayLoadCount || stay().masterBase.memberNo != cardNo)
+        {this, pendingReplies.ignoreAfterReset([this, cardNo](const std::optional<MemberWithCardDto> &member) {
+             if (!member || stay().masterBase.memberNo != cardNo)
                  return;
              card.holderName = member->memberInfoDto.memberBase.name;
              card.number = cardNo;
@@ -167,7 +159,7 @@ void Pricing::fetchCardHolderAndBenefits()
                          ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                          : QStringList(cardRatecode));
              Q_EMIT rateFieldsRecalculated();
-         }});
+         })});
 }
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
@@ -193,7 +185,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
             return selectHourRate(optionValue("ratecode", "DU-MVC"));
         const BackgroundCallScope backgroundScope(createFailureHandler());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
-                                                       holder, {this, createTrackedReplyHandler(selectHourRate)});
+                                                       holder, {this, pendingReplies.add(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
     const bool keepsDepartureTime = isSinglePageForm() && (hasNegotiatedRate() || isLongStayOrDayUse());
@@ -201,10 +193,10 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         const IgnoreFailuresScope backgroundCallScope;
         CardFacadeService::getExtraItemByCardId(
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
-            {this, [this, numberWhenSent = stayLoadCount, cardNo = member.cardNo](const QString &time) {
-                 if (numberWhenSent == stayLoadCount && stay().masterBase.memberNo == cardNo)
+            {this, pendingReplies.ignoreAfterReset([this, cardNo = member.cardNo](const QString &time) {
+                 if (stay().masterBase.memberNo == cardNo)
                      applyAllowedDepartureTime(parseMemberCheckOutTime(time));
-             }});
+             })});
     }
     if (hasNegotiatedRate()) {
         base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
@@ -218,13 +210,12 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         return;
     if (!isBlock() && (!stay().isNew() || isCustomPrice()) &&
         rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
-        termsBeforeCard = {lastPriceQuery, termsWithoutMember};
+        replacedTerms.beforeCard = {lastPriceQuery, termsWithoutMember};
     pricedFields().ratecodeCategory = category->code;
     resetForNewRateKind();
     lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
-        termsBeforeMember =
-            std::make_shared<TermsBeforeMember>(TermsBeforeMember{termsWithoutMember, member, isSelf, rateKindVersion});
+        replacedTerms.beforeMember = {termsWithoutMember, member, isSelf, rateKindVersion};
     applySelectedCard(member.cardNo, isSelf);
 }
 
@@ -241,7 +232,7 @@ void Pricing::removeMember()
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
         return void(Q_EMIT rateFieldsRecalculated());
-    if (const auto previous = std::exchange(termsBeforeCard, {})) {
+    if (const auto previous = std::exchange(replacedTerms.beforeCard, {})) {
         restoreRateTerms(previous->second);
         card = {};
         lastPriceQuery = previous->first; // the room and the dates may have changed since

@@ -36,7 +36,7 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
             report(rows);
     };
     const auto reportFailure = [this, cache](const Fault &fault) {
-        afterPendingReplies = {};
+        pendingReplies.cancelSave();
         const auto callbacks = std::exchange(cache->pendingCallbacks, {});
         cache->queryKey.clear();
         for (const auto &[report, reportFault] : callbacks)
@@ -81,7 +81,7 @@ void Pricing::fetchAndApplyPrice()
         hasPriceQueryFailed = true;
     }));
     fetchPriceOffer(wanted, pricedFields().arr.time(),
-                    {this, createTrackedReplyHandler([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
+                    {this, pendingReplies.add([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
                          if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
                              return;
                          if (offer) {
@@ -150,7 +150,7 @@ void Pricing::setUserPrice(Money price)
     const auto currentFields = pricedFields();
     currentFields.realRate = price;
     // While replies are pending, the last allowed price may still belong to the previous selection.
-    if (pendingReplyCount > 0)
+    if (!pendingReplies.isEmpty())
         lastAcceptedPrice = Money();
     if (!requiresPriceReason())
         currentFields.dscReason = "";
@@ -164,9 +164,9 @@ void Pricing::retryPriceQuery()
 
 void Pricing::checkPricePermission(const Callback<> &allowed)
 {
-    if (pendingReplyCount > 0) {
+    if (!pendingReplies.isEmpty()) {
         if (allowed)
-            afterPendingReplies = {this, [this, allowed] { checkPricePermission(allowed); }};
+            pendingReplies.runAfterLast({this, [this, allowed] { checkPricePermission(allowed); }});
         return;
     }
     const auto currentFields = pricedFields();
@@ -187,8 +187,8 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
     UserRatePrivilegeFacadeService::discounted(
         {}, currentFields.paidRmtype(), currentFields.ratecode,
         isBlock() ? currentFields.arr.date().startOfDay() : QDateTime(), enteredPrice,
-        {this, [this, enteredPrice, allowed, numberWhenSent = stayLoadCount](bool isAllowed) {
-             if (numberWhenSent != stayLoadCount || pricedFields().realRate != enteredPrice)
+        {this, pendingReplies.ignoreAfterReset([this, enteredPrice, allowed](bool isAllowed) {
+             if (pricedFields().realRate != enteredPrice)
                  return;
              if (isAllowed) {
                  lastAcceptedPrice = enteredPrice;
@@ -204,7 +204,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
                  pricedFields().dscReason = "";
              Q_EMIT rateFieldsRecalculated();
              Q_EMIT rateSelectionRejected("price_not_allow_beyond");
-         }});
+         })});
 }
 
 void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
@@ -217,9 +217,7 @@ void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();
-    const auto checkCode = [=, this, numberWhenSent = stayLoadCount](const QVariantList &offered) {
-        if (numberWhenSent != stayLoadCount)
-            return;
+    const auto checkCode = pendingReplies.ignoreAfterReset([=, this](const QVariantList &offered) {
         const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
         if (std::ranges::any_of(offered, isCurrentCode))
             return allowed();
@@ -227,6 +225,6 @@ void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
         if (std::exchange(card.isRatecodeFixed, false))
             Q_EMIT rateFieldsRecalculated();
         Q_EMIT ratecodeNotOffered(code);
-    };
+    });
     fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault
 }
