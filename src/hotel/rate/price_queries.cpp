@@ -34,7 +34,7 @@ void fetchPriceOffer(const PriceQuery &wanted, QTime arrivalTime, const Callback
 
 void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const Callback<Money> &answer)
 {
-    if (stay.rateKindOfCurrentCategory().priceUnit == RateKind::Free)
+    if (stay.rateKind().priceUnit == RateKind::Free)
         return answer(0);
     auto wanted = stay.priceQuery();
     wanted.rmtype = rmtype;
@@ -85,7 +85,7 @@ static QStringList offeredRateCategories(const PricedStay &stay)
     QStringList categories;
     if (criterion == PricedStay::SelectRateCategory)
         categories.append(stay.pricedFields().ratecodeCategory);
-    QString flags(QLatin1Char(stay.rateKindOfCurrentCategory().categoryFlag));
+    QString flags(QLatin1Char(stay.rateKind().categoryFlag));
     if (criterion == PricedStay::SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (guestType && !stay.isLongStayOrDayUse())
@@ -111,7 +111,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
         return;
     }
     const auto fields = stay.pricedFields();
-    const auto &rate = stay.isLongStayOrDayUse() ? stay.rateKindOfCurrentCategory() : stay.payerRateKind();
+    const auto &rate = stay.isLongStayOrDayUse() ? stay.rateKind() : stay.payerRateKind();
     if (rate.priceUnit == RateKind::Free && stay.rateSelectionCriterion() == PricedStay::SelectRateCategory) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);
@@ -119,7 +119,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
     }
     RateCustomer customer{StaticConst::CODE_HYJ, record.masterBase.memberNo, 0};
     if (stay.rateSelectionCriterion() != PricedStay::SelectRatecode)
-        customer = {QString(QLatin1Char(rate.categoryFlag)), record.masterBase.memberNo, payingCompanyId(record, rate),
+        customer = {QChar(rate.categoryFlag), record.masterBase.memberNo, payingCompanyId(record, rate),
                     value(stay.company(), "isGroupCompany").toBool()};
     auto query = makeRatecodeSearchQuery(record, customer);
     if (stay.isBlock()) {

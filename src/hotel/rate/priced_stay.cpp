@@ -1,11 +1,9 @@
 #include "hotel/rate/priced_stay.h"
 
+#include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_field_locks.h"
-#include "hotel/stay/stay_query.h"
-#include "local/codes/code_lists.h"
 
 PricedStay::PricedStay(std::function<FMasterDto &()> stay, RateSelectionCriterion criterion)
     : stay(std::move(stay))
@@ -36,17 +34,13 @@ PriceQuery PricedStay::priceQuery() const
 
 const RateKind &PricedStay::payerRateKind() const
 {
-    return isSinglePageForm()
-               ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag)))
-               : rateKindOfCurrentCategory();
+    return isSinglePageForm() ? RateKind::forCategoryFlag(QChar(selectedGuestType->defaultRateCategoryFlag))
+                              : rateKind();
 }
 
 bool PricedStay::isNew() const { return isBlock() ? stay().rsvSrcList[currentBlockIndex].isNew() : stay().isNew(); }
 
-bool PricedStay::isLongStayOrDayUse() const
-{
-    return isSoldByHour() || (!isBlock() && rateKindOfCurrentCategory().categoryFlag == '7');
-}
+bool PricedStay::isLongStayOrDayUse() const { return isSoldByHour() || (!isBlock() && rateKind().categoryFlag == '7'); }
 
 bool PricedStay::hasBlockAssignedRooms() const
 {
@@ -75,8 +69,7 @@ bool PricedStay::hasNegotiatedRate() const
 
 bool PricedStay::isCustomPrice() const
 {
-    return rateKindOfCurrentCategory().priceUnit != RateKind::Free &&
-           pricedFields().realRate != pricedFields().negoRate;
+    return rateKind().priceUnit != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
 }
 
 // A price that the booking centre controls stays the same if only the date or the rate code changes.

@@ -46,10 +46,7 @@ public:
     PricedFields pricedFields() const;
     PriceQuery priceQuery() const;
 
-    const RateKind &rateKindOfCurrentCategory() const
-    {
-        return RateKind::forCategoryCode(pricedFields().ratecodeCategory);
-    }
+    const RateKind &rateKind() const { return RateKind::forCategoryCode(pricedFields().ratecodeCategory); }
     // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form asks for the
     // guest type, the kind depends on this type instead of the rate category.
     const RateKind &payerRateKind() const;

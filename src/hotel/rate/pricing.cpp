@@ -128,8 +128,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     loadedStay = received;
     if (isSinglePageForm())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
-    lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
-    lastPriceQuery = priceQuery();
+    lastRateKind = &rateKind();
     // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
     if (!isBlock() || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
@@ -143,41 +142,10 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
         if (isNew())
             card = {}; // fetches the benefits again, even if the member is the same
     }
-    hourlyOffer = {};
-    defaultHourCount = 0;
-    hasPriceQueryFailed = false;
     replacedTerms = {};
     ratecodeCache = {};
-
-    const auto currentFields = pricedFields();
-    overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
-    // The last accepted price comes from the server's record. The form may have been restored with another price, which
-    // still needs approval.
-    const auto &before = received.masterBase;
-    const auto source = received.rsvSrcList.value(currentBlockIndex);
-    const auto negoRate = isBlock() ? source.negoRate : before.negoRate;
-    const auto realRate = isBlock() ? source.realRate : before.realRate;
-    savedPriceWithoutReason.reset();
-    if (!isNew() && (isBlock() ? source.dscReason : before.dscReason).isEmpty())
-        savedPriceWithoutReason = realRate;
-    lastAcceptedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
-    // If the offer is already known, the user needn't wait for it after changing to another block or screen.
-    const auto isCurrentOffer = [&](const auto &offer) {
-        return offer.first == lastPriceQuery && offer.second.price == currentFields.negoRate;
-    };
-    const auto offer = std::ranges::find_if(offerCache, isCurrentOffer);
-    const bool isOfferCached = offer != offerCache.end();
-    if (isOfferCached)
-        hourlyOffer = offer->second;
-    const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
-        return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
-    };
-    const auto storedQuery = isBlock() ? createQuery(source, source.rsvArrDate.date(), false)
-                                       : createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse());
-    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
-    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
-    if (isPriceUnknown || !currentFields.realRate.hasValue())
-        fetchAndApplyPrice();
+    overnightDepartureTime = isSoldByHour() ? QTime(12, 0) : pricedFields().dep.time();
+    resetPrice();
 }
 
 void Pricing::copyPayerFromOtherBlock(const Pricing &other)
@@ -199,10 +167,10 @@ void Pricing::handleEditedRateFields()
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
-    if (rateKindOfCurrentCategory().categoryFlag != lastAppliedCategoryFlag) {
+    if (&rateKind() != lastRateKind) {
         resetForNewRateKind();
         // If the guest has already shown a member card, it is applied to the new rate.
-        if (rateKindOfCurrentCategory().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
+        if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
             return applySelectedCard(base.memberNo, true);
     }
     const auto previousQuery = std::exchange(lastPriceQuery, priceQuery());
@@ -229,10 +197,9 @@ void Pricing::handleEditedRateFields()
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
 void Pricing::resetForNewRateKind()
 {
-    const auto &rate = rateKindOfCurrentCategory(),
-               &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(lastAppliedCategoryFlag)));
+    const auto &rate = rateKind();
+    const auto *previousRate = std::exchange(lastRateKind, &rate);
     ++rateKindVersion;
-    lastAppliedCategoryFlag = rate.categoryFlag;
     keepsAgreedPrice = false;
     auto &base = stay().masterBase;
     const auto currentFields = pricedFields();
@@ -257,7 +224,7 @@ void Pricing::resetForNewRateKind()
         for (auto &other : blocks)
             if (!hasAssignedRooms(other))
                 other.realRate = 0;
-    } else if (previousRate.priceUnit == RateKind::Free) {
+    } else if (previousRate && previousRate->priceUnit == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
             const auto previous = pricesBeforeFreeRate.stay == stay().serialVersionUID
                                       ? pricesBeforeFreeRate.reservationBlocksBeforeFreeRate.value(i)
@@ -273,7 +240,7 @@ void Pricing::resetForNewRateKind()
 
 void Pricing::applyRateKindDefaults(const RateKind &kind)
 {
-    const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.categoryFlag)));
+    const auto market = MivoUtil::getDefaultMarket(QChar(kind.categoryFlag));
     const auto channel = optionValue("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.optionNameSuffix));
     autoFill.apply("category",
                    {{"market", AutoFill::emptyCodeToNull(market)}, {"channel", AutoFill::emptyCodeToNull(channel)}});
@@ -294,7 +261,7 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     ++rateKindVersion;
     if (isSinglePageForm())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
-    lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
+    lastRateKind = &rateKind();
     lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
 }
@@ -352,7 +319,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
 
     auto category = isBlock() || rsvClass == u"D" ? QString() : optionValue("walkin", classRates->category);
     if (category.isEmpty())
-        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(classRates->flag))))
+        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(QChar(classRates->flag)))
             category = defaultCategory->code;
     if (category.isEmpty() && rsvClass == u"D")
         category = optionValue("walkin", classRates->category);
@@ -392,7 +359,7 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
         isLongStayOrDayUse() || (isBlock() && !stay().isNew()) ? currentFields.ratecode : QString();
     if (currentRatecode.isEmpty())
         if (const auto category =
-                MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->defaultRateCategoryFlag))))
+                MivoUtil::getRatecodeCatagoryByFlag(QChar(selectedGuestType->defaultRateCategoryFlag)))
             currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
     resetForNewRateKind();
@@ -471,15 +438,43 @@ void Pricing::setRateCategory(const QString &category)
 {
     const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
-    if (rateKindOfCurrentCategory().categoryFlag == lastAppliedCategoryFlag)
+    if (&rateKind() == lastRateKind)
         return;
     const auto code = currentFields.ratecode;
     resetForNewRateKind();
     currentFields.ratecode = code;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo;
-        rateKindOfCurrentCategory().requiredPartner == RateKind::Member && !cardNo.isEmpty())
+        rateKind().requiredPartner == RateKind::Member && !cardNo.isEmpty())
         applySelectedCard(cardNo, true);
+}
+
+void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
+{
+    const auto key = ratecodeListCacheKey();
+    // Caches the list, because the form and this class often need the same one.
+    if (!ratecodeCache || ratecodeCache->queryKey != key)
+        ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
+    const auto cache = ratecodeCache;
+    if (cache->rows)
+        return answer(*cache->rows);
+    cache->pendingCallbacks.append({answer, unknown});
+    if (cache->pendingCallbacks.size() > 1)
+        return;
+    const auto storeRows = [cache](const QVariantList &rows) {
+        cache->rows = rows;
+        for (const auto &[report, reportFault] : std::exchange(cache->pendingCallbacks, {}))
+            report(rows);
+    };
+    const auto reportFailure = [this, cache](const Fault &fault) {
+        pendingReplies.cancelSave();
+        const auto callbacks = std::exchange(cache->pendingCallbacks, {});
+        cache->queryKey.clear();
+        for (const auto &[report, reportFault] : callbacks)
+            reportFault ? reportFault(fault) : report({});
+        Q_EMIT queryFailed(fault);
+    };
+    fetchOfferedRatecodes(*this, {this, storeRows}, {this, reportFailure});
 }
 
 void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
@@ -501,9 +496,9 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     if (const auto category = fieldText("category");
         isSinglePageForm() && !category.isEmpty() && !isLongStayOrDayUse()) {
         const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
-        lastAppliedCategoryFlag = rateKindOfCurrentCategory().categoryFlag;
-        assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(lastAppliedCategoryFlag))));
-        if (rateKindOfCurrentCategory().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
+        lastRateKind = &rateKind();
+        assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QChar(lastRateKind->categoryFlag)));
+        if (lastRateKind->priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchAndApplyPrice();
     } else if (formRateSelectionCriterion == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
@@ -526,6 +521,28 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
                                    {"cmscode", AutoFill::emptyCodeToNull(value(selectedCompany, "code3").toString())}});
     }
     Q_EMIT rateFieldsRecalculated();
+}
+
+void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
+{
+    const auto code = pricedFields().ratecode;
+    const bool needsNoCheck = isBlock() ? !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
+                                              StayFieldLocks(stay()).isRateLocked ||
+                                              !haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay)
+                                        : !isNew();
+    // Forms report a missing rate code themselves.
+    if (code.isEmpty() || needsNoCheck)
+        return allowed();
+    const auto checkCode = pendingReplies.ignoreAfterReset([=, this](const QVariantList &offered) {
+        const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
+        if (std::ranges::any_of(offered, isCurrentCode))
+            return allowed();
+        // The card no longer fixes the rate code, so that the user can select another one.
+        if (std::exchange(card.isRatecodeFixed, false))
+            Q_EMIT rateFieldsRecalculated();
+        Q_EMIT ratecodeNotOffered(code);
+    });
+    fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault
 }
 
 void Pricing::setArrivalToNow()

@@ -28,6 +28,8 @@ public:
     // Copies the company or member that pays from another block of the same reservation.
     void copyPayerFromOtherBlock(const Pricing &other);
 
+    // The rate: see pricing.cpp.
+
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
     void handleEditedRateFields();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
@@ -37,6 +39,16 @@ public:
     // `profile` is a row of the company search; invalid to remove the company.
     void applySelectedCompany(const QVariant &profile);
     void applySelectedRatecode(const QString &code);
+    void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
+    // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. This check
+    // is necessary because the server accepts default codes even if it no longer offers them.
+    void checkRatecodeIsOffered(const Callback<> &allowed);
+    // Moves the arrival of a guest without a reservation to the current time, because the form may have been opened
+    // earlier.
+    void setArrivalToNow();
+
+    // Member cards: see pricing_cards.cpp.
+
     // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `hasRatecode`: keeps the current
     // rate code.
     void applySelectedCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
@@ -47,13 +59,16 @@ public:
     // Applies the benefits of a member card. In a multi-step form for a new reservation, they apply to all blocks,
     // whichever block they were fetched for.
     void applyCardBenefits(const CardBenefits &benefits);
-    // Moves the arrival of a guest without a reservation to the current time, because the form may have been opened
-    // earlier.
-    void setArrivalToNow();
     // Sets the time of departure that a card or company allows.
     void applyAllowedDepartureTime(QTime time);
+    // Fetches the name of the card's holder, and the card's benefits if they are missing.
+    void fetchCardHolderAndBenefits();
+    const QString &cardHolderName() const { return card.holderName; }
+    bool isRatecodeFixedByCard() const { return card.isRatecodeFixed; }
+    // Whether the rate codes of a card aren't known yet.
+    bool isWaitingForRatecode() const { return !pendingReplies.isEmpty() && pricedFields().ratecode.isEmpty(); }
 
-    void fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown = {});
+    // The price: see pricing_price.cpp.
 
     // Sets the price that the user has entered. Replies that are still pending don't replace it.
     void setUserPrice(Money price);
@@ -61,21 +76,11 @@ public:
     // `allowed`; otherwise restores the last allowed price. Without `allowed`, a price that isn't allowed stays in the
     // record, and enteredPriceRejected() is emitted.
     void checkPricePermission(const Callback<> &allowed);
-    // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. This check
-    // is necessary because the server accepts default codes even if it no longer offers them.
-    void checkRatecodeIsOffered(const Callback<> &allowed);
-    bool needsPriceQueryRetry() const { return hasPriceQueryFailed; }
-    void retryPriceQuery();
-    // Whether the rate codes of a card aren't known yet.
-    bool isWaitingForRatecode() const { return !pendingReplies.isEmpty() && pricedFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
     bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != savedPriceWithoutReason; }
-
-    // Fetches the name of the card's holder, and the card's benefits if they are missing.
-    void fetchCardHolderAndBenefits();
-    const QString &cardHolderName() const { return card.holderName; }
-    bool isRatecodeFixedByCard() const { return card.isRatecodeFixed; }
+    bool needsPriceQueryRetry() const { return hasPriceQueryFailed; }
+    void retryPriceQuery();
     // Return an error text if a new day use begins outside the opening hours, or is too long.
     QString dayUseOpeningHoursError(const StayPeriod &days) const;
     QString dayUseDurationError(const StayPeriod &days) const;
@@ -100,7 +105,6 @@ private:
         QString number, holderName;
         bool isRatecodeFixed = false;
     };
-
     // The rate of a stay, with everything that another choice replaces.
     struct RateTerms
     {
@@ -123,39 +127,27 @@ private:
         QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
 
-    RateTerms currentRateTerms() const;
-    void restoreRateTerms(const RateTerms &before);
+    // Call for each request in `pendingReplies`.
+    Callback<Fault> createFailureHandler(std::function<void()> then = {});
+    PendingReplies pendingReplies;
+
+    // The rate
+    void setRateCategory(const QString &category);
     void resetForNewRateKind();
-    void fetchAndApplyPrice();
-    bool restoreRateIfMemberPaysMore(Money price);
-    void applyPriceOffer(const PriceOffer &offer);
-    void selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
-    void applyPrice(Money price);
+    void applyRateKindDefaults(const RateKind &kind);
     void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
-    void setRateCategory(const QString &category);
-    void applyRateKindDefaults(const RateKind &kind);
-    void setCardNumber(const QString &cardNo);
-    void removeCardFromStay();
-    // Removes the member card from a reservation, unless its rate is for members.
-    void clearCardUnlessMemberPays(const RateKind &payer);
-    // For requests in `pendingReplies`.
-    Callback<Fault> createFailureHandler(std::function<void()> then = {});
+    void selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
+    RateTerms currentRateTerms() const;
+    void restoreRateTerms(const RateTerms &before);
 
-    QTime overnightDepartureTime;
-    char lastAppliedCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto loadedStay;            // the stay that resetForLoadedStay() has received
-    PriceQuery lastPriceQuery;        // query for the current price
-    QList<std::pair<PriceQuery, PriceOffer>> offerCache;
-    Money lastAcceptedPrice;                      // last price that was allowed
-    std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
-    bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one
-    AppliedCard card;
+    FMasterDto loadedStay;                  // the stay that resetForLoadedStay() has received
+    const RateKind *lastRateKind = nullptr; // kind of rate whose defaults were applied last
+    int rateKindVersion = 0;                // incremented when the rate kind changes, to ignore earlier replies
+    std::shared_ptr<RatecodeCache> ratecodeCache;
     AutoFill autoFill;
     Num autoFillTargetRecordId; // serialVersionUID of the record for autoFill
-    PriceOffer hourlyOffer;     // the server's offer for a day use
-    int defaultHourCount = 0;   // duration that was filled in for a new day use
-    bool hasPriceQueryFailed = false;
+    QTime overnightDepartureTime;
     // Terms that a choice has replaced. They are restored if the user takes the choice back.
     struct
     {
@@ -169,7 +161,28 @@ private:
         QList<RsvSrc> reservationBlocksBeforeFreeRate;
     } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 
-    PendingReplies pendingReplies;
-    int rateKindVersion = 0; // incremented when the rate kind changes, to ignore earlier replies
-    std::shared_ptr<RatecodeCache> ratecodeCache;
+    // Member cards
+    void setCardNumber(const QString &cardNo);
+    void removeCardFromStay();
+    // Removes the member card from a reservation, unless its rate is for members.
+    void clearCardUnlessMemberPays(const RateKind &payer);
+    bool restoreRateIfMemberPaysMore(Money price);
+
+    AppliedCard card;
+
+    // The price
+    void resetPrice();
+    void fetchAndApplyPrice();
+    void applyPriceOffer(const PriceOffer &offer);
+    void applyPrice(Money price);
+    void clearUnneededPriceReason();
+
+    PriceQuery lastPriceQuery; // query for the current price
+    QList<std::pair<PriceQuery, PriceOffer>> offerCache;
+    Money lastAcceptedPrice;                      // last price that was allowed
+    std::optional<Money> savedPriceWithoutReason; // price that was saved without a reason, which is then not required
+    bool keepsAgreedPrice = false;                // the price is kept, even if the server offers another one
+    bool hasPriceQueryFailed = false;
+    PriceOffer hourlyOffer;   // the server's offer for a day use
+    int defaultHourCount = 0; // duration that was filled in for a new day use
 };

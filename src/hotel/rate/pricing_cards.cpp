@@ -1,14 +1,12 @@
-#include "base/date_parts.h"
 #include "hotel/rate/pricing.h"
 
+#include "base/date_parts.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
-#include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
-#include "hotel/stay/stay_query.h"
 #include "local/options.h"
 #include "remote/call_context.h"
 
@@ -165,8 +163,7 @@ void Pricing::fetchCardHolderAndBenefits()
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentRateTerms();
-    const bool hasPrice =
-        rateKindOfCurrentCategory().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
+    const bool hasPrice = rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
@@ -203,13 +200,12 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         card.holderName = member.name;
         return void(Q_EMIT rateFieldsRecalculated());
     }
-    if (base.rsvClass != StayClass::ORDINARY || rateKindOfCurrentCategory().categoryFlag == '7')
+    if (base.rsvClass != StayClass::ORDINARY || rateKind().categoryFlag == '7')
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (!isBlock() && (!stay().isNew() || isCustomPrice()) &&
-        rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
+    if (!isBlock() && (!stay().isNew() || isCustomPrice()) && rateKind().requiredPartner != RateKind::Member)
         replacedTerms.beforeCard = {lastPriceQuery, termsWithoutMember};
     pricedFields().ratecodeCategory = category->code;
     resetForNewRateKind();

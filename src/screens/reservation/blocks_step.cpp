@@ -75,7 +75,7 @@ RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex(
 
 void BlocksStep::setPageValues()
 {
-    const bool isLong = pricing.rateKindOfCurrentCategory().categoryFlag == '7';
+    const bool isLong = pricing.rateKind().categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
                                   : stay->isDayuse()                            ? -1
                                   : isLong                                      ? 2

@@ -688,7 +688,7 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
 void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause)
 {
     auto walkInStay = *stay;
-    if (pricing.rateKindOfCurrentCategory().requiredPartner != RateKind::Member)
+    if (pricing.rateKind().requiredPartner != RateKind::Member)
         walkInStay.masterBase.setMemberCard("");
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
     const auto checkIn = [this, inputPause](FMasterDto walkInStay) {

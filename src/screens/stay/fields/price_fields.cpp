@@ -65,7 +65,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_code_packages_f"));
     const auto isByHour = [this] { return this->pricing.isSoldByHour(); };
     const auto isByNight = [this] { return !this->pricing.isSoldByHour(); };
-    const auto requiresPrice = [this] { return this->pricing.rateKindOfCurrentCategory().priceUnit != RateKind::Free; };
+    const auto requiresPrice = [this] { return this->pricing.rateKind().priceUnit != RateKind::Free; };
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto isPriceKnown = [this] {
         const double price = todayprice->value();
@@ -208,7 +208,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     // lock "all".
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly = pricing.rateKindOfCurrentCategory().categoryFlag == '7' &&
+    const bool isNightly = pricing.rateKind().categoryFlag == '7' &&
                            pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(changePricePermission) == u"1" && !isNightly);
 }

@@ -114,14 +114,13 @@ FormField RateCategoryFields::createRateCategoryField()
     auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
         const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKindOfCurrentCategory().categoryFlag == '7');
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().categoryFlag == '7');
     });
     const auto isAllowedCategory = [=, this] {
         const bool wasLongStay =
             RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).categoryFlag == '7';
-        return categoryInput->isEmptyOrAcceptedCode() &&
-               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
-                wasLongStay == (pricing.rateKindOfCurrentCategory().categoryFlag == '7'));
+        return categoryInput->isEmptyOrAcceptedCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
+                                                          wasLongStay == (pricing.rateKind().categoryFlag == '7'));
     };
     const auto check =
         combineValidators(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));

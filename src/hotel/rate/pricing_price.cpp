@@ -1,49 +1,44 @@
 #include "hotel/rate/pricing.h"
 
-#include "base/date_parts.h"
-#include "base/date_utils.h"
-#include "base/rows.h"
 #include "base/text/language.h"
-#include "hotel/calls/common_service.h"
-#include "hotel/calls/sql.h"
-#include "hotel/rate/market_codes.h"
-#include "hotel/rate/rate_categories.h"
-#include "hotel/rate/stay_rates.h"
-#include "hotel/reservation/blocks.h"
-#include "hotel/room/room_service.h"
-#include "hotel/shared/constants.h"
 #include "hotel/staff/rights_service.h"
-#include "hotel/stay/stay_field_locks.h"
-#include "hotel/stay/stay_service.h"
-#include "local/codes/code_lists.h"
 #include "remote/call_context.h"
 
-void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
+void Pricing::resetPrice()
 {
-    const auto key = ratecodeListCacheKey();
-    // Caches the list, because the form and this class often need the same one.
-    if (!ratecodeCache || ratecodeCache->queryKey != key)
-        ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
-    const auto cache = ratecodeCache;
-    if (cache->rows)
-        return answer(*cache->rows);
-    cache->pendingCallbacks.append({answer, unknown});
-    if (cache->pendingCallbacks.size() > 1)
-        return;
-    const auto storeRows = [cache](const QVariantList &rows) {
-        cache->rows = rows;
-        for (const auto &[report, reportFault] : std::exchange(cache->pendingCallbacks, {}))
-            report(rows);
+    lastPriceQuery = priceQuery();
+    hasPriceQueryFailed = false;
+    hourlyOffer = {};
+    defaultHourCount = 0;
+    const auto currentFields = pricedFields();
+    // The last accepted price comes from the server's record. The form may have been restored with another price, which
+    // still needs approval.
+    const auto &before = loadedStay.masterBase;
+    const auto source = loadedStay.rsvSrcList.value(currentBlockIndex);
+    const auto negoRate = isBlock() ? source.negoRate : before.negoRate;
+    const auto realRate = isBlock() ? source.realRate : before.realRate;
+    savedPriceWithoutReason.reset();
+    if (!isNew() && (isBlock() ? source.dscReason : before.dscReason).isEmpty())
+        savedPriceWithoutReason = realRate;
+    lastAcceptedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
+    // If the offer is already known, the user needn't wait for it after changing to another block or screen.
+    const auto isCurrentOffer = [&](const auto &offer) {
+        return offer.first == lastPriceQuery && offer.second.price == currentFields.negoRate;
     };
-    const auto reportFailure = [this, cache](const Fault &fault) {
-        pendingReplies.cancelSave();
-        const auto callbacks = std::exchange(cache->pendingCallbacks, {});
-        cache->queryKey.clear();
-        for (const auto &[report, reportFault] : callbacks)
-            reportFault ? reportFault(fault) : report({});
-        Q_EMIT queryFailed(fault);
+    const auto offer = std::ranges::find_if(offerCache, isCurrentOffer);
+    const bool isOfferCached = offer != offerCache.end();
+    if (isOfferCached)
+        hourlyOffer = offer->second;
+    const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
+        return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
-    fetchOfferedRatecodes(*this, {this, storeRows}, {this, reportFailure});
+    const auto storedQuery = isBlock()
+                                 ? createQuery(source, source.rsvArrDate.date(), false)
+                                 : createQuery(before, firstNight({before.arr, before.dep}), loadedStay.isDayuse());
+    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
+    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
+    if (isPriceUnknown || !currentFields.realRate.hasValue())
+        fetchAndApplyPrice();
 }
 
 void Pricing::fetchAndApplyPrice()
@@ -56,7 +51,7 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         return;
     }
-    if (rateKindOfCurrentCategory().priceUnit == RateKind::Free)
+    if (rateKind().priceUnit == RateKind::Free)
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
@@ -69,9 +64,7 @@ void Pricing::fetchAndApplyPrice()
     if (hasBlockAssignedRooms())
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
-    const auto isWanted = [this, wanted] {
-        return lastPriceQuery == wanted && rateKindOfCurrentCategory().priceUnit != RateKind::Free;
-    };
+    const auto isWanted = [this, wanted] { return lastPriceQuery == wanted && rateKind().priceUnit != RateKind::Free; };
     const BackgroundCallScope backgroundScope(createFailureHandler([this, isWanted] {
         if (!isWanted())
             return;
@@ -131,6 +124,12 @@ QString Pricing::dayUseDurationError(const StayPeriod &days) const
                : QString();
 }
 
+void Pricing::clearUnneededPriceReason()
+{
+    if (!requiresPriceReason())
+        pricedFields().dscReason = "";
+}
+
 // Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
@@ -140,8 +139,7 @@ void Pricing::applyPrice(Money price)
     currentFields.rackRate = currentFields.negoRate = price;
     if (!keepsAgreedPrice)
         lastAcceptedPrice = price;
-    if (!requiresPriceReason())
-        currentFields.dscReason = "";
+    clearUnneededPriceReason();
     Q_EMIT rateFieldsRecalculated();
 }
 
@@ -152,8 +150,7 @@ void Pricing::setUserPrice(Money price)
     // While replies are pending, the last allowed price may still belong to the previous selection.
     if (!pendingReplies.isEmpty())
         lastAcceptedPrice = Money();
-    if (!requiresPriceReason())
-        currentFields.dscReason = "";
+    clearUnneededPriceReason();
 }
 
 void Pricing::retryPriceQuery()
@@ -176,8 +173,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
             currentFields.oldRate = currentFields.negoRate.toDouble();
     }
     const auto enteredPrice = currentFields.realRate;
-    if (rateKindOfCurrentCategory().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice ||
-        !enteredPrice.hasValue())
+    if (rateKind().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice || !enteredPrice.hasValue())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
@@ -192,39 +188,15 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
                  return;
              if (isAllowed) {
                  lastAcceptedPrice = enteredPrice;
-                 if (!requiresPriceReason())
-                     pricedFields().dscReason = "";
+                 clearUnneededPriceReason();
                  Q_EMIT rateFieldsRecalculated();
                  return allowed();
              }
              if (!allowed)
                  return void(Q_EMIT enteredPriceRejected());
              pricedFields().realRate = lastAcceptedPrice.hasValue() ? lastAcceptedPrice : pricedFields().negoRate;
-             if (!requiresPriceReason())
-                 pricedFields().dscReason = "";
+             clearUnneededPriceReason();
              Q_EMIT rateFieldsRecalculated();
              Q_EMIT rateSelectionRejected("price_not_allow_beyond");
          })});
-}
-
-void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
-{
-    const auto code = pricedFields().ratecode;
-    const bool needsNoCheck = isBlock() ? !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
-                                              StayFieldLocks(stay()).isRateLocked ||
-                                              !haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay)
-                                        : !isNew();
-    // Forms report a missing rate code themselves.
-    if (code.isEmpty() || needsNoCheck)
-        return allowed();
-    const auto checkCode = pendingReplies.ignoreAfterReset([=, this](const QVariantList &offered) {
-        const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
-        if (std::ranges::any_of(offered, isCurrentCode))
-            return allowed();
-        // The card no longer fixes the rate code, so that the user can select another one.
-        if (std::exchange(card.isRatecodeFixed, false))
-            Q_EMIT rateFieldsRecalculated();
-        Q_EMIT ratecodeNotOffered(code);
-    });
-    fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault
 }
