@@ -6,7 +6,7 @@
 
 struct CodeRatecodeDetail;
 
-// Requests to the server for prices and rate codes. The prices of all stays come from here.
+// Requests to the server for prices and rate codes. A stay gets each new price through these functions.
 
 // The price of a night, or of a day use.
 struct PriceOffer

@@ -14,8 +14,8 @@ struct PriceQuery
     bool operator==(const PriceQuery &) const = default;
 };
 
-// What a form sells: a stay, or one block of a reservation (rooms of the same type and rate). Answers questions about
-// the record, without the server and without changing it. Pricing changes it.
+// The record that a form sells: a stay, or one block of a reservation (rooms of the same type and rate). Answers
+// questions about its rate, without the server and without changing the record. The derived class Pricing changes it.
 class PricedStay
 {
 public:
@@ -35,6 +35,8 @@ public:
     {
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
+        // `negoRate` is the price of the rate code, and `realRate` that of the guest. If they differ, the server
+        // charges `realRate` for every night. Otherwise, each night costs the price of its day.
         Money &rackRate, &negoRate, &realRate;
         bool &rateChanged;
         Num &oldRate;
