@@ -13,7 +13,8 @@
 #include "local/codes/code_lists.h"
 #include "remote/call_context.h"
 
-void fetchPriceOffer(const PriceQuery &wanted, QTime arrivalTime, const Callback<std::optional<PriceOffer>> &answer)
+void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
+                     const Callback<std::optional<PriceOffer>> &answer)
 {
     if (wanted.byHour)
         return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
@@ -24,7 +25,8 @@ void fetchPriceOffer(const PriceQuery &wanted, QTime arrivalTime, const Callback
                              : std::nullopt);
              }});
     // Nights that are over can't be sold any more.
-    const auto day = dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), arrivalTime);
+    const auto day =
+        dateTimeAt(std::max(wanted.firstNight, DateUtils::bizDate.value().date()), stay.pricedFields().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype,
         {answer, [answer](const std::optional<CodeRatecodeDetail> &rate) {
@@ -39,9 +41,9 @@ void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const C
     auto wanted = stay.priceQuery();
     wanted.rmtype = rmtype;
     const BackgroundCallScope backgroundScope{Callback<Fault>(answer, [answer](const Fault &) { answer(Money()); })};
-    fetchPriceOffer(wanted, stay.pricedFields().arr.time(), {answer, [answer](const std::optional<PriceOffer> &offer) {
-                                                                 answer(offer ? offer->price : Money());
-                                                             }});
+    fetchPriceOffer(stay, wanted, {answer, [answer](const std::optional<PriceOffer> &offer) {
+                                       answer(offer ? offer->price : Money());
+                                   }});
 }
 
 void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &answer)

@@ -17,7 +17,8 @@ struct PriceOffer
 };
 
 // Fetches the price of the first night or of the day use; nothing if the rate code has no price for the room type.
-void fetchPriceOffer(const PriceQuery &wanted, QTime arrivalTime, const Callback<std::optional<PriceOffer>> &answer);
+void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
+                     const Callback<std::optional<PriceOffer>> &answer);
 // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
 void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const Callback<Money> &answer);
 // Fetches the prices of all nights, as rows for the drop-down list of the price.

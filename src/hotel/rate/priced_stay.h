@@ -5,7 +5,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_period.h"
 
-// Identifies a price on the server's price lists.
+// The values that determine the server's price. If one of them changes, Pricing fetches the price again.
 struct PriceQuery
 {
     QString ratecode, rmtype;

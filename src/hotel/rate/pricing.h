@@ -9,8 +9,8 @@ struct RoomTypeHourDto;
 
 // Determines the price of a stay, or of one block of a reservation. Also updates the values that depend on each other:
 // dates, room type, rate category, rate code, company, member, promotion and price. This class works on the record that
-// a screen shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the
-// matching function, and shows the record again on rateFieldsRecalculated():
+// a screen shows, and fetches missing data (price_queries.h). The screen writes the user's choice into the record,
+// calls the matching function, and shows the record again on rateFieldsRecalculated():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
 //     pricing.resetForLoadedStay(received);
 //     stay->masterBase.rmtype = rmtype;
@@ -127,7 +127,7 @@ private:
         QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
 
-    // Call for each request in `pendingReplies`.
+    // Returns the failure callback for a request whose reply is in `pendingReplies`.
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
     PendingReplies pendingReplies;
 

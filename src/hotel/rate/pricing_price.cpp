@@ -73,7 +73,7 @@ void Pricing::fetchAndApplyPrice()
             applyPrice(0);
         hasPriceQueryFailed = true;
     }));
-    fetchPriceOffer(wanted, pricedFields().arr.time(),
+    fetchPriceOffer(*this, wanted,
                     {this, pendingReplies.add([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
                          if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
                              return;
