@@ -293,28 +293,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
             return void(Q_EMIT rateFieldsRecalculated());
         }
     }
-    const auto currentFields = pricedFields();
-    // If a stay changes from nights to hours, the hours begin now. If the guest has arrived on this business day, they
-    // begin at the arrival. A stay that changes from hours to nights lasts one night, even if the hours went beyond
-    // midnight.
-    const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayPeriod().nights() < 1;
-    if (stay().isNew() || (isSavedSinglePageStay() && needsNewDates)) {
-        auto days = currentFields.stayPeriod();
-        const auto time = DateUtils::serverTime();
-        const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
-        if (!isBlock() && (stay().isNew() || (rsvClass == u"D" && hasNights)))
-            days.arr = rsvClass == u"D" ? time : currentArrivalTime();
-        if (rsvClass == u"D") {
-            const int hoursSinceArrival = StayPeriod{days.arr, time}.hoursRoundedUp();
-            defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
-            days.setHours(std::max(1, hoursSinceArrival));
-        } else {
-            days.dep = dateTimeAt(days.dep.date(), overnightDepartureTime);
-            days.setNights(isSavedSinglePageStay() ? 1 : classRates->nights);
-        }
-        currentFields.arr = days.arr;
-        currentFields.dep = days.dep;
-    }
+    setDatesForStayClass(rsvClass == u"D", classRates->nights);
     base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
 
     auto category = isBlock() || rsvClass == u"D" ? QString() : optionValue("walkin", classRates->category);
@@ -325,6 +304,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         category = optionValue("walkin", classRates->category);
     if (category.isEmpty())
         Q_EMIT rateSelectionRejected("hour_category_missing");
+    const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
     Q_EMIT stayDatesAdjustedToRate();
     if (isSinglePageForm())
@@ -348,6 +328,32 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     }
     handleEditedRateFields();
     Q_EMIT rateFieldsRecalculated();
+}
+
+// If a stay changes from nights to hours, the hours begin now. If the guest has arrived on this business day, they
+// begin at the arrival. A stay that changes from hours to nights lasts one night, even if the hours went beyond
+// midnight.
+void Pricing::setDatesForStayClass(bool byHour, int nights)
+{
+    const auto currentFields = pricedFields();
+    auto days = currentFields.stayPeriod();
+    const bool needsNewDates = byHour || stay().isDayuse() || days.nights() < 1;
+    if (!stay().isNew() && !(isSavedSinglePageStay() && needsNewDates))
+        return;
+    const auto time = DateUtils::serverTime();
+    const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
+    if (!isBlock() && (stay().isNew() || (byHour && hasNights)))
+        days.arr = byHour ? time : currentArrivalTime();
+    if (byHour) {
+        const int hoursSinceArrival = StayPeriod{days.arr, time}.hoursRoundedUp();
+        defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
+        days.setHours(std::max(1, hoursSinceArrival));
+    } else {
+        days.dep = dateTimeAt(days.dep.date(), overnightDepartureTime);
+        days.setNights(isSavedSinglePageStay() ? 1 : nights);
+    }
+    currentFields.arr = days.arr;
+    currentFields.dep = days.dep;
 }
 
 void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)

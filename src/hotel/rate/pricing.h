@@ -132,6 +132,7 @@ private:
     PendingReplies pendingReplies;
 
     // The rate
+    void setDatesForStayClass(bool byHour, int nights);
     void setRateCategory(const QString &category);
     void resetForNewRateKind();
     void applyRateKindDefaults(const RateKind &kind);
