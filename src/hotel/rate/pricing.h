@@ -2,6 +2,7 @@
 
 #include "base/auto_fill.h"
 #include "hotel/member/member.h"
+#include "hotel/rate/pending_replies.h"
 #include "hotel/rate/price_queries.h"
 #include "hotel/stay/stay_query.h"
 

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/callback.h"
+
+// Replies that a save has to wait for. Replies for a record that is no longer shown are ignored:
+//
+//     fetchPriceOffer(..., {this, pendingReplies.add([this](const auto &offer) { apply(offer); })});
+//     pendingReplies.runAfterLast({this, [this] { save(); }});
+class PendingReplies
+{
+public:
+    bool isEmpty() const { return count <= 0; }
+    template <class F>
+    auto add(F handler)
+    {
+        ++count;
+        return ignoreAfterReset([this, handler](const auto &...reply) {
+            handler(reply...);
+            if (--count == 0)
+                std::exchange(afterLast, {})();
+        });
+    }
+    // Like add(), but a save doesn't wait for this reply.
+    template <class F>
+    auto ignoreAfterReset(F handler) const
+    {
+        return [this, numberWhenSent = resetCount, handler](const auto &...reply) {
+            if (numberWhenSent == resetCount)
+                handler(reply...);
+        };
+    }
+    // Call if the request of an add() has failed.
+    void removeFailed()
+    {
+        --count;
+        cancelSave();
+    }
+    void runAfterLast(const Callback<> &save) { afterLast = save; }
+    void cancelSave() { afterLast = {}; }
+    // Call when another record is shown.
+    void reset()
+    {
+        ++resetCount;
+        count = 0;
+        cancelSave();
+    }
+
+private:
+    int count = 0, resetCount = 0;
+    Callback<> afterLast;
+};
