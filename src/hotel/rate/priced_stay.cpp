@@ -34,8 +34,7 @@ PriceQuery PricedStay::priceQuery() const
 
 const RateKind &PricedStay::payerRateKind() const
 {
-    return isSinglePageForm() ? RateKind::forCategoryFlag(QChar(selectedGuestType->defaultRateCategoryFlag))
-                              : rateKind();
+    return usesGuestType() ? RateKind::forCategoryFlag(QChar(selectedGuestType->defaultRateCategoryFlag)) : rateKind();
 }
 
 bool PricedStay::isNew() const { return isBlock() ? stay().rsvSrcList[currentBlockIndex].isNew() : stay().isNew(); }
@@ -52,11 +51,11 @@ bool PricedStay::hasAssignedRooms(const RsvSrc &block) const
     return countBlockRoomsWithGuestOrNumber(stay(), block) > 0;
 }
 
-bool PricedStay::isSavedSinglePageStay() const { return isSinglePageForm() && !isBlock() && !stay().isNew(); }
+bool PricedStay::isSavedStayWithGuestType() const { return usesGuestType() && !isBlock() && !stay().isNew(); }
 
-bool PricedStay::setsReservationCodes() const { return !isSinglePageForm() || currentBlockIndex <= 0; }
+bool PricedStay::setsReservationCodes() const { return !usesGuestType() || currentBlockIndex <= 0; }
 
-bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (isSinglePageForm() && isBlock()); }
+bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (usesGuestType() && isBlock()); }
 
 bool PricedStay::hasNegotiatedRate() const
 {

@@ -28,15 +28,17 @@ public:
     const FMasterDto &record() const { return stay(); }
     int blockIndex() const { return currentBlockIndex; } // -1 for a stay
     bool isBlock() const { return currentBlockIndex >= 0; }
-    // Single-page forms ask for the guest type instead of the rate category, and show all blocks at once.
-    bool isSinglePageForm() const { return selectedGuestType; }
+    // Whether the guest type determines who pays, and not the rate category. This is so in single-page forms, which
+    // also show all blocks at once, and in the form that changes a stay from nights to hours or back.
+    bool usesGuestType() const { return selectedGuestType; }
     // The fields that determine the price, in the stay or in the block.
     struct PricedFields
     {
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
-        // `negoRate` is the price of the rate code, and `realRate` that of the guest. If they differ, the server
-        // charges `realRate` for every night. Otherwise, each night costs the price of its day.
+        // Prices of the next night, or of the day use: `negoRate` is that of the rate code, and `realRate` that of the
+        // guest. The server charges a changed `realRate` for all nights to come. If it equals the rate code's price,
+        // each night costs the rate code's price for its date.
         Money &rackRate, &negoRate, &realRate;
         bool &rateChanged;
         Num &oldRate;
@@ -49,12 +51,12 @@ public:
     PriceQuery priceQuery() const;
 
     const RateKind &rateKind() const { return RateKind::forCategoryCode(pricedFields().ratecodeCategory); }
-    // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form asks for the
-    // guest type, the kind depends on this type instead of the rate category.
+    // Returns the kind of rate that determines who pays: the guest, a member or a company. If the form uses the guest
+    // type, the kind depends on this type instead of the rate category.
     const RateKind &payerRateKind() const;
     // The selected row of the company search; invalid if no company was selected.
     const QVariant &company() const { return selectedCompany; }
-    // Null unless the form asks for the guest type.
+    // Null unless usesGuestType().
     const GuestTypeDefinition *guestType() const { return selectedGuestType; }
     QStringList ratecodeListCacheKey() const; // if this key changes, the list of rate codes is out of date
 
@@ -71,8 +73,8 @@ public:
 
 protected:
     bool hasAssignedRooms(const RsvSrc &block) const;
-    // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
-    bool isSavedSinglePageStay() const;
+    // Whether this is a saved stay in a form that uses the guest type. Its codes are no longer replaced by defaults.
+    bool isSavedStayWithGuestType() const;
     // Whether the record gets all benefits of a member card. This is the case for new records, and in single-page forms
     // also for saved reservations.
     bool appliesAllBenefits() const;

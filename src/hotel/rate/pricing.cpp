@@ -126,7 +126,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     pendingReplies.reset();
     currentBlockIndex = shownBlock;
     loadedStay = received;
-    if (isSinglePageForm())
+    if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastRateKind = &rateKind();
     // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
@@ -163,7 +163,7 @@ void Pricing::handleEditedRateFields()
         base.ratecode = pricedFields().ratecode;
     }
     // All blocks have the same rate category, except for those with assigned rooms.
-    if (isBlock() && !isSinglePageForm() && !hasBlockAssignedRooms())
+    if (isBlock() && !usesGuestType() && !hasBlockAssignedRooms())
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
@@ -187,7 +187,7 @@ void Pricing::handleEditedRateFields()
         autoFill.revertFieldsFilledBy("ratecode");
     else if (lastPriceQuery.ratecode != previousQuery.ratecode)
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
-    if (isSinglePageForm() && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
+    if (usesGuestType() && lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype))
         selectFirstMatchingHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchAndApplyPrice();
@@ -212,7 +212,7 @@ void Pricing::resetForNewRateKind()
     base.memberType = base.promotion = "";
     card.isRatecodeFixed = false;
     clearCardUnlessMemberPays(rate);
-    if (!isSavedSinglePageStay())
+    if (!isSavedStayWithGuestType())
         applyRateKindDefaults(rate);
     currentFields.realRate = lastAcceptedPrice;
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
@@ -259,7 +259,7 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     lastAcceptedPrice = before.lastAcceptedPrice;
     selectedCompany = {};
     ++rateKindVersion;
-    if (isSinglePageForm())
+    if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(stay());
     lastRateKind = &rateKind();
     lastPriceQuery = priceQuery();
@@ -277,11 +277,11 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     if (isBlock() && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
     if (classRates == std::end(stayClassDefaults) ||
-        (!stay().isNew() && classRates->rsvClass != 'G' && !isSavedSinglePageStay()))
+        (!stay().isNew() && classRates->rsvClass != 'G' && !isSavedStayWithGuestType()))
         return;
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
-    if (isSavedSinglePageStay()) {
+    if (isSavedStayWithGuestType()) {
         if (!replacedTerms.ofSavedStayClass)
             replacedTerms.ofSavedStayClass = currentRateTerms();
         base.arr = replacedTerms.ofSavedStayClass->base.arr;
@@ -307,23 +307,23 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
     Q_EMIT stayDatesAdjustedToRate();
-    if (isSinglePageForm())
+    if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(rsvClass == u"G" ? GuestTypeDefinition::Group
                                                                                  : GuestTypeDefinition::Individual);
     resetForNewRateKind();
     if (isBlock() && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isBlock() && (!isSavedSinglePageStay() || rsvClass != u"F"))
+    else if (!isBlock() && (!isSavedStayWithGuestType() || rsvClass != u"F"))
         assignNonEmptyValue(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
-    if (isSinglePageForm() && !isBlock() && stay().isNew())
+    if (usesGuestType() && !isBlock() && stay().isNew())
         MivoUtil::setStayClassDefaults(stay());
     // A guest who has already shown a member card gets the rate for members.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (members && formRateSelectionCriterion != SelectRatecode && !isBlock() && stay().isNew() && rsvClass == u"F" &&
         !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
-        if (isSinglePageForm())
+        if (usesGuestType())
             selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
     }
     handleEditedRateFields();
@@ -338,7 +338,7 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
     const auto currentFields = pricedFields();
     auto days = currentFields.stayPeriod();
     const bool needsNewDates = byHour || stay().isDayuse() || days.nights() < 1;
-    if (!stay().isNew() && !(isSavedSinglePageStay() && needsNewDates))
+    if (!stay().isNew() && !(isSavedStayWithGuestType() && needsNewDates))
         return;
     const auto time = DateUtils::serverTime();
     const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
@@ -350,7 +350,7 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
         days.setHours(std::max(1, hoursSinceArrival));
     } else {
         days.dep = dateTimeAt(days.dep.date(), overnightDepartureTime);
-        days.setNights(isSavedSinglePageStay() ? 1 : nights);
+        days.setNights(isSavedStayWithGuestType() ? 1 : nights);
     }
     currentFields.arr = days.arr;
     currentFields.dep = days.dep;
@@ -383,8 +383,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
     selectedCompany = profile;
     const char type = fieldText("sys_cat").isEmpty() ? 0 : fieldText("sys_cat")[0].toLatin1();
-    setCompany(stay(), isSinglePageForm() || !type ? payerRateKind().profileType : type,
-               value(profile, "id").toDouble());
+    setCompany(stay(), usesGuestType() || !type ? payerRateKind().profileType : type, value(profile, "id").toDouble());
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
@@ -393,7 +392,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
-    if (!isBlock() || isSinglePageForm() || type == rate.profileType)
+    if (!isBlock() || usesGuestType() || type == rate.profileType)
         autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
@@ -402,7 +401,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
     if (!hasBlockAssignedRooms() &&
-        (type == rate.profileType || (isBlock() && !isSinglePageForm() && rate.categoryFlag != '2'))) {
+        (type == rate.profileType || (isBlock() && !usesGuestType() && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0);
             !code.isEmpty() || formRateSelectionCriterion != SelectRatecode)
@@ -496,11 +495,10 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto fieldText = [&](const char *name) { return value(ratecode, name).toString(); };
-    if (isSinglePageForm())
+    if (usesGuestType())
         clearCardUnlessMemberPays(payerRateKind());
     QString market;
-    if (const auto category = fieldText("category");
-        isSinglePageForm() && !category.isEmpty() && !isLongStayOrDayUse()) {
+    if (const auto category = fieldText("category"); usesGuestType() && !category.isEmpty() && !isLongStayOrDayUse()) {
         const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
         lastRateKind = &rateKind();
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QChar(lastRateKind->categoryFlag)));
@@ -511,7 +509,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     }
     assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
-    if (isSinglePageForm() && isBlock()) {
+    if (usesGuestType() && isBlock()) {
         const auto agreed = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
         assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));

@@ -34,7 +34,7 @@ public:
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
     void handleEditedRateFields();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
-    // class, except for stays in single-page forms.
+    // class, except for stays in forms that use the guest type.
     void applySelectedStayClass(const QString &rsvClass);
     void applySelectedGuestType(GuestTypeDefinition::Type type);
     // `profile` is a row of the company search; invalid to remove the company.

@@ -111,7 +111,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
                                 {"packages", AutoFill::emptyCodeToNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
-    if (isBlock() && !isSinglePageForm() && stay().isNew()) {
+    if (isBlock() && !usesGuestType() && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
@@ -129,7 +129,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     if (benefits.ratecodes.size() > 1)
         return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
     const auto code = benefits.ratecodes.value(0, isBlock() ? QString() : optionValue("ratecode", "MVC"));
-    if (!code.isEmpty() || (isBlock() && !isSinglePageForm()))
+    if (!code.isEmpty() || (isBlock() && !usesGuestType()))
         applySelectedRatecode(code);
 }
 
@@ -167,7 +167,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
-    if (isSinglePageForm() && !hasNegotiatedRate()) {
+    if (usesGuestType() && !hasNegotiatedRate()) {
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
         card.holderName = member.name;
         autoFill.apply("card", {{"salesman", AutoFill::emptyCodeToNull(member.salesman)}});
@@ -185,7 +185,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
                                                        holder, {this, pendingReplies.add(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
-    const bool keepsDepartureTime = isSinglePageForm() && (hasNegotiatedRate() || isLongStayOrDayUse());
+    const bool keepsDepartureTime = usesGuestType() && (hasNegotiatedRate() || isLongStayOrDayUse());
     if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
         const IgnoreFailuresScope backgroundCallScope;
         CardFacadeService::getExtraItemByCardId(
@@ -224,7 +224,7 @@ void Pricing::removeMember()
     if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
         return;
     removeCardFromStay();
-    if (isSinglePageForm())
+    if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
         return void(Q_EMIT rateFieldsRecalculated());

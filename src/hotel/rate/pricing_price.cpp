@@ -47,7 +47,7 @@ void Pricing::fetchAndApplyPrice()
     hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
         // Without a rate code there is no price, and the previous one must not be shown.
-        if (isSinglePageForm() && (isBlock() || isNew()))
+        if (usesGuestType() && (isBlock() || isNew()))
             applyPrice(0);
         return;
     }
@@ -167,7 +167,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
         return;
     }
     const auto currentFields = pricedFields();
-    if (isSinglePageForm()) { // only single-page forms report changed prices to the server
+    if (usesGuestType()) { // only these forms report changed prices to the server
         currentFields.rateChanged = requiresPriceReason();
         if (currentFields.rateChanged)
             currentFields.oldRate = currentFields.negoRate.toDouble();

@@ -101,7 +101,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                   {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = requiresPrice}},
                   {"dscReason", "preferential_reason", reasonInput, reasonRules},
                   {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}}};
-    if (pricing.isSinglePageForm()) {
+    if (pricing.usesGuestType()) {
         // The user only has to give a reason if the price differs from the agreed one. Until then, the form shows the
         // agreed price in place of the reason.
         agreementPrice = new ElidedLabel;
@@ -138,7 +138,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
     connect(&pricing, &Pricing::rateSelectionRejected, this, [this](const QString &text) {
         // A hint is enough, because the one-page form can't be saved without a price.
-        if (text == u"house_price_no_define" && this->pricing.isSinglePageForm())
+        if (text == u"house_price_no_define" && this->pricing.usesGuestType())
             return showFieldHint(todayprice, Language::text(text));
         // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the
         // price.
@@ -163,10 +163,10 @@ void PriceFields::showRecord(FieldTable *table)
     // unless this field is read-only.
     updateFieldLocks(table);
     const auto pricedFields = pricing.pricedFields();
-    if (const int block = pricing.blockIndex(); block < 0)
-        table->showChangesMadeOutsideForm(stay->masterBase);
+    if (pricing.isBlock())
+        table->showChangesMadeOutsideForm(stay->rsvSrcList[pricing.blockIndex()]);
     else
-        table->showChangesMadeOutsideForm(stay->rsvSrcList[block]);
+        table->showChangesMadeOutsideForm(stay->masterBase);
     if (std::exchange(lastRatecodeQueryKey, pricing.ratecodeListCacheKey()) != lastRatecodeQueryKey) {
         auto *input = pricing.isSoldByHour() ? hourlyRatecodeInput : ratecode;
         input->invalidateSuggestedRecords();
@@ -177,7 +177,7 @@ void PriceFields::showRecord(FieldTable *table)
         const QScopedValueRollback showing(isUpdatingPriceField, true);
         // In the step-by-step form, an option of the hotel limits how many decimals the user can type. If the price
         // already has cents, the field still shows them.
-        if (pricing.isBlock() && !pricing.isSinglePageForm())
+        if (pricing.isBlock() && !pricing.usesGuestType())
             todayprice->setFormat({.floatFigure = pricedFields.realRate.cents() % 100
                                                       ? 2
                                                       : optionValue("walkin", "allow_price_float").toInt(),

@@ -53,7 +53,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     // The one-page form for a stay shows the card field beside the guest instead.
     const auto showsCard = [this] {
         return this->pricing.payerRateKind().requiredPartner == RateKind::Member &&
-               (!this->pricing.isSinglePageForm() || this->pricing.isBlock());
+               (!this->pricing.usesGuestType() || this->pricing.isBlock());
     };
     const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolderName().isEmpty(); };
     const FieldRules companyFieldRules{.check = validateCompany,
@@ -161,7 +161,7 @@ void RateCategoryFields::showRecord()
     cardAndPromotionFieldTable->showChangesMadeOutsideForm(base);
     showInfoBody->setText(pricing.cardHolderName());
     if (payer.requiredPartner != RateKind::Nobody)
-        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
+        setCaption(partnerCaption, pricing.usesGuestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
 }
 
 void RateCategoryFields::getPageValues()

@@ -41,8 +41,8 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
 
     const auto connectFieldTableEdits = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
-            if (const int block = this->pricing.blockIndex(); table != salesFields && block >= 0)
-                table->writeEditsTo(this->stay->rsvSrcList[block], name);
+            if (table != salesFields && this->pricing.isBlock())
+                table->writeEditsTo(this->stay->rsvSrcList[this->pricing.blockIndex()], name);
             else
                 table->writeEditsTo(this->stay->masterBase, name);
             this->pricing.handleEditedRateFields();
@@ -94,7 +94,7 @@ void RateFields::createRateFields()
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
     auto fields = priceFields.fields();
-    if (pricing.isSinglePageForm()) {
+    if (pricing.usesGuestType()) {
         guestGroup = new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
@@ -121,14 +121,13 @@ void RateFields::createSalesFields()
     const auto fetchMarketActivities = [this](const SuggestedRecordsCallback &answer) {
         const auto &base = stay->masterBase;
         const auto pricedFields = pricing.pricedFields();
-        const int blockIndex = pricing.blockIndex();
-        const int roomCount = blockIndex < 0
-                                  ? base.rmnum
-                                  : stay->rsvSrcList[blockIndex].rmnum +
-                                        countBlockRoomsWithGuestOrNumber(*stay, stay->rsvSrcList[blockIndex]);
-        const auto bookingTime = blockIndex < 0                  ? QDateTime()
-                                 : base.createDatetime.isValid() ? base.createDatetime
-                                                                 : QDateTime::currentDateTime();
+        int roomCount = base.rmnum;
+        QDateTime bookingTime;
+        if (pricing.isBlock()) {
+            const auto &block = stay->rsvSrcList[pricing.blockIndex()];
+            roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(*stay, block);
+            bookingTime = base.createDatetime.isValid() ? base.createDatetime : QDateTime::currentDateTime();
+        }
         MarketActivityFacadeService::listMarketActivityCodeInput(
             {}, pricedFields.arr, pricedFields.dep, "WLK", pricedFields.rmtype, base.rmno, pricedFields.ratecode,
             bookingTime, QString::number(roomCount), base.memberNo, base.companyId.toString(), base.agentId.toString(),
@@ -145,7 +144,7 @@ void RateFields::createSalesFields()
     commissionInput->revertsSilently = true;
     auto *payCodeInput =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
-    const auto isStepForm = [this] { return !pricing.guestType(); };
+    const auto isStepForm = [this] { return !pricing.usesGuestType(); };
     salesFields = new FieldTable(
         this,
         {{"market",
@@ -161,7 +160,7 @@ void RateFields::createSalesFields()
           new CodeBaseInput("channel"),
           {.check = required("ditch_not_null"), .possibleLockReasons = {"channel"}}},
          {"rsvType",
-          pricing.isSinglePageForm() ? "simple_m_resrvType" : "res_type_colon",
+          pricing.usesGuestType() ? "simple_m_resrvType" : "res_type_colon",
           new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", "1=1")),
           {.possibleLockReasons = {"reserved"}}},
          {"salesman", "salesman_colon", salesmanInput, {.possibleLockReasons = {"closed"}}},
@@ -183,8 +182,8 @@ void RateFields::setPageValues()
     if (auto *category = codeInput("ratecodeCategory"))
         category->invalidateSuggestedRecords();
     salesFields->show(stay->masterBase);
-    const int block = pricing.blockIndex();
-    block < 0 ? rateFieldTable->show(stay->masterBase) : rateFieldTable->show(stay->rsvSrcList[block]);
+    pricing.isBlock() ? rateFieldTable->show(stay->rsvSrcList[pricing.blockIndex()])
+                      : rateFieldTable->show(stay->masterBase);
     rateCategoryFields.setPageValues();
     showTonightsPrice({});
     showRecord();

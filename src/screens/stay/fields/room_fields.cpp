@@ -220,7 +220,7 @@ bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() ==
 // On the one-page form, a new day use always starts today, and its departure is calculated from the number of hours.
 bool RoomFields::mustStartToday() const
 {
-    return isBookedByHour() && stay.editedRecord()->isNew() && pricing.isSinglePageForm();
+    return isBookedByHour() && stay.editedRecord()->isNew() && pricing.usesGuestType();
 }
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
@@ -286,7 +286,7 @@ QWidget *RoomFields::stayLengthField() const { return isBookedByHour() ? dayuseH
 void RoomFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isOnePageForm = pricing.isSinglePageForm();
+    const bool isOnePageForm = pricing.usesGuestType();
     rbgRsvClass->setEnabled(stay->isNew() || (isOnePageForm && !locks.isRateLocked && !locks.isDepartureLocked));
     // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
     const bool canMoveArrival =
