@@ -151,12 +151,11 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
     const bool isBrother = isNameCorrected && found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
 
     // Two people with the same name, but different birthdays and documents. Only checked if the name comes from the
-    // booking, because the birthday of a guest in house may have been entered wrongly. An empty ID number counts as
-    // different. Some profiles have none, and the server removes it if the room is checked in for a guest whose name is
-    // written differently.
-    const bool isNamesake = isNameFromBooking() && !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) &&
-                            knownGuest.birth.isValid() && found.birth.isValid() &&
-                            knownGuest.birth.date() != found.birth.date();
+    // booking, because the birthday of a guest in house may have been entered wrongly. So may that of a profile without
+    // an ID number.
+    const bool isNamesake = isNameFromBooking() && !knownGuest.idNo.isEmpty() &&
+                            !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) && knownGuest.birth.isValid() &&
+                            found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
 
     if (!next.hasName())
         return areDifferentPeople(knownGuest, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;

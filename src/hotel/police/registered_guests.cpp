@@ -46,6 +46,13 @@ const QByteArrayList policeRegistrationFields{"name",  "name2",  "idCode", "idNo
 // Whether the registered guest is another person than the one whose stay was reserved.
 bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
+    const auto &bookedGuest = reserved.masterGuest;
+    const auto birthday = edited.masterGuest.birth;
+    // If the names are written differently, the server removes the booked guest's ID number and profile from the room.
+    // Then only the birthdays can show that it is another person with a similar name.
+    if (!MasterUtil::hasIdNoOrProfile(bookedGuest) && bookedGuest.birth.isValid() && birthday.isValid() &&
+        bookedGuest.birth.date() != birthday.date())
+        return true;
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
         registered.values[field] = MasterUtil::guestFieldValue(edited, field);

@@ -92,7 +92,7 @@ private Q_SLOTS:
                      {Booking, samplePassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0, Different},
                      {Booking, "", 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 0, Same},
                      {Booking, "", 31, ScannedOrSelected, "Zhang San", otherSampleIdNo, 1988, 0,
-                      Different}, // the profile has no ID number
+                      Same}, // the profile has no ID number, and its birthday may be wrong
                      {Stay, sampleIdNo, 31, ScannedOrSelected, "Zhang San", otherSampleIdNo, 1988, 0, Different},
                      {Stay, samplePassportNo, 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 32, Different},
                      {Stay, samplePassportNo, 31, ScannedOrSelected, "Zhang San Feng", "G7777777", 1980, 0, Same},

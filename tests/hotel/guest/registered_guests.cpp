@@ -165,6 +165,22 @@ private Q_SLOTS:
         }
     }
 
+    // The names are written differently, so the server has removed the booked guest's ID number and profile.
+    void birthdayDecidesIfServerHasRemovedIdNo()
+    {
+        for (const int birthYear : {1985, 1962}) {
+            FMasterDto reserved, registered;
+            reserved.masterGuest.birth = QDate(1985, 9, 23).startOfDay();
+            reserved.masterGuest.mobile = "13800002222";
+            registered.masterGuest.name = "郭明";
+            registered.masterGuest.name2 = "Guo Ming";
+            registered.masterGuest.idNo = "P1234567";
+            registered.masterGuest.birth = QDate(birthYear, 9, 23).startOfDay();
+            QCOMPARE(replaceBookerData(reserved, registered, "GUO/MING MR").masterGuest.mobile,
+                     birthYear == 1985 ? "13800002222" : "");
+        }
+    }
+
     void profileIsRestoredOnlyForSamePerson()
     {
         const struct
