@@ -22,10 +22,14 @@ bool isDueOrJustArrived(const MasterBase &base)
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
-// Loads the stays one after the other, and adds those that isDueOrJustArrived() accepts to `previousRows`.
+// Loads the stays one after the other, and adds those that isDueOrJustArrived() accepts to `previousRows`. Stops if the
+// user cancels the search.
 void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previousRows,
+                                     const std::shared_ptr<bool> &isCancelledByUser,
                                      const Callback<QVariantList> &found)
 {
+    if (*isCancelledByUser)
+        return;
     if (stays.isEmpty())
         return found(previousRows);
     const auto id = stays.takeFirst();
@@ -36,7 +40,7 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
             rows << row;
         }
-        fetchAndFilterDueOrArrivedStays(stays, rows, found);
+        fetchAndFilterDueOrArrivedStays(stays, rows, isCancelledByUser, found);
     };
     FMasterFacadeService::findByMasterId({}, id, {found, handleStay},
                                          {found, [handleStay](const Fault &) { handleStay({}); }});
@@ -61,11 +65,9 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     // If the user cancels the search, `found` isn't called. An empty result would mean that there is no reservation,
     // and the guest would be checked in.
     const auto isCancelledByUser = std::make_shared<bool>(false);
-    const auto filterMatches = [=, busy = Service::createWindowBlockingToken(
-                                       {found, [=] { *isCancelledByUser = true; }})](const QVariantList &stays) {
-        if (!*isCancelledByUser)
-            found(FrontDesk::findReservationsForWalkIn(walkIn, stays));
-    };
+    const auto filterMatches =
+        [=, busy = Service::createWindowBlockingToken({found, [=] { *isCancelledByUser = true; }})](
+            const QVariantList &stays) { found(FrontDesk::findReservationsForWalkIn(walkIn, stays)); };
     struct Answers
     {
         qsizetype missingReplies; // number of replies that haven't arrived yet
@@ -76,7 +78,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
             if (!answers->stayIds.contains(id))
                 answers->stayIds << id;
         if (--answers->missingReplies == 0)
-            fetchAndFilterDueOrArrivedStays(answers->stayIds, {}, {found, filterMatches});
+            fetchAndFilterDueOrArrivedStays(answers->stayIds, {}, isCancelledByUser, {found, filterMatches});
     };
     const Callback<Fault> failed{found, [addIds](const Fault &) { addIds({}); }};
 
