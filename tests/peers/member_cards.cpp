@@ -126,20 +126,28 @@ private Q_SLOTS:
         }
     }
 
-    // The reply is lost shortly before midnight, and the user tries again after midnight.
-    void lostReplyBeforeMidnightCreatesOneMember()
+    // The reply is lost, and later the user registers a person with the same name. Soon after, it is the same person.
+    // Otherwise, the program first tells the user that the earlier registration has succeeded.
+    void lostRegistrationIsOnlyContinuedSoonAfter()
     {
-        NewMember member{.cardLevel = "SIL"};
-        member.person.name = "Eva Sund";
-        const auto registerMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
-        };
-        failNextCall(*hotel, "registerMember", "cut");
-        failNextCall(*hotel, "findCardBaseById"); // the check of the result fails, too
-        QVERIFY(runAndGetFault(registerMember));
-        DateUtils::setServerTimestamp(QDateTime::currentDateTime().addDays(1).toMSecsSinceEpoch());
-        QVERIFY(!runAndGetFault(registerMember));
-        QCOMPARE(hotel->database.queryValue("select count(*) from member where name = 'Eva Sund'"), 1);
+        for (const bool isSoon : {true, false}) {
+            NewMember member{.cardLevel = "SIL"};
+            member.person.name = isSoon ? "Eva Sund" : "Ida Sund";
+            const auto registerMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
+                member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
+            };
+            failNextCall(*hotel, "registerMember", "cut");
+            failNextCall(*hotel, "findCardBaseById"); // the check of the result fails, too
+            QVERIFY(runAndGetFault(registerMember));
+            DateUtils::setServerTimestamp(
+                QDateTime::currentDateTime().addSecs(isSoon ? 3600 : 10 * 3600).toMSecsSinceEpoch());
+            const auto fault = runAndGetFault(registerMember);
+            QCOMPARE(fault && PendingRequest::isAlreadyProcessedFault(*fault), !isSoon);
+            if (fault)
+                QVERIFY(!runAndGetFault(registerMember));
+            QCOMPARE(hotel->database.queryValue("select count(*) from member where name = ?", {member.person.name}),
+                     isSoon ? 1 : 2);
+        }
     }
 
     // The reply is lost, and the hotel is one of those in which the list of cards can't be searched. The program then

@@ -51,21 +51,6 @@ static const LostRequestHandler lostNewMemberRequestHandler(
     newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount,
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
-// Returns the subject of the request. It contains the ID number, or else the name and the mobile number. If only the
-// name is known, the date is added, because other people may have the same name. If the user tries again after
-// midnight, the subject of the previous day is used as long as its reply is missing.
-static QString memberRegistrationRequestSubject(const MasterGuest &person, const QDateTime &begun)
-{
-    if (!person.idNo.isEmpty())
-        return newMemberRequestSubjectPrefix + person.idNo;
-    const auto prefix = newMemberRequestSubjectPrefix + person.name + ' ';
-    if (!person.mobile.isEmpty())
-        return prefix + person.mobile;
-    const auto subjectOfDay = [&](const QDateTime &day) { return prefix + day.toString(u"yyyy-MM-dd"); };
-    const auto sentYesterday = PendingRequest::find(subjectOfDay(begun.addDays(-1)));
-    return sentYesterday && !sentYesterday->isDone ? sentYesterday->subject : subjectOfDay(begun);
-}
-
 void NewMember::registerMember(const Callback<CardBase> &registered, const Callback<> &alreadyMember,
                                const Callback<Fault> &failed) const
 {
@@ -73,12 +58,16 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     PendingRequest request;
     request.key = cardType + ' ' + cardLevel;
     request.begun = createUniqueTimestamp();
-    request.subject = memberRegistrationRequestSubject(person, request.begun);
+    const bool hasNumber = !person.idNo.isEmpty() || !person.mobile.isEmpty();
+    request.subject =
+        newMemberRequestSubjectPrefix + (person.idNo.isEmpty() ? person.name + u' ' + person.mobile : person.idNo);
     request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlierForSameSubject();
-    const bool isReplyLost = earlier && !earlier->isDone;
-    if (isReplyLost) // treats this as the same registration, even if the user has entered it again
+    // If a reply was lost, the next registration counts as a retry, even if the user has entered it again. If only the
+    // name is known, this ends after three hours, because it may be another person with the same name.
+    const bool isRetry = earlier && !earlier->isDone && (hasNumber || earlier->begun.secsTo(request.begun) < 3 * 3600);
+    if (isRetry)
         request.begun = earlier->begun;
     // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
     // confirms it.
@@ -96,7 +85,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
                                       .send = sendRequest,
                                       .fetchSimilarRecords = fetchCardsOfSamePerson,
                                       .matchRowWithRequest = fetchCardById};
-    if (isReplyLost || person.idNo.isEmpty())
+    if (isRetry || person.idNo.isEmpty())
         return sendOnce(registered, failed);
     const auto registerUnlessMember = [=](const QList<VipGuestInfoDto> &members) {
         members.isEmpty() ? sendOnce(registered, failed) : alreadyMember();
