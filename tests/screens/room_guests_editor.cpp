@@ -163,6 +163,19 @@ private Q_SLOTS:
         practiceDevices->setSimulatedState("101", "works");
     }
 
+    // An empty scanner hasn't replied to the request that is sent when the form opens.
+    void firstClickScansAfterUnansweredRequest()
+    {
+        practiceDevices->setSimulatedState("101", "stall");
+        practiceDevices->receivedCommands.clear();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
+        QSignalSpy scanned(scanner, &DocumentScanner::documentScanned);
+        QTRY_COMPARE(practiceDevices->receivedCommands.count("101|E|10"), 1);
+        practiceDevices->setSimulatedState("101", "works");
+        scanner->click();
+        QTRY_COMPARE(scanned.size(), 1);
+    }
+
     // While the scanner is reading the document, the user types the guest's name. The document replaces it.
     void restOfTypedNameIsIgnoredAfterScan()
     {

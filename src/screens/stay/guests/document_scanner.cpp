@@ -42,6 +42,7 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     , shouldFetchPhotos(wantsPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
+        // An empty scanner may not reply to the earlier request. So the next reply counts as the scan by the user.
         if (placedDocumentsRequest == Sent)
             placedDocumentsRequest = NoRequest;
         send(IntSocketUtil::scanIdCard("E", this->number));
