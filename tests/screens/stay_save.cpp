@@ -147,6 +147,23 @@ private Q_SLOTS:
         QTRY_COMPARE(fault.kind, Fault::UnexpectedServerError);
     }
 
+    // The server never receives the check-in, so the user sends it again.
+    void lostQuickCheckInIsSentAgain()
+    {
+        failNextCall(*hotel, "quickCheckIn", "lost");
+        Fault lost;
+        std::optional<FMasterDto> saved;
+        StayDesk::quickCheckIn(createWalkInRecord("Nora Quick"),
+                               {this, [&](const FMasterDto &answer) { saved = answer; }},
+                               {this, [&](const Fault &fault) { lost = fault; }});
+        QTRY_VERIFY(lost.retry);
+        PendingRequest::find(lost).value(0).deleteFromStore();
+        lost.retry();
+        QTRY_VERIFY(saved);
+        hotel->database.run("update master_base set sta = 'O' where id = ?",
+                            {saved->masterBase.id.toDouble()}); // frees one of the last rooms
+    }
+
     // The reply is lost, and the user closes the form before the program knows the outcome.
     void guestInReservedRoomReplacesBooker()
     {

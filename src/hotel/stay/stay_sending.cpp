@@ -505,30 +505,19 @@ static FoundStayCallback makeCheckInReplyHandler(const Callback<FMasterDto> &don
             }};
 }
 
-// Checks in all new stays with one request. It doesn't contain stays that were already sent before, because the program
-// first searches the server for these. If `loadsStays` is true, `saved` gets the complete stays from the server.
-// Otherwise it gets the sent stays with their new ids.
-static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsStays, const Callback<FMasterDto> &saved,
-                         const Callback<Fault> &failed)
+namespace {
+
+struct QuickCheckInRequest
 {
-    struct Request
-    {
-        FMasterDto stay;
-        Callback<FMasterDto> done;
-        Callback<Fault> failed;
-    };
-    // Each SendOnce adds its stay here instead of sending it.
-    const auto collected = std::make_shared<QList<Request>>();
-    for (auto checkInRequest : walkIns) {
-        checkInRequest.send = [collected, stay = toRecord<FMasterDto>(checkInRequest.request.what)](
-                                  const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-            collected->append({stay, requestDone, requestFailed});
-        };
-        checkInRequest(saved, failed);
-    }
-    const auto requests = std::exchange(*collected, {});
-    if (requests.isEmpty())
-        return;
+    FMasterDto stay;
+    Callback<FMasterDto> done;
+    Callback<Fault> failed;
+};
+
+// Sends all stays with one call. If `loadsStays` is true, `done` gets the complete stay from the server. Otherwise it
+// gets the sent stay with its new id.
+void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, bool loadsStays)
+{
     QList<FMasterDto> stays;
     for (const auto &request : requests)
         stays << request.stay;
@@ -554,6 +543,28 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsS
     auto *login = UserManager::sessionContext();
     FMasterFacadeService::quickCheckIn({}, stays, {login, finishAll}, {login, failAll});
 }
+
+// Checks in all new stays with one request. It doesn't contain stays that were already sent before, because the program
+// first searches the server for these. For `loadsStays`, see sendQuickCheckIns().
+void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsStays, const Callback<FMasterDto> &saved,
+                  const Callback<Fault> &failed)
+{
+    // Each SendOnce first adds its stay to this list. After the list was sent, it is null, and a SendOnce that tries
+    // again sends its stay alone.
+    const auto collected = std::make_shared<std::optional<QList<QuickCheckInRequest>>>(std::in_place);
+    for (auto checkInRequest : walkIns) {
+        checkInRequest.send = [=, stay = toRecord<FMasterDto>(checkInRequest.request.what)](
+                                  const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+            const QuickCheckInRequest request{stay, requestDone, requestFailed};
+            *collected ? (*collected)->append(request) : sendQuickCheckIns({request}, loadsStays);
+        };
+        checkInRequest(saved, failed);
+    }
+    if (const auto requests = std::exchange(*collected, std::nullopt); !requests->isEmpty())
+        sendQuickCheckIns(*requests, loadsStays);
+}
+
+} // namespace
 
 bool StayDesk::wasCheckInSent(const FMasterDto &stay)
 {
