@@ -165,8 +165,16 @@ private Q_SLOTS:
     }
 
     // The reply is lost, and the user closes the form before the program knows the outcome.
+    void guestInReservedRoomReplacesBooker_data()
+    {
+        QTest::addColumn<bool>("isUpdateFailing");
+        QTest::addRow("guest is saved") << false;
+        QTest::addRow("server error") << true;
+    }
     void guestInReservedRoomReplacesBooker()
     {
+        QFETCH(bool, isUpdateFailing);
+        NoticeBar bar;
         QWidget desk;
         desk.show();
         const auto reserved =
@@ -186,6 +194,8 @@ private Q_SLOTS:
         guest.masterGuest.idNo = "P200";
         failNextCall(*hotel, "arrangeAndCheckIn", "cut");
         failNextCall(*hotel, "findMasterBaseInHotel", "fail");
+        if (isUpdateFailing)
+            failNextCall(*hotel, "updateMaster");
         auto *save = new StaySave(guest, {});
         save->sendCustomRequest = [=](const auto &...answers) {
             StayDesk::checkInToRoomBookedByOther(guest, room, "Ann Booker", {}, answers...);
@@ -195,12 +205,12 @@ private Q_SLOTS:
         QTRY_COMPARE(failed.size(), 1);
         delete save;
         QVERIFY(clickButton(desk, "close_label"));
-        QTRY_COMPARE(
-            hotel->database.queryValue("select sta || name || id_no from master_base join master_guest using (id) "
-                                       "where id = ?",
-                                       {room.id.toDouble()}),
-            "IIda FalkP200");
         QTRY_VERIFY(PendingRequest::find("stay " + guest.serialVersionUID.toString())->isDone);
+        QCOMPARE(hotel->database.queryValue("select sta || name || id_no from master_base join master_guest using (id) "
+                                            "where id = ?",
+                                            {room.id.toDouble()}),
+                 isUpdateFailing ? "IAnn BookerB100" : "IIda FalkP200");
+        QCOMPARE(NoticeBar::hasNotice("guest not saved " + room.rmno), isUpdateFailing);
         // Frees one of the last reservations for other tests.
         hotel->database.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
     }

@@ -83,12 +83,12 @@ void addLatinNamesToGuests(const FMasterDto &enteredStay, const Callback<FMaster
 
 // After a check-in with a reservation, the stay still has the booker's data. Replaces it by the guest's data. If that
 // fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
-void replaceBookerDataWithGuestData(const FMasterDto &checkedInStay, const FMasterDto &enteredStay,
-                                    const QString &booker, const Callback<FMasterDto> &saved)
+void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMasterDto &enteredStay,
+                                   const QString &booker, const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::YES ? replaceBookerDataWithGuestData(checkedInStay, enteredStay, booker, saved)
+        pressed == TheAlert::YES ? replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved)
                                  : saved(checkedInStay);
     };
     const auto offerRetry = [=](const Fault &fault) {
@@ -676,7 +676,7 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
-                replaceBookerDataWithGuestData(checkedIn, guest, booker, guestSaved);
+                replaceBookerDataOrOfferRetry(checkedIn, guest, booker, guestSaved);
             };
             StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
         };

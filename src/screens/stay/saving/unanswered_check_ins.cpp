@@ -77,15 +77,17 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
 
 // If the guest was checked into a room that another person has booked, replaces that person's data in the stay by the
 // guest's data. Then calls `proceed`.
-static void replaceBookerDataWithGuestData(const FMasterDto &guest, const FMasterDto &serverStay,
-                                           const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
+static void replaceBookerDataInBackground(const FMasterDto &guest, const FMasterDto &serverStay,
+                                          const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
     const auto booker = StayDesk::findBookerNameInPendingCheckIn(guest);
     if (!booker)
         return proceed(serverStay);
     const auto handleFault = [=](const Fault &fault) {
-        if (fault.kind != Fault::Business)
+        const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::UnexpectedServerError;
+        if (!hasServerReplied)
             return retryLater();
+        // The notice tells the user to check the stay. A later attempt could overwrite their corrections.
         const auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), serverStay.masterBase.rmno,
                                                    guest.masterGuest.name);
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
@@ -132,7 +134,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
             restoreUnsavedStayToTray(sent);
             return UnansweredRequests::showLostRequestNotice(sent);
         }
-        replaceBookerDataWithGuestData(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
+        replaceBookerDataInBackground(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };
     const IgnoreFailuresScope backgroundCallScope;
     StayDesk::fetchStayAfterLostReply(sent, {login, handleStay},
