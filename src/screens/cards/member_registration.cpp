@@ -92,17 +92,17 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
             sendConfirmedRegistration);
         QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
     };
-    auto initialValues = toMap(QVariant::fromValue(person));
+    auto prefilledValues = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())
-        initialValues["sex"] = "0"; // the code for "unknown"
+        prefilledValues["sex"] = "0"; // the code for "unknown"
     if (person.name == StaticConst::NoName)
-        initialValues["name"] = "";
-    initialValues.insert({{"cardType", optionValue("member", "register_card_type_f")},
-                          {"cardLevel", optionValue("member", "register_card_level_f")},
-                          {"src", optionValue("member", "register_src_f")},
-                          {"salesman", salesman}});
+        prefilledValues["name"] = "";
+    prefilledValues.insert({{"cardType", optionValue("member", "register_card_type_f")},
+                            {"cardLevel", optionValue("member", "register_card_level_f")},
+                            {"src", optionValue("member", "register_src_f")},
+                            {"salesman", salesman}});
     auto *dialog = new FormDialog(
-        "dev_vip", initialValues,
+        "dev_vip", prefilledValues,
         {createMemberDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
          createMemberDataField("sex", createSexField()),
          createMemberDataField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
@@ -125,11 +125,13 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            auto enteredMember = toRecord<MasterGuest>(initialValues);
+            auto enteredMember = toRecord<MasterGuest>(prefilledValues);
             if (const auto name = fields->text("name"); name != enteredMember.name) {
                 enteredMember = {}; // the other data belongs to the previous name
                 enteredMember.name = name;
             }
+            if (fields->text("idNo") != enteredMember.idNo)
+                enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
             const auto documentRow = MasterUtil::scannedGuestToRow(document);
             const auto documentHolder = MasterUtil::guestFromSource(GuestDataSource::SelectedRow, documentRow);
             const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
@@ -140,10 +142,10 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
             const auto documentValues = MasterUtil::factsFromSource(GuestDataSource::SelectedRow, documentRow);
             for (const auto &[field, fact] : documentValues.asKeyValueRange())
                 if (!fact.toString().isEmpty()) {
-                    initialValues[field] = fact;
+                    prefilledValues[field] = fact;
                     fields->set(field, fact);
                 }
-            fields->showChangesMadeOutsideForm(initialValues);
+            fields->showChangesMadeOutsideForm(prefilledValues);
         });
     dialog->open();
 }
