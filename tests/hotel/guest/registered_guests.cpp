@@ -1,4 +1,4 @@
-#include "hotel/police/registered_guests.h"
+#include "hotel/stay/registered_guests.h"
 #include "code_fixtures.h"
 #include "hotel/stay/stay.h"
 #include "local/store/storage.h"

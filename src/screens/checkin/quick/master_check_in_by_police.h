@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/police/registered_guests.h"
 #include "hotel/rate/pricing.h"
+#include "hotel/stay/registered_guests.h"
 #include "screens/stay/record/shown_stay.h"
 #include "ui/panels/dialog.h"
 

@@ -1,4 +1,4 @@
-#include "hotel/police/registered_guests.h"
+#include "hotel/stay/registered_guests.h"
 
 #include "base/date_parts.h"
 #include "base/date_utils.h"
