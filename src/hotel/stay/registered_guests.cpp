@@ -48,9 +48,10 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
     const auto &bookedGuest = reserved.masterGuest;
     const auto birthday = edited.masterGuest.birth;
-    // If the names are written differently, the server removes the booked guest's ID number and profile from the room.
-    // Then only the birthdays can show that it is another person with a similar name.
-    if (!MasterUtil::hasIdNoOrProfile(bookedGuest) && bookedGuest.birth.isValid() && birthday.isValid() &&
+    // Without the booked guest's ID number, only the birthdays can show that it is another person with a similar name.
+    // The server removes the number if the names are written differently. If the booked birthday was wrong, the guest
+    // gets a second profile. Profiles can be merged, but the data of two people can't be separated.
+    if (bookedGuest.idNo.isEmpty() && bookedGuest.birth.isValid() && birthday.isValid() &&
         bookedGuest.birth.date() != birthday.date())
         return true;
     GuestFacts registered{FactSource::ScannedOrSelected};

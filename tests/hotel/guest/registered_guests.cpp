@@ -165,11 +165,13 @@ private Q_SLOTS:
         }
     }
 
-    // The names are written differently, so the server has removed the booked guest's ID number and profile.
-    void birthdayDecidesIfServerHasRemovedIdNo()
+    // The server removes the booked guest's ID number and profile if the names are written differently. Some profiles
+    // have no ID number.
+    void birthdayDecidesWithoutBookedIdNo()
     {
-        for (const int birthYear : {1985, 1962}) {
+        for (const auto &[profile, birthYear] : {std::pair(0, 1985), {0, 1962}, {31, 1962}}) {
             FMasterDto reserved, registered;
+            reserved.masterGuest.profileId = profile;
             reserved.masterGuest.birth = QDate(1985, 9, 23).startOfDay();
             reserved.masterGuest.mobile = "13800002222";
             registered.masterGuest.name = "郭明";
