@@ -152,8 +152,12 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
 
     // Two people with the same name, but different birthdays and documents. Only checked if the name comes from the
     // booking, because the birthday of a guest in house may have been entered wrongly. So may that of a profile without
-    // an ID number.
-    const bool isNamesake = isNameFromBooking() && !knownGuest.idNo.isEmpty() &&
+    // an ID number. The guest's document corrects it, and so does the member record of the booked card.
+    const auto cardNo = value(MemberCardNoField).toString();
+    const bool hasSameCard = !cardNo.isEmpty() && next.values.value(MemberCardNoField) == cardNo;
+    const bool isBirthdayCorrection =
+        knownGuest.idNo.isEmpty() && (next.source == FactSource::ScannedOrSelected || hasSameCard);
+    const bool isNamesake = isNameFromBooking() && !isBirthdayCorrection &&
                             !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) && knownGuest.birth.isValid() &&
                             found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
 

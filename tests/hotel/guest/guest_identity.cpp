@@ -108,6 +108,8 @@ private Q_SLOTS:
                      {Stay, samplePassportNo, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
                      {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // already in the house
                      {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
+                     {Booking, "", 31, MemberCard, "Zhang San", otherSampleIdNo, 1988, 0, Unsure},
+                     {Booking, "", 31, IdNumber, "Zhang San", otherSampleIdNo, 1988, 0, Different},
                      {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
         for (const auto &[knownSource, idNo, profile, lookupSource, name, number, birthYear, foundProfileId,
                           expectedMatch] : cases) {
@@ -121,6 +123,19 @@ private Q_SLOTS:
                          expectedMatch,
                      qPrintable(QString("%1 %2 %3 %4").arg(int(knownSource)).arg(int(lookupSource)).arg(name, number)));
         }
+    }
+
+    // The birthday in the booking is wrong. The user types the ID number, which finds the record of the booked card.
+    void recordOfBookedCardCorrectsBirthday()
+    {
+        auto facts = createZhangSanFacts(Booking, "", 31);
+        facts.addFacts({Booking, {{"masterBase.memberNo", "V90"}}});
+        const GuestFacts found{IdNumber,
+                               {{"name", "Zhang San"},
+                                {"idNo", otherSampleIdNo},
+                                {"birth", QDate(1988, 3, 12).startOfDay()},
+                                {"masterBase.memberNo", "V90"}}};
+        QVERIFY(facts.currentIdentity().compareNewFacts(found) == Same);
     }
 
     // The user types the new document number first, and then the name.
