@@ -174,6 +174,8 @@ private Q_SLOTS:
     void guestInReservedRoomReplacesBooker()
     {
         QFETCH(bool, isUpdateFailing);
+        setHotelOption("interface", "send_to_police", "T");
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("booked"), "fserver_ps");
         NoticeBar bar;
         QWidget desk;
         desk.show();
@@ -211,6 +213,9 @@ private Q_SLOTS:
                                             {room.id.toDouble()}),
                  isUpdateFailing ? "IAnn BookerB100" : "IIda FalkP200");
         QCOMPARE(NoticeBar::hasNotice("guest not saved " + room.rmno), isUpdateFailing);
+        QTest::qWait(300);
+        QCOMPARE(devices->receivedCommands, QStringList()); // the police already have the guest's registration
+        setHotelOption("interface", "send_to_police", "F");
         // Frees one of the last reservations for other tests.
         hotel->database.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
     }

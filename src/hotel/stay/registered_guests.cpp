@@ -287,3 +287,9 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
     };
     StayDesk::load(checkedIn.masterBase.id, false, {login, bindToCallContext(saveWithGuestData)}, failed);
 }
+
+FMasterDto RegisteredGuests::markReportedToPolice(FMasterDto stay)
+{
+    stay.masterBase.isSend = "T";
+    return stay;
+}

@@ -46,5 +46,8 @@ FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+// If saveGuestData() has failed, the stay still has the booker's data. Returns it marked as reported. Otherwise, the
+// booker would be reported to the police, who already have the guest's registration.
+FMasterDto markReportedToPolice(FMasterDto stay);
 
 } // namespace RegisteredGuests

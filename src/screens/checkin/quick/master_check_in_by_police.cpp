@@ -89,7 +89,7 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
     auto *login = UserManager::sessionContext();
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
         pressed == TheAlert::YES ? replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved)
-                                 : saved(checkedInStay);
+                                 : saved(RegisteredGuests::markReportedToPolice(checkedInStay));
     };
     const auto offerRetry = [=](const Fault &fault) {
         auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), checkedInStay.masterBase.rmno,

@@ -91,7 +91,7 @@ static void replaceBookerDataInBackground(const FMasterDto &guest, const FMaster
         const auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), serverStay.masterBase.rmno,
                                                    guest.masterGuest.name);
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
-        proceed(serverStay);
+        proceed(RegisteredGuests::markReportedToPolice(serverStay));
     };
     const IgnoreFailuresScope backgroundCallScope;
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
