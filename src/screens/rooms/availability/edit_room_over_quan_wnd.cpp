@@ -85,26 +85,30 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
 {
     if (loadedOverbookingLimits.roomTypes.isEmpty())
         return close(false);
-    const auto mergeEditsAndSave = [this](const FormEdits &formEdits) {
-        if (formEdits.edits.isEmpty() &&
-            std::ranges::none_of(loadedOverbookingLimits.roomTypes,
-                                 [this](const RoomType &type) { return isLimitModified(type.code); }))
-            return close(false);
-        const auto mergeWithCurrent = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
-            const auto saveMerged = [this](const QVariant &merged) {
-                mergeWithServerLimitsAndSave(merged.value<RmtypeControlNumDto>());
-            };
-            if (current)
-                formEdits.mergeOrAskOnConflict(QVariant::fromValue(*current), {this, saveMerged});
-        };
-        RoomFacadeService::findRoomTypeRsvLimit({}, {this, mergeWithCurrent});
+    const auto saveEdits = [this](const FormEdits &formEdits) {
+        const bool isAnyLimitModified = std::ranges::any_of(
+            loadedOverbookingLimits.roomTypes, [this](const RoomType &type) { return isLimitModified(type.code); });
+        formEdits.edits.isEmpty() && !isAnyLimitModified ? close(false) : fetchLimitsAndMergeEdits(formEdits);
     };
-    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, mergeEditsAndSave});
+    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
+}
+
+void EditRoomOverQuanWnd::fetchLimitsAndMergeEdits(const FormEdits &formEdits)
+{
+    const auto merge = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
+        const auto saveMerged = [this, formEdits](const QVariant &merged) {
+            mergeWithServerLimitsAndSave(merged.value<RmtypeControlNumDto>(), formEdits);
+        };
+        const auto mergeAgain = [this](const FormEdits &confirmed) { fetchLimitsAndMergeEdits(confirmed); };
+        if (current)
+            formEdits.mergeOrAskOnConflict(QVariant::fromValue(*current), {this, saveMerged}, {}, {this, mergeAgain});
+    };
+    RoomFacadeService::findRoomTypeRsvLimit({}, {this, merge});
 }
 
 // Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
-// limits meanwhile, asks the user whether to overwrite them.
-void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current)
+// limits meanwhile, asks the user whether to overwrite them. After that question, merges again.
+void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current, const FormEdits &formEdits)
 {
     auto newLimits = current, limitsAfterRefusal = current;
     QString codes, conflicts;
@@ -120,19 +124,19 @@ void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto
         else
             conflicts += u'\n' + type.code + ": " + QString::number(type.overQuan);
     }
-    const auto send = [=, this] {
-        RoomFacadeService::updateRmtypeControlNumDto(newLimits, {this, [this, codes] {
-                                                                     RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(
-                                                                         {}, codes, {});
-                                                                     close();
-                                                                 }});
-    };
-    const auto showCurrentLimits = [=, this] {
-        loadedOverbookingLimits.roomTypes = current.roomTypes;
-        roomTypeGrid->setRows(limitsAfterRefusal.roomTypes);
-    };
     if (conflicts.isEmpty())
-        send();
-    else
-        confirmOverwritingServerChanges(conflicts, {this, send}, {this, showCurrentLimits});
+        return RoomFacadeService::updateRmtypeControlNumDto(
+            newLimits, {this, [this, codes] {
+                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, codes, {});
+                            close();
+                        }});
+    const auto showLimits = [this, current](const RmtypeControlNumDto &limits) {
+        loadedOverbookingLimits.roomTypes = current.roomTypes;
+        roomTypeGrid->setRows(limits.roomTypes);
+    };
+    const auto mergeAgain = [=, this] {
+        showLimits(newLimits);
+        fetchLimitsAndMergeEdits(formEdits);
+    };
+    confirmOverwritingServerChanges(conflicts, {this, mergeAgain}, {this, [=] { showLimits(limitsAfterRefusal); }});
 }

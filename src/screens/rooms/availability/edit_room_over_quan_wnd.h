@@ -5,6 +5,7 @@
 
 class FieldTable;
 class Grid;
+struct FormEdits;
 
 // Edits the default overbooking limit of each room type. It applies to all days for which no other limit is set.
 class EditRoomOverQuanWnd : public AbstractWnd
@@ -24,7 +25,8 @@ protected:
 private:
     void saveOverbookingLimits();
     bool isLimitModified(const QString &type) const;
-    void mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current);
+    void fetchLimitsAndMergeEdits(const FormEdits &formEdits);
+    void mergeWithServerLimitsAndSave(const RmtypeControlNumDto &current, const FormEdits &formEdits);
 
     RmtypeControlNumDto loadedOverbookingLimits;
     Grid *roomTypeGrid;
