@@ -117,8 +117,8 @@ private Q_SLOTS:
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto setMobile = [&](const char *mobile, const char *savedAt) {
-            hotel->database.run("update master_guest set mobile = ?, modify_datetime = datetime('now', 'localtime', ?) "
-                                "where id = ?",
+            hotel->database.run("update master_guest set mobile = ?, modify_user = 'ZHOU', modify_datetime = "
+                                "datetime('now', 'localtime', ?) where id = ?",
                                 {mobile, savedAt, id.toDouble()});
         };
         setMobile("", "-9 seconds");
@@ -140,6 +140,14 @@ private Q_SLOTS:
                      "select m.remark || g.mobile from master_base m join master_guest g on g.id = m.id where m.id = ?",
                      {id.toDouble()}),
                  "late13900001111");
+        // If the colleague saves again during the retry, the user has to save again.
+        const auto saveColleaguesEditAgain = [&](const FMasterDto &, const FMasterDto &) {
+            setMobile("13900001112", ++attempts % 2 ? "+20 seconds" : "+40 seconds");
+        };
+        attempts = 0;
+        mergeAndSaveEdits(editedStay, loaded, {}, failed, {this, saveColleaguesEditAgain});
+        QTRY_COMPARE(fault.faultString, Language::text("saved_at_same_moment"));
+        QCOMPARE(attempts, 2);
         // Another error of the server isn't taken for a conflict.
         failNextCall(*hotel, "updateMaster");
         editedStay.masterBase.remark = "later";

@@ -133,6 +133,11 @@ const UserDto &loginReplyOrDefaults()
 
 QString getToken() { return token; }
 
+bool isColleague(const QString &userCode)
+{
+    return !userCode.isEmpty() && userCode.compare(getUserCode(), Qt::CaseInsensitive) != 0;
+}
+
 QString getWorkStationIp()
 {
     return StringUtils::between(getWorkStationComputerInfo(), QStringLiteral("["), QStringLiteral("]"));

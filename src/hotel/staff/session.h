@@ -83,6 +83,9 @@ inline QStringList getAuthCodeArray() { return getAuthCodeString().split(u',', Q
 inline std::optional<User> getUser() { return instance().user; }
 inline Num getUserId() { return recordIdOrZero(loginReplyOrDefaults().user); }
 inline QString getUserCode() { return fieldOrDefault(loginReplyOrDefaults().user, &User::code); }
+// Whether `userCode` is the code of another user. Returns false for an empty one: the server doesn't always record the
+// user who has changed a record.
+bool isColleague(const QString &userCode);
 inline QString getUserName() { return fieldOrDefault(loginReplyOrDefaults().user, &User::name); }
 inline QString getUserNameEn() { return fieldOrDefault(loginReplyOrDefaults().user, &User::nameEn); }
 inline int getCashier() { return fieldOrDefault(loginReplyOrDefaults().user, &User::cashier); }

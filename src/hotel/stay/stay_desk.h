@@ -55,6 +55,10 @@ void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, cons
 // merge, the server refuses the request. The handler then calls `mergeAgain`. After all other faults, it calls
 // `failed`. Without this handler, the user gets an error text and has to save again.
 Callback<Fault> makeConflictRetryHandler(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
+// Calls `mergeAndSave`, which merges a stay with the server's current one and saves it. If a colleague saves the same
+// stay in between, the server refuses the request, and `mergeAndSave` is called once more. If this fails, too, the user
+// gets an error text and has to save again.
+void retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave, const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool wasCheckInSent(const FMasterDto &stay);

@@ -99,8 +99,7 @@ Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const 
             return failed(fault);
         const auto reportCause = [=](const std::optional<FMasterDto> &current) {
             const auto change = current ? latestChangeTimeAndUser(*current) : sentChange;
-            const bool isByColleague = change.modifyUser.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
-            if (change.modifyDatetime <= sentChange.modifyDatetime || !isByColleague)
+            if (change.modifyDatetime <= sentChange.modifyDatetime || !UserManager::isColleague(change.modifyUser))
                 return failed(fault);
             auto conflict = Fault::createLocalBusinessFault(Language::text("saved_at_same_moment"));
             conflict.extendedData[faultConflictFlagKey] = true;
@@ -705,16 +704,28 @@ Callback<Fault> StayDesk::makeConflictRetryHandler(const std::function<void()> &
             }};
 }
 
+void StayDesk::retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave, const Callback<Fault> &failed)
+{
+    if (!failed)
+        return mergeAndSave(failed); // the program's general error message reports the fault
+    mergeAndSave({UserManager::sessionContext(), [=](const Fault &fault) {
+                      fault.extendedData.contains(faultConflictFlagKey) ? mergeAndSave(failed) : failed(fault);
+                  }});
+}
+
 void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                                  const Callback<Fault> &failed)
 {
     if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
         return checkInOrSaveMergedStay(edited, loaded, saved, failed);
-    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) {
-        const auto mergeAgain = [=] { checkInOrSaveStay(stay, now, saved, failed); };
-        checkInOrSaveMergedStay(stay, now, saved, makeConflictRetryHandler(mergeAgain, failed));
+    auto *login = UserManager::sessionContext();
+    const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
+        const auto save = [=](const FMasterDto &stay, const FMasterDto &now) {
+            checkInOrSaveMergedStay(stay, now, saved, saveFailed);
+        };
+        fetchAndMergeStay(edited, loaded, {login, save}, saveFailed);
     };
-    fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
+    retryAfterConflict({login, mergeAndSave}, failed);
 }
 
 void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDto &now,
@@ -787,18 +798,19 @@ void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &
 
 void StayDesk::updateReservationDatesFromRooms(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
 {
-    const auto updateDates = [=](const std::optional<FMasterDto> &current) {
-        if (!current || isReadOnly(*current))
-            return done();
-        auto updated = *current;
-        updateReservationFromBlocks(updated);
-        const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
-        if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
-            return done();
-        const auto updateAgain = [=] { updateReservationDatesFromRooms(reservation, done, failed); };
-        checkInOrSaveMergedStay(updated, *current,
-                                {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
-                                makeConflictRetryHandler(updateAgain, failed));
+    auto *login = UserManager::sessionContext();
+    const auto loadAndUpdate = [=](const Callback<Fault> &updateFailed) {
+        const auto updateDates = [=](const std::optional<FMasterDto> &current) {
+            if (!current || isReadOnly(*current))
+                return done();
+            auto updated = *current;
+            updateReservationFromBlocks(updated);
+            const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
+            if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
+                return done();
+            checkInOrSaveMergedStay(updated, *current, {login, [done](const FMasterDto &) { done(); }}, updateFailed);
+        };
+        load(reservation, false, {login, updateDates}, updateFailed);
     };
-    load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
+    retryAfterConflict({login, loadAndUpdate}, failed);
 }

@@ -43,7 +43,7 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
         return saved(typed.original);
     }
     fetchCurrent(typed.original, [store = *this, typed, saved](const QVariant &current) {
-        const auto mergeAgain = [store, typed, saved] { store.save(typed, saved); };
+        const auto mergeAgain = [typed, saved](const UntypedRecordStore &retry) { retry.save(typed, saved); };
         const auto sendMerged = [store, current, saved, mergeAgain](const QVariant &record) {
             store.send(record, current, saved, mergeAgain);
         };
@@ -59,7 +59,7 @@ void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QV
     fetchCurrent(row, [store = *this, row, change, saved](const QVariant &current) {
         auto record = current;
         change(record);
-        store.send(record, current, saved, [=] { store.modify(row, change, saved); });
+        store.send(record, current, saved, [=](const UntypedRecordStore &retry) { retry.modify(row, change, saved); });
     });
 }
 
@@ -87,26 +87,27 @@ static std::pair<QDateTime, QString> latestChange(const QVariant &record)
 static bool isSavedByColleague(const QVariant &latest, const QVariant &earlier)
 {
     const auto [time, user] = latestChange(latest);
-    return time > latestChange(earlier).first && !user.isEmpty() &&
-           user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
+    return time > latestChange(earlier).first && UserManager::isColleague(user);
 }
 
 // The server refuses the record with a technical error if a colleague has saved it since `current` was fetched. Calls
-// `mergeAgain` then, instead of reporting the error.
+// `mergeAgain` then, instead of reporting the error. If the retry fails, too, its error is reported.
 void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
-                              const std::function<void()> &mergeAgain) const
+                              const std::function<void(const UntypedRecordStore &retry)> &mergeAgain) const
 {
     if (record == current && !savesUnchangedRecords)
         return saved(current);
     auto *login = UserManager::sessionContext();
     const Callback<QVariant> savedInCallContext{login, bindToCallContext(saved)};
     auto action = ActionCallScope::current();
-    if (const auto failed = action.failureCallback) {
-        const auto checkForConflict = [=, store = *this](const Fault &fault) {
+    if (const auto failed = action.failureCallback; failed && !isRetry) {
+        auto retry = *this;
+        retry.isRetry = true;
+        const auto checkForConflict = [=](const Fault &fault) {
             if (fault.kind != Fault::UnexpectedServerError)
                 return failed(fault);
-            store.find(current, {login, [=](const QVariant &latest) {
-                                     isSavedByColleague(latest, current) ? mergeAgain() : failed(fault);
+            retry.find(current, {login, [=](const QVariant &latest) {
+                                     isSavedByColleague(latest, current) ? mergeAgain(retry) : failed(fault);
                                  }});
         };
         action.failureCallback = {login, bindToCallContext(checkForConflict)};

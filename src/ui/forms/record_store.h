@@ -17,6 +17,7 @@ struct UntypedRecordStore
     QByteArray key = "id";
     const char *duplicateError = nullptr, *deletedRecordError = "record_gone", *unchangedMessage = nullptr;
     bool savesUnchangedRecords = false;
+    bool isRetry = false; // whether this store repeats a save after a conflict
 
     void save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const;
     void save(const FormEdits &typed, const Callback<QVariant> &saved) const;
@@ -26,7 +27,7 @@ struct UntypedRecordStore
 
 private:
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
-              const std::function<void()> &mergeAgain) const;
+              const std::function<void(const UntypedRecordStore &retry)> &mergeAgain) const;
     void reportRecordDeletedMeanwhile() const;
 };
 

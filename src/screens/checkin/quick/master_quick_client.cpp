@@ -113,12 +113,14 @@ void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, cons
 {
     if (stay.isNew())
         return StayDesk::saveGuestsAndCheckIn(stay, loaded, block, saved, failed);
-    const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
-        const auto mergeAgain = [=] { mergeEditsAndCheckIn(merged, current, block, saved, failed); };
-        StayDesk::saveGuestsAndCheckIn(merged, current, block, saved,
-                                       StayDesk::makeConflictRetryHandler(mergeAgain, failed));
+    auto *login = UserManager::sessionContext();
+    const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
+        const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
+            StayDesk::saveGuestsAndCheckIn(merged, current, block, saved, saveFailed);
+        };
+        mergeStayWithServer(stay, loaded, {login, saveMerged}, saveFailed);
     };
-    mergeStayWithServer(stay, loaded, {UserManager::sessionContext(), saveMerged}, failed);
+    StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
 }
 
 } // namespace

@@ -192,17 +192,18 @@ void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const
 {
     hideNotSavedToast();
     auto *login = UserManager::sessionContext();
-    const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
-        const auto send = [=] {
-            beforeSending(stay, current);
-            const auto mergeAgain = [=] { mergeAndSaveEdits(stay, current, saved, failed, beforeSending); };
-            StayDesk::checkInOrSaveMergedStay(stay, current, saved,
-                                              StayDesk::makeConflictRetryHandler(mergeAgain, failed));
+    const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
+        const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
+            const auto send = [=] {
+                beforeSending(stay, current);
+                StayDesk::checkInOrSaveMergedStay(stay, current, saved, saveFailed);
+            };
+            confirmPastDepartureOrOverbooking(stay, current, {login, send}, saveFailed);
         };
-        confirmPastDepartureOrOverbooking(stay, current, {login, send}, failed);
+        edited.isNew() ? confirmAndSend(edited, loaded)
+                       : mergeStayWithServer(edited, loaded, {login, confirmAndSend}, saveFailed);
     };
-    edited.isNew() ? confirmAndSend(edited, loaded)
-                   : mergeStayWithServer(edited, loaded, {login, confirmAndSend}, failed);
+    StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
 }
 
 // Asks a question whose default answer is No. If the user refuses, calls `failed` with a fault that is marked as
