@@ -51,10 +51,6 @@ void checkInOrSaveStay(const FMasterDto &stay, const FMasterDto &loaded, const C
 // Like checkInOrSaveStay(), but `stay` was already merged with the server's current stay `now`.
 void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
                              const Callback<Fault> &failed);
-// Returns a fault handler for the functions that save a merged stay. If a colleague has saved the same stay since the
-// merge, the server refuses the request. The handler then calls `mergeAgain`. After all other faults, it calls
-// `failed`. Without this handler, the user gets an error text and has to save again.
-Callback<Fault> makeConflictRetryHandler(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
 // Calls `mergeAndSave`, which merges a stay with the server's current one and saves it. If a colleague saves the same
 // stay in between, the server refuses the request, and `mergeAndSave` is called once more. If this fails, too, the user
 // gets an error text and has to save again.

@@ -694,16 +694,6 @@ static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
     return stay;
 }
 
-Callback<Fault> StayDesk::makeConflictRetryHandler(const std::function<void()> &mergeAgain,
-                                                   const Callback<Fault> &failed)
-{
-    if (!failed)
-        return failed; // the program's general error message reports the fault
-    return {UserManager::sessionContext(), [=](const Fault &fault) {
-                fault.extendedData.contains(faultConflictFlagKey) ? mergeAgain() : failed(fault);
-            }};
-}
-
 void StayDesk::retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave, const Callback<Fault> &failed)
 {
     if (!failed)

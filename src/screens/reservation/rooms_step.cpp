@@ -19,6 +19,7 @@
 #include "screens/reservation/booker_and_guest_names.h"
 #include "screens/reservation/reservation_actions.h"
 #include "screens/stay/lists/arrange_rooms.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
@@ -414,32 +415,36 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
                                      MivoUtil::showFaultMessage(fault);
                                      reloadRooms();
                                  }};
-    const auto saveGuest = [=, this](const FMasterDto &guest) {
+    const auto saveGuest = [=, this](const FMasterDto &guest, const FMasterDto &formerGuest) {
         const auto saved = [this, openStep](const FMasterDto &) {
             if (openStep)
                 stay.fetchAndMerge(); // the reservation itself may show the guest's name, too
         };
-        const auto mergeAgain = [=, this] {
-            if (openStep)
-                return saveGuestName(room, previousName);
-            failed(Fault::createLocalBusinessFault(Language::text("saved_at_same_moment")));
+        // A colleague may have assigned a room while the program asked about the name.
+        const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
+            const auto send = [=](const FMasterDto &merged, const FMasterDto &) {
+                StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, merged, {login, saved}, saveFailed);
+            };
+            guest.isNew() ? send(guest, {}) : mergeStayWithServer(guest, formerGuest, {login, send}, saveFailed);
         };
-        StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, guest, {login, saved},
-                                           StayDesk::makeConflictRetryHandler(mergeAgain, failed));
+        StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
     };
-    const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](FMasterDto guest) {
-        NameSplitUtil::fetchLatinName(
-            guest.masterGuest.name, {login, [saveGuest, guest, inputPause, busy = Service::createWindowBlockingToken()](
-                                                const QString &latin) mutable {
-                                         guest.masterGuest.name2 = latin;
-                                         saveGuest(guest);
-                                     }});
+    const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](
+                                         const FMasterDto &guest, const FMasterDto &formerGuest) {
+        const auto save = [saveGuest, guest, formerGuest, inputPause,
+                           busy = Service::createWindowBlockingToken()](const QString &latin) {
+            auto guestWithLatinName = guest;
+            guestWithLatinName.masterGuest.name2 = latin;
+            saveGuest(guestWithLatinName, formerGuest);
+        };
+        NameSplitUtil::fetchLatinName(guest.masterGuest.name, {login, save});
     };
-    const auto checkNameAndSave = [=](const FMasterDto &guest) {
+    const auto checkNameAndSave = [=](const FMasterDto &guest, const FMasterDto &formerGuest) {
         if (!hasDigits)
-            return addLatinNameAndSave(guest);
+            return addLatinNameAndSave(guest, formerGuest);
         SuggestLists::fetchWhetherRoomExists(
-            room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest); }});
+            room.name,
+            {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest, formerGuest); }});
     };
     // The names of people who have booked several rooms. Such a person stays in one of them at most, so a new name in a
     // room means another guest. Only the correction of a typing error still means the same person.
@@ -453,10 +458,10 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
         renamedGuest.masterGuest.name = room.name;
         if (bookers.contains(formerGuest.masterGuest.name)) {
             MasterUtil::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
-            return checkNameAndSave(renamedGuest);
+            return checkNameAndSave(renamedGuest, formerGuest);
         }
-        BookerAndGuestNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, checkNameAndSave},
-                                                        {login, reloadRooms});
+        const auto save = [=](const FMasterDto &guest) { checkNameAndSave(guest, formerGuest); };
+        BookerAndGuestNameFields::askIfGuestWasReplaced(renamedGuest, formerGuest, {login, save}, {login, reloadRooms});
     };
     if (room.id > 0) {
         const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {
