@@ -610,6 +610,28 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select mobile from master_base where id = 10108"), "13900000003");
     }
 
+    // The program asks whether the departure may be in the past. Meanwhile, a colleague moves the guest to another
+    // room.
+    void changeDuringQuestionIsKept()
+    {
+        QWidget desk;
+        desk.show();
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto editedStay = loaded;
+        editedStay.masterBase.dep = QDateTime::currentDateTime().addSecs(-60);
+        auto *save = new StaySave(editedStay, loaded);
+        QSignalSpy saved(save, &StaySave::saved);
+        save->start();
+        QTRY_VERIFY(desk.findChild<TheAlert *>());
+        hotel->database.run("update master_base set rmno = '999' where id = ?", {id.toDouble()});
+        QVERIFY(clickButton(desk, "yesLabel"));
+        QTRY_COMPARE(saved.size(), 1);
+        QCOMPARE(hotel->database.queryValue("select rmno from master_base where id = ?", {id.toDouble()}), "999");
+        hotel->database.run("update master_base set rmno = '302' where id = ?", {id.toDouble()});
+    }
+
     // The tray contains a copy of the unsaved edits in a form. If the user moves the guest to another room, the stay is
     // saved without these edits, so their copy is kept. It is only removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()

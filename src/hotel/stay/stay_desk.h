@@ -51,6 +51,8 @@ void checkInOrSaveStay(const FMasterDto &stay, const FMasterDto &loaded, const C
 // Like checkInOrSaveStay(), but `stay` was already merged with the server's current stay `now`.
 void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
                              const Callback<Fault> &failed);
+// Saves a merged stay that was changed from nights to hours, or back.
+void convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved, const Callback<Fault> &failed);
 // Calls `mergeAndSave`, which merges a stay with the server's current one and saves it. If a colleague saves the same
 // stay in between, the server refuses the request, and `mergeAndSave` is called once more. If this fails, too, the user
 // gets an error text and has to save again.

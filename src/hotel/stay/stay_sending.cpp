@@ -733,6 +733,15 @@ void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDt
         saveWithoutDuplicatingSharers(stay, now, update, {}, saved, failed);
 }
 
+void StayDesk::convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved,
+                                            const Callback<Fault> &failed)
+{
+    const auto &convert =
+        stay.isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
+    convert({}, stay, {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }},
+            makeFaultHandlerWithConflictCheck(stay, failed));
+}
+
 // Checks in the guests of a reserved room, who were just saved.
 static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMasterDto> &saved,
                                 const Callback<Fault> &failed)

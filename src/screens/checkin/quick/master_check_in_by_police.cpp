@@ -696,8 +696,10 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
         save->sendCustomRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-            const auto send = [=] { StayDesk::quickCheckIn(walkInStay, saved, failed); };
-            confirmPastDepartureOrOverbooking(walkInStay, {}, {UserManager::sessionContext(), send}, failed);
+            const auto send = [=](const FMasterDto &, const FMasterDto &) {
+                StayDesk::quickCheckIn(walkInStay, saved, failed);
+            };
+            mergeAndConfirmEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
         };
         startSave(save);
     };

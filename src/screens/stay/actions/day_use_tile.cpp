@@ -2,7 +2,6 @@
 
 #include "base/date_utils.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_service.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/dates/date_inputs.h"
@@ -90,8 +89,6 @@ void DayUseToNormalTile::confirmAndSendConversion()
 
 void DayUseToNormalTile::sendConversion()
 {
-    const auto &convertStay = changedStay->isDayuse() ? FMasterFacadeService::updateNormalToDayUse
-                                                      : FMasterFacadeService::updateDayUseToNormal;
     const Callback<Fault> failed{this, [this](const Fault &fault) {
                                      showFault(fault, {&stay, [this] {
                                                            stay.fetchAndMerge();
@@ -104,20 +101,16 @@ void DayUseToNormalTile::sendConversion()
             closeApp();
         });
     };
-    mergeStayWithServer(*changedStay, changedStay.loadedRecord(),
-                        {this,
-                         [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
-                             const auto handleReply = [=](const QVariant &) {
-                                 OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
-                                 showResult();
-                             };
-                             confirmPastDepartureOrOverbooking(
-                                 merged, serverStay,
-                                 {this,
-                                  [=, this] {
-                                      convertStay({}, merged, {this, handleReply}, failed);
-                                  }},
-                                 createFaultMessageCallback(this));
-                         }},
-                        failed);
+    const auto mergeAndConvert = [=, this](const Callback<Fault> &conversionFailed) {
+        const auto convert = [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
+            const auto handleReply = [=] {
+                OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
+                showResult();
+            };
+            StayDesk::convertBetweenNightsAndHours(merged, {this, handleReply}, conversionFailed);
+        };
+        mergeAndConfirmEdits(*changedStay, changedStay.loadedRecord(), {this, convert}, conversionFailed,
+                             createFaultMessageCallback(this));
+    };
+    StayDesk::retryAfterConflict({this, mergeAndConvert}, failed);
 }

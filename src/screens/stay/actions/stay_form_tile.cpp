@@ -53,12 +53,8 @@ StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &
                     [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
                         StayDesk::fetchAndMergeStay(loaded, {current, current}, done.failureCallback());
                     },
-                .update =
-                    [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
-                        const auto sendStay = [=] { StayDesk::checkInOrSaveMergedStay(merged, current, saved, saved); };
-                        confirmPastDepartureOrOverbooking(merged, current, {UserManager::sessionContext(), sendStay},
-                                                          done.failureCallback());
-                    }};
+                .update = [](const FMasterDto &merged, const FMasterDto &current,
+                             const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved); }};
             stays.save(input, {&stay, [&stay, done](const FMasterDto &current) {
                                    stay.merge(current);
                                    done();

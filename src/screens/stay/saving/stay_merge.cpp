@@ -187,35 +187,19 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
 
-void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-                       const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
-{
-    hideNotSavedToast();
-    auto *login = UserManager::sessionContext();
-    const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
-        const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
-            const auto send = [=] {
-                beforeSending(stay, current);
-                StayDesk::checkInOrSaveMergedStay(stay, current, saved, saveFailed);
-            };
-            confirmPastDepartureOrOverbooking(stay, current, {login, send}, saveFailed);
-        };
-        edited.isNew() ? confirmAndSend(edited, loaded)
-                       : mergeStayWithServer(edited, loaded, {login, confirmAndSend}, saveFailed);
-    };
-    StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
-}
-
 // Asks a question whose default answer is No. If the user refuses, calls `failed` with a fault that is marked as
-// already explained to the user.
-static void confirmOrFail(const QString &question, const Callback<> &proceed, const Callback<Fault> &failed)
+// already explained to the user. A question in `confirmedQuestions` isn't asked again.
+static void confirmOrFail(const QString &question, const std::shared_ptr<QStringList> &confirmedQuestions,
+                          const Callback<> &proceed, const Callback<Fault> &failed)
 {
     hideNotSavedToast();
-    if (question.isEmpty())
+    if (question.isEmpty() || confirmedQuestions->contains(question))
         return proceed();
     const auto answered = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
+        if (pressed == TheAlert::YES) {
+            confirmedQuestions->append(question);
             return proceed();
+        }
         failed(makeCancelledFault());
         // Tells the user that the stay isn't saved, because they may have closed the question without reading it.
         showNotSavedToast();
@@ -224,8 +208,10 @@ static void confirmOrFail(const QString &question, const Callback<> &proceed, co
                    {UserManager::sessionContext(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
-                                       const Callback<Fault> &failed)
+// Asks for confirmation if the departure has already passed, or if too few rooms are free.
+static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current,
+                                              const std::shared_ptr<QStringList> &confirmedQuestions,
+                                              const Callback<> &proceed, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto askUser = [=, additionalRooms = additionalRoomDemand(stay, current)](const QString &soldOut,
@@ -236,13 +222,46 @@ void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto 
         if (isRefused)
             return failed(Fault::createLocalBusinessFault(soldOut));
         confirmOrFail(soldOut.isEmpty() ? soldOut : LanguageUtil::getMessage(Language::text("rooms_sold_out"), soldOut),
-                      proceed, failed);
+                      confirmedQuestions, proceed, failed);
     };
     const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, askUser}); };
     const auto failAtDeparture = [failed](Fault fault) {
         fault.extendedData["field"] = "dep";
         failed(fault);
     };
-    confirmOrFail(pastDepartureTimeQuestion(stay.masterBase, current.masterBase), {login, checkRooms},
-                  {login, failAtDeparture});
+    confirmOrFail(pastDepartureTimeQuestion(stay.masterBase, current.masterBase), confirmedQuestions,
+                  {login, checkRooms}, {login, failAtDeparture});
+}
+
+void mergeAndConfirmEdits(const FMasterDto &edited, const FMasterDto &loaded,
+                          const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed,
+                          const Callback<Fault> &declined, const std::shared_ptr<QStringList> &confirmedQuestions)
+{
+    auto *login = UserManager::sessionContext();
+    const auto confirm = [=](const FMasterDto &stay, const FMasterDto &current) {
+        const auto proceedOrMergeAgain = [=, questionCount = confirmedQuestions->size()] {
+            const bool hasAsked = confirmedQuestions->size() > questionCount;
+            hasAsked && !stay.isNew()
+                ? mergeAndConfirmEdits(stay, current, proceed, failed, declined, confirmedQuestions)
+                : proceed(stay, current);
+        };
+        confirmPastDepartureOrOverbooking(stay, current, confirmedQuestions, {login, proceedOrMergeAgain}, declined);
+    };
+    edited.isNew() ? confirm(edited, loaded) : mergeStayWithServer(edited, loaded, {login, confirm}, failed);
+}
+
+void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                       const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
+{
+    hideNotSavedToast();
+    auto *login = UserManager::sessionContext();
+    const auto mergeAndSave = [=, confirmedQuestions =
+                                      std::make_shared<QStringList>()](const Callback<Fault> &saveFailed) {
+        const auto send = [=](const FMasterDto &stay, const FMasterDto &current) {
+            beforeSending(stay, current);
+            StayDesk::checkInOrSaveMergedStay(stay, current, saved, saveFailed);
+        };
+        mergeAndConfirmEdits(edited, loaded, {login, send}, saveFailed, saveFailed, confirmedQuestions);
+    };
+    StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
 }

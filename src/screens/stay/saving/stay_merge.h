@@ -16,11 +16,16 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded);
 void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
                          const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed);
 
-// Merges and saves the user's edits. Asks for confirmation if too few rooms are free, and rejects nights before the
-// business date. `beforeSending` is called right before the request is sent, with the merged stay and the server's
-// version.
+// Merges the user's edits into the server's current stay, and asks for confirmation if the departure has already passed
+// or too few rooms are free. After a question, merges again, because a colleague may have changed the stay meanwhile.
+// Questions in `confirmedQuestions` aren't asked again. `proceed` receives the merged stay and the server's version.
+// Calls `declined` if the user refuses, or if the stay would have nights before the business date.
+void mergeAndConfirmEdits(const FMasterDto &edited, const FMasterDto &loaded,
+                          const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed,
+                          const Callback<Fault> &declined,
+                          const std::shared_ptr<QStringList> &confirmedQuestions = std::make_shared<QStringList>());
+
+// Merges, confirms and saves the user's edits. `beforeSending` is called right before the request is sent, with the
+// merged stay and the server's version.
 void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                        const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending = {});
-// Asks for confirmation if the departure has already passed, or if too few rooms are free.
-void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current, const Callback<> &proceed,
-                                       const Callback<Fault> &failed);
