@@ -583,9 +583,9 @@ private Q_SLOTS:
                  "13900000002 5");
     }
 
-    // The user extends the stay in a room type that a colleague has removed from the reservation. The other edits are
-    // saved.
-    void editOfRemovedRoomTypeIsReported()
+    // The user extends the stay in a room type that a colleague has removed from the reservation, or wants fewer rooms
+    // than the colleague has assigned.
+    void impossibleEditIsReported()
     {
         QWidget desk;
         desk.show();
@@ -593,21 +593,27 @@ private Q_SLOTS:
         auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         loaded.rsvSrcList << loaded.rsvSrcList[0];
         loaded.rsvSrcList[1].id = 999999;
-        auto editedReservation = loaded;
-        editedReservation.masterBase.mobile = "13900000003";
-        editedReservation.rsvSrcList[1].rsvDepDate = loaded.rsvSrcList[1].rsvDepDate.addDays(1);
-        auto *save = new StaySave(editedReservation, loaded);
-        QSignalSpy saved(save, &StaySave::saved);
-        save->start();
-        const auto isReported = [&] {
-            const auto labels = desk.findChildren<QLabel *>();
-            return std::ranges::any_of(
-                labels, [](const QLabel *label) { return label->text().contains(Language::text("record_gone")); });
-        };
-        QTRY_VERIFY(isReported());
-        QVERIFY(clickButton(desk, "okLabel"));
-        QTRY_COMPARE(saved.size(), 1);
-        QCOMPARE(hotel->database.queryValue("select mobile from master_base where id = 10108"), "13900000003");
+        auto extended = loaded, reduced = loaded;
+        extended.rsvSrcList[1].rsvDepDate = extended.rsvSrcList[1].rsvDepDate.addDays(1);
+        reduced.rsvSrcList[0].rmnum = 0;
+        ResrvListDto room;
+        room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
+        callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+        for (const auto &edited : {extended, reduced}) {
+            auto *save = new StaySave(edited, loaded);
+            QSignalSpy failed(save, &StaySave::failed);
+            save->start();
+            const auto isReported = [&] {
+                const auto labels = desk.findChildren<QLabel *>();
+                return std::ranges::any_of(labels, [](const QLabel *label) {
+                    return label->text().endsWith(Language::text("edit_overtaken").section("{0}", 1));
+                });
+            };
+            QTRY_VERIFY(isReported());
+            QVERIFY(clickButton(desk, "okLabel"));
+            QTRY_COMPARE(failed.size(), 1);
+            QTRY_VERIFY(!desk.findChild<TheAlert *>());
+        }
     }
 
     // The program asks whether the departure may be in the past. Meanwhile, a colleague moves the guest to another

@@ -91,25 +91,40 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
                 mergeOne(part, *before, *findPart(now, part), preferred);
     };
     mergeList(&FMasterDto::masterLiveList, mergeEditsWithServerStay);
+    bool areBlockEditsLost = false; // the reservation's dates may come from these edits
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, MergePreference preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
         const int assignedNow = countBlockRoomsWithGuestOrNumber(now, current),
+                  assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before),
                   editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block),
-                  loadedTotal = before.rmnum + countBlockRoomsWithGuestOrNumber(loaded, before);
+                  loadedTotal = before.rmnum + assignedBefore;
         const bool isUserEdit = editedTotal != loadedTotal &&
                                 (preferred == MergePreference::Mine || current.rmnum + assignedNow == loadedTotal);
         merge(block, before, current, preferred);
+        // A colleague has assigned the first rooms. They have their own nights and rates, so the user can't change
+        // those of the block any more, except for the times of day.
+        if (assignedBefore == 0 && assignedNow > 0) {
+            areBlockEditsLost = true;
+            const auto arrival = block.rsvArrDate.time(), departure = block.rsvDepDate.time();
+            block = current;
+            block.rsvArrDate = dateTimeAt(current.rsvArrDate.date(), arrival);
+            block.rsvDepDate = dateTimeAt(current.rsvDepDate.date(), departure);
+        }
         block.rmnum = isUserEdit ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
+    const auto blockCount = stay.rsvSrcList.size();
     mergeList(&FMasterDto::rsvSrcList, mergeBlock);
+    areBlockEditsLost |= stay.rsvSrcList.size() < blockCount; // a colleague has deleted a block
     for (const auto &block : now.rsvSrcList)
         if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
                          [&](const RsvSrc &other) { return other.id == block.id; }))
             stay.rsvSrcList.append(block);
     // The rooms are only updated now, because mergeBlock() needs the ones that the user saw.
     stay.masterLinkList = now.masterLinkList;
-    if (!stay.rsvSrcList.isEmpty())
+    if (areBlockEditsLost)
+        updateReservationFromBlocks(stay);
+    else if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = reservationRoomCount(stay);
 }
 

@@ -127,18 +127,18 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
     return {};
 }
 
-// Removes the edits of records that a colleague has deleted, such as a room type of the reservation. Returns the
-// captions of their fields.
-QStringList removeEditsOfDeletedRecords(FormEdits &edits, const QVariantMap &currentValues)
+// Returns an error message if a colleague's change prevents some of the edits. Either the record was deleted, or rooms
+// of the reservation were assigned: their nights can't be changed together any more, and it can't have fewer rooms.
+QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
 {
+    const auto mergedValues = editableValuesByRecordAndField(merged);
     QStringList captions;
-    edits.edits.removeIf([&](const FormEdits::Edit &edit) {
-        const bool isDeleted = !currentValues.contains(edit.name);
-        if (isDeleted)
+    for (const auto &edit : edits.edits)
+        if (!mergedValues.contains(edit.name) ||
+            (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue))
             captions << edit.caption;
-        return isDeleted;
-    });
-    return captions;
+    return captions.isEmpty() ? QString()
+                              : LanguageUtil::getMessage(Language::text("edit_overtaken"), captions.join(", "));
 }
 
 // Returns the fault for an action that the user has cancelled after reading the reason.
@@ -168,21 +168,17 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
         auto *login = UserManager::sessionContext();
         auto editedStay = edited, originalStay = loaded;
         StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
-        if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
+        const auto edits = findEditedFields(editedStay, originalStay);
+        auto error = editedGuestGoneError(editedStay, originalStay, current);
+        if (error.isEmpty())
+            error = lostEditsError(edits, stay);
+        if (!error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
-        const auto currentValues = editableValuesByRecordAndField(current);
-        auto edits = findEditedFields(editedStay, originalStay);
-        const auto deletedFields = removeEditsOfDeletedRecords(edits, currentValues);
         const auto mergeAgain = [=](const FormEdits &) { mergeStayWithServer(stay, current, proceed, failed); };
-        const auto mergeRemainingEdits = [=] {
-            edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                                       {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
-        };
-        if (deletedFields.isEmpty())
-            return mergeRemainingEdits();
-        TheAlert::show(deletedFields.join(", ") + ": " + Language::text("record_gone"), Language::infoAlert(),
-                       TheAlert::OK, nullptr, {login, [=](TheAlert::Button) { mergeRemainingEdits(); }});
+        edits.mergeOrAskOnConflict(editableValuesByRecordAndField(current),
+                                   {login, [=](const QVariant &) { proceed(stay, current); }},
+                                   {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }

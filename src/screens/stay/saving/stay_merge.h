@@ -11,8 +11,8 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded);
 
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
 // merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Calls
-// `failed` if the user keeps the colleague's value, or has edited a guest who was removed meanwhile. The fault is
-// marked as reported, because the user has already seen the reason.
+// `failed` if the user keeps the colleague's value, or if an edit isn't possible any more, for example because the
+// guest was removed meanwhile. The fault is marked as reported, because the user has already seen the reason.
 void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
                          const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed);
 
