@@ -67,8 +67,10 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     const auto addResult = [=](const QString &fault) {
         if (!fault.isEmpty() && !progress->errors.contains(fault))
             progress->errors << fault;
-        if (--progress->pendingReplyCount == 0)
-            done(progress->errors.join(u'\n'), progress->isSaveImpossible);
+        if (--progress->pendingReplyCount > 0)
+            return;
+        progress->errors.sort(); // the replies arrive in any order
+        done(progress->errors.join(u'\n'), progress->isSaveImpossible);
     };
     // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
     // If the user stops waiting, the check continues with the old date.
