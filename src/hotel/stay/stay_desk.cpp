@@ -91,7 +91,7 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
                 mergeOne(part, *before, *findPart(now, part), preferred);
     };
     mergeList(&FMasterDto::masterLiveList, mergeEditsWithServerStay);
-    bool areBlockEditsLost = false; // the reservation's dates may come from these edits
+    bool isBlockAssignedOrDeleted = false; // by a colleague; the reservation's dates may come from edits of the block
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, MergePreference preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
@@ -105,7 +105,7 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
         // A colleague has assigned the first rooms. They have their own nights and rates, so the user can't change
         // those of the block any more, except for the times of day.
         if (assignedBefore == 0 && assignedNow > 0) {
-            areBlockEditsLost = true;
+            isBlockAssignedOrDeleted = true;
             const auto arrival = block.rsvArrDate.time(), departure = block.rsvDepDate.time();
             block = current;
             block.rsvArrDate = dateTimeAt(current.rsvArrDate.date(), arrival);
@@ -115,14 +115,14 @@ void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMaster
     };
     const auto blockCount = stay.rsvSrcList.size();
     mergeList(&FMasterDto::rsvSrcList, mergeBlock);
-    areBlockEditsLost |= stay.rsvSrcList.size() < blockCount; // a colleague has deleted a block
+    isBlockAssignedOrDeleted |= stay.rsvSrcList.size() < blockCount; // a colleague has deleted a block
     for (const auto &block : now.rsvSrcList)
         if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
                          [&](const RsvSrc &other) { return other.id == block.id; }))
             stay.rsvSrcList.append(block);
     // The rooms are only updated now, because mergeBlock() needs the ones that the user saw.
     stay.masterLinkList = now.masterLinkList;
-    if (areBlockEditsLost)
+    if (isBlockAssignedOrDeleted)
         updateReservationFromBlocks(stay);
     else if (!stay.rsvSrcList.isEmpty())
         stay.masterBase.rmnum = reservationRoomCount(stay);
