@@ -6,6 +6,7 @@
 #include "code_fixtures.h"
 #include "hotel/calls/pending_task.h"
 #include "hotel/doorcard/door_card_manager.h"
+#include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
@@ -439,6 +440,26 @@ private Q_SLOTS:
         QVERIFY(failed[0][0].value<Fault>().isUserInformed);
         QCOMPARE(hotel->database.queryValue("select name || mobile from master_guest where id = ?", {id.toDouble()}),
                  "Eva Lund");
+    }
+
+    // The user enters another guest for a reserved room. Meanwhile, a colleague has checked in the first one.
+    void checkedInGuestIsNotReplaced()
+    {
+        const Num id =
+            hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        const auto setStatus = [&](const char *sta) {
+            hotel->database.run("update master_base set sta = ? where id = ?", {sta, id.toDouble()});
+        };
+        setStatus("R");
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto editedStay = loaded;
+        editedStay.masterGuest.name = "Berta Lind";
+        MasterUtil::clearReplacedGuestAndSetDefaults(editedStay, loaded);
+        setStatus("I");
+        QString error;
+        mergeAndSaveEdits(editedStay, loaded, {}, {this, [&](const Fault &fault) { error = fault.faultString; }});
+        QTRY_COMPARE(error, LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), loaded.masterBase.rmno,
+                                                     loaded.masterGuest.name));
     }
 
     // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.

@@ -197,6 +197,25 @@ bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loade
            !MasterUtil::differsByOneTypo(now.name, loaded.name);
 }
 
+// The user has entered another guest, and a colleague has meanwhile checked in the former one, or given the room to a
+// third one. Returns the name of this guest, whose data must not be overwritten.
+QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMasterDto now)
+{
+    if (now.masterBase.rmno.isEmpty())
+        return {};
+    if (isRoomGivenToOtherGuest(edited.masterGuest, loaded.masterGuest, now.masterGuest))
+        return now.masterGuest.name;
+    for (const auto &guest : mainGuestAndSharers(edited)) {
+        const auto *before = StayDesk::findGuestInStay(loaded, guest.masterBase.id),
+                   *current = StayDesk::findGuestInStay(now, guest.masterBase.id);
+        if (before && current && before->masterBase.sta == StaySta::RESERVED &&
+            current->masterBase.sta == StaySta::IN_HOUSE && MasterUtil::isDifferentGuest(guest, *before) &&
+            MasterUtil::isDifferentGuest(guest, *current))
+            return current->masterGuest.name;
+    }
+    return {};
+}
+
 } // namespace
 
 bool StayDesk::isNewOrReserved(const FMasterDto &stay)
@@ -233,9 +252,8 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
         auto merged = edited, before = loaded;
         if (now)
             prepareReplacedGuestsForMerge(merged, before, *now);
-        const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
-                                  isRoomGivenToOtherGuest(edited.masterGuest, loaded.masterGuest, now->masterGuest);
-        if (now && !isOtherGuest && (isStayClosed(loaded) || !isStayClosed(*now))) {
+        const auto otherGuest = now ? nameOfOtherGuestInRoom(edited, loaded, *now) : QString();
+        if (now && otherGuest.isEmpty() && (isStayClosed(loaded) || !isStayClosed(*now))) {
             mergeEditsWithServerStay(merged, before, *now, MergePreference::Mine);
             if (!wasCheckInSent(merged))
                 addSharersFromServer(merged, *now);
@@ -243,9 +261,9 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
             return done(merged, *now);
         }
         failed(Fault::createLocalBusinessFault(
-            isOtherGuest ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), now->masterBase.rmno,
-                                                    now->masterGuest.name)
-                         : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
+            otherGuest.isEmpty()
+                ? Language::text(now ? "stay_closed_meanwhile" : "stay_gone")
+                : LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), now->masterBase.rmno, otherGuest)));
     };
     load(edited.masterBase.id, false, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }
