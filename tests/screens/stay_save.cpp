@@ -112,9 +112,12 @@ private Q_SLOTS:
                             {id.toDouble()}); // frees one of the last reservations for other tests
     }
 
-    // A colleague saves the same room after the program has loaded it, and before it sends the user's edits.
+    // A colleague saves the same room after the program has loaded it, and before it sends the user's edits. A question
+    // that the user has already answered isn't asked again.
     void savesAtSameMomentAreMerged()
     {
+        QWidget desk;
+        desk.show();
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto setMobile = [&](const char *mobile, const char *savedAt) {
@@ -124,6 +127,7 @@ private Q_SLOTS:
         };
         setMobile("", "-9 seconds");
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        hotel->database.run("update master_base set remark = 'early' where id = ?", {id.toDouble()});
         auto editedStay = loaded;
         editedStay.masterBase.remark = "late";
         int attempts = 0;
@@ -136,6 +140,7 @@ private Q_SLOTS:
         const Callback<Fault> failed{this, [&](const Fault &received) { fault = received; }};
         mergeAndSaveEdits(editedStay, loaded, {this, [&](const FMasterDto &) { isSaved = true; }}, failed,
                           {this, saveColleaguesEdit});
+        QTRY_VERIFY(clickButton(desk, "yesLabel"));
         QTRY_VERIFY(isSaved);
         QCOMPARE(hotel->database.queryValue(
                      "select m.remark || g.mobile from master_base m join master_guest g on g.id = m.id where m.id = ?",
@@ -638,24 +643,34 @@ private Q_SLOTS:
     }
 
     // The program asks whether the departure may be in the past. Meanwhile, a colleague moves the guest to another
-    // room.
+    // room, and lets the co-guest stay longer.
     void changeDuringQuestionIsKept()
     {
         QWidget desk;
         desk.show();
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto room = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        room.masterLiveList << StayDesk::createSharer(room);
+        room.masterLiveList.last().masterGuest.name = "Ylva Berg";
+        const auto loaded = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), room);
         auto editedStay = loaded;
-        editedStay.masterBase.dep = QDateTime::currentDateTime().addSecs(-60);
+        // The question is only asked if the minute differs from that of the former departure, which is 12:00.
+        const auto now = QDateTime::currentDateTime();
+        editedStay.masterBase.dep = now.addSecs(now.time().minute() == 1 ? -120 : -60);
         auto *save = new StaySave(editedStay, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->start();
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         hotel->database.run("update master_base set rmno = '999' where id = ?", {id.toDouble()});
+        hotel->database.run("update master_base set dep = '2099-01-01 12:00:00' where id in (select id from "
+                            "master_guest where name = 'Ylva Berg')");
         QVERIFY(clickButton(desk, "yesLabel"));
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(hotel->database.queryValue("select rmno from master_base where id = ?", {id.toDouble()}), "999");
+        QCOMPARE(hotel->database.queryValue("select date(dep) from master_base join master_guest using (id) "
+                                            "where name = 'Ylva Berg'"),
+                 "2099-01-01");
         hotel->database.run("update master_base set rmno = '302' where id = ?", {id.toDouble()});
     }
 

@@ -420,14 +420,11 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
             if (openStep)
                 stay.fetchAndMerge(); // the reservation itself may show the guest's name, too
         };
-        // A colleague may have assigned a room while the program asked about the name.
-        const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
-            const auto send = [=](const FMasterDto &merged, const FMasterDto &) {
-                StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, merged, {login, saved}, saveFailed);
-            };
-            guest.isNew() ? send(guest, {}) : mergeStayWithServer(guest, formerGuest, {login, send}, saveFailed);
+        const auto send = [=](const FMasterDto &merged, const FMasterDto &, const Callback<Fault> &sendFailed) {
+            StayDesk::saveGuestsWithoutCheckIn(room.masterRsvSrcId, merged, {login, saved}, sendFailed);
         };
-        StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
+        // A colleague may have assigned a room while the program asked about the name.
+        guest.isNew() ? send(guest, {}, failed) : mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](
                                          const FMasterDto &guest, const FMasterDto &formerGuest) {

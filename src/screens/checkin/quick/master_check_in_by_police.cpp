@@ -696,10 +696,10 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
         save->sendCustomRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-            const auto send = [=](const FMasterDto &, const FMasterDto &) {
-                StayDesk::quickCheckIn(walkInStay, saved, failed);
+            const auto send = [=](const FMasterDto &stay, const FMasterDto &, const Callback<Fault> &sendFailed) {
+                StayDesk::quickCheckIn(stay, saved, sendFailed);
             };
-            mergeAndConfirmEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
+            mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
         };
         startSave(save);
     };

@@ -113,14 +113,10 @@ void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, cons
 {
     if (stay.isNew())
         return StayDesk::saveGuestsAndCheckIn(stay, loaded, block, saved, failed);
-    auto *login = UserManager::sessionContext();
-    const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
-        const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
-            StayDesk::saveGuestsAndCheckIn(merged, current, block, saved, saveFailed);
-        };
-        mergeStayWithServer(stay, loaded, {login, saveMerged}, saveFailed);
+    const auto send = [=](const FMasterDto &merged, const FMasterDto &current, const Callback<Fault> &sendFailed) {
+        StayDesk::saveGuestsAndCheckIn(merged, current, block, saved, sendFailed);
     };
-    StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
+    mergeAndSendEdits(stay, loaded, {UserManager::sessionContext(), send}, failed, failed);
 }
 
 } // namespace

@@ -101,16 +101,14 @@ void DayUseToNormalTile::sendConversion()
             closeApp();
         });
     };
-    const auto mergeAndConvert = [=, this](const Callback<Fault> &conversionFailed) {
-        const auto convert = [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
-            const auto handleReply = [=] {
-                OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
-                showResult();
-            };
-            StayDesk::convertBetweenNightsAndHours(merged, {this, handleReply}, conversionFailed);
+    const auto convert = [=, this](const FMasterDto &merged, const FMasterDto &serverStay,
+                                   const Callback<Fault> &conversionFailed) {
+        const auto handleReply = [=] {
+            OutdatedCards::updateNoticesAfterStayChange(serverStay, merged);
+            showResult();
         };
-        mergeAndConfirmEdits(*changedStay, changedStay.loadedRecord(), {this, convert}, conversionFailed,
-                             createFaultMessageCallback(this));
+        StayDesk::convertBetweenNightsAndHours(merged, {this, handleReply}, conversionFailed);
     };
-    StayDesk::retryAfterConflict({this, mergeAndConvert}, failed);
+    mergeAndSendEdits(*changedStay, changedStay.loadedRecord(), {this, convert}, failed,
+                      createFaultMessageCallback(this));
 }

@@ -149,6 +149,14 @@ Fault makeCancelledFault()
     return fault;
 }
 
+// The questions that the user has answered with Yes during a save. They aren't asked again when the edits are merged or
+// sent once more.
+struct ConfirmedQuestions
+{
+    QStringList texts;
+    QVariantMap overwrittenValues; // the server's values when the user decided to overwrite them
+};
+
 } // namespace
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
@@ -161,23 +169,33 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
     return changes;
 }
 
-void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
-                         const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
+// Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
+// merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Always
+// starts from the user's own edits: a merged stay also contains changes that follow from them, such as the departures
+// of co-guests, and these must not overwrite a colleague's change.
+static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
+                                const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
+                                const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
 {
     const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
         auto editedStay = edited, originalStay = loaded;
         StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
-        const auto edits = findEditedFields(editedStay, originalStay);
+        auto edits = findEditedFields(editedStay, originalStay);
         auto error = editedGuestGoneError(editedStay, originalStay, current);
         if (error.isEmpty())
             error = lostEditsError(edits, stay);
         if (!error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
-        const auto mergeAgain = [=](const FormEdits &) { mergeStayWithServer(stay, current, proceed, failed); };
-        edits.mergeOrAskOnConflict(editableValuesByRecordAndField(current),
-                                   {login, [=](const QVariant &) { proceed(stay, current); }},
+        const auto currentValues = editableValuesByRecordAndField(current);
+        for (auto &edit : edits.edits)
+            edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
+        const auto mergeAgain = [=](const FormEdits &) {
+            confirmedQuestions->overwrittenValues = currentValues;
+            mergeStayWithServer(edited, loaded, confirmedQuestions, proceed, failed);
+        };
+        edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                                    {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
@@ -185,15 +203,15 @@ void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &loaded,
 
 // Asks a question whose default answer is No. If the user refuses, calls `failed` with a fault that is marked as
 // already explained to the user. A question in `confirmedQuestions` isn't asked again.
-static void confirmOrFail(const QString &question, const std::shared_ptr<QStringList> &confirmedQuestions,
+static void confirmOrFail(const QString &question, const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
                           const Callback<> &proceed, const Callback<Fault> &failed)
 {
     hideNotSavedToast();
-    if (question.isEmpty() || confirmedQuestions->contains(question))
+    if (question.isEmpty() || confirmedQuestions->texts.contains(question))
         return proceed();
     const auto answered = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES) {
-            confirmedQuestions->append(question);
+            confirmedQuestions->texts.append(question);
             return proceed();
         }
         failed(makeCancelledFault());
@@ -206,7 +224,7 @@ static void confirmOrFail(const QString &question, const std::shared_ptr<QString
 
 // Asks for confirmation if the departure has already passed, or if too few rooms are free.
 static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMasterDto &current,
-                                              const std::shared_ptr<QStringList> &confirmedQuestions,
+                                              const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
                                               const Callback<> &proceed, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
@@ -229,35 +247,48 @@ static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMas
                   {login, checkRooms}, {login, failAtDeparture});
 }
 
-void mergeAndConfirmEdits(const FMasterDto &edited, const FMasterDto &loaded,
-                          const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed,
-                          const Callback<Fault> &declined, const std::shared_ptr<QStringList> &confirmedQuestions)
+// Merges the edits and asks the questions. After a question, merges again, because a colleague may have changed the
+// stay meanwhile.
+static void mergeAndConfirmEdits(const FMasterDto &edited, const FMasterDto &loaded,
+                                 const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
+                                 const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed,
+                                 const Callback<Fault> &declined)
 {
     auto *login = UserManager::sessionContext();
     const auto confirm = [=](const FMasterDto &stay, const FMasterDto &current) {
-        const auto proceedOrMergeAgain = [=, questionCount = confirmedQuestions->size()] {
-            const bool hasAsked = confirmedQuestions->size() > questionCount;
+        const auto proceedOrMergeAgain = [=, questionCount = confirmedQuestions->texts.size()] {
+            const bool hasAsked = confirmedQuestions->texts.size() > questionCount;
             hasAsked && !stay.isNew()
-                ? mergeAndConfirmEdits(stay, current, proceed, failed, declined, confirmedQuestions)
+                ? mergeAndConfirmEdits(edited, loaded, confirmedQuestions, proceed, failed, declined)
                 : proceed(stay, current);
         };
         confirmPastDepartureOrOverbooking(stay, current, confirmedQuestions, {login, proceedOrMergeAgain}, declined);
     };
-    edited.isNew() ? confirm(edited, loaded) : mergeStayWithServer(edited, loaded, {login, confirm}, failed);
+    edited.isNew() ? confirm(edited, loaded)
+                   : mergeStayWithServer(edited, loaded, confirmedQuestions, {login, confirm}, failed);
+}
+
+void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const SendMergedStay &send,
+                       const Callback<Fault> &failed, const Callback<Fault> &declined)
+{
+    auto *login = UserManager::sessionContext();
+    const auto mergeAndSend = [=, confirmedQuestions =
+                                      std::make_shared<ConfirmedQuestions>()](const Callback<Fault> &sendFailed) {
+        const auto sendMerged = [=](const FMasterDto &stay, const FMasterDto &current) {
+            send(stay, current, sendFailed);
+        };
+        mergeAndConfirmEdits(edited, loaded, confirmedQuestions, {login, sendMerged}, sendFailed, declined);
+    };
+    StayDesk::retryAfterConflict({login, mergeAndSend}, failed);
 }
 
 void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                        const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
 {
     hideNotSavedToast();
-    auto *login = UserManager::sessionContext();
-    const auto mergeAndSave = [=, confirmedQuestions =
-                                      std::make_shared<QStringList>()](const Callback<Fault> &saveFailed) {
-        const auto send = [=](const FMasterDto &stay, const FMasterDto &current) {
-            beforeSending(stay, current);
-            StayDesk::checkInOrSaveMergedStay(stay, current, saved, saveFailed);
-        };
-        mergeAndConfirmEdits(edited, loaded, {login, send}, saveFailed, saveFailed, confirmedQuestions);
+    const auto send = [=](const FMasterDto &stay, const FMasterDto &current, const Callback<Fault> &sendFailed) {
+        beforeSending(stay, current);
+        StayDesk::checkInOrSaveMergedStay(stay, current, saved, sendFailed);
     };
-    StayDesk::retryAfterConflict({login, mergeAndSave}, failed);
+    mergeAndSendEdits(edited, loaded, {UserManager::sessionContext(), send}, failed, failed);
 }
