@@ -610,7 +610,7 @@ private Q_SLOTS:
     }
 
     // The user extends the stay in a room type that a colleague has removed from the reservation, or wants fewer rooms
-    // than the colleague has assigned.
+    // than the colleague has assigned. The user's other edits stay in the form.
     void impossibleEditIsReported()
     {
         QWidget desk;
@@ -638,6 +638,7 @@ private Q_SLOTS:
             QTRY_VERIFY(isReported());
             QVERIFY(clickButton(desk, "okLabel"));
             QTRY_COMPARE(failed.size(), 1);
+            QVERIFY(mergePreferenceAfterFailedSave(failed[0][0].value<Fault>()) == MergePreference::Mine);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
         }
     }

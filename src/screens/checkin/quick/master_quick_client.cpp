@@ -599,7 +599,7 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
         handleNotSaved();
         reloadRoomList(); // another user may have changed the room
         if (fault.isUserInformed && isShown())
-            shownRoomStay.fetchAndMerge({}, MergePreference::Theirs);
+            shownRoomStay.fetchAndMerge({}, mergePreferenceAfterFailedSave(fault));
     });
     connect(save, &StaySave::saved, this,
             [this, id = shownRoomStay->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {

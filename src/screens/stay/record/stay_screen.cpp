@@ -8,6 +8,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/call_context.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "ui/forms/field_error.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/unsaved_changes.h"
@@ -196,11 +197,10 @@ void StayScreen::saveRecordAndForms()
 
 void StayScreen::reloadAfterFailedSave(const Fault &fault)
 {
-    const bool prefersServerValues = fault.isUserInformed;
-    if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
+    if (stay->isNew() || !(fault.isUserInformed || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    stay.fetchAndMerge({}, prefersServerValues ? MergePreference::Theirs : MergePreference::Mine);
+    stay.fetchAndMerge({}, mergePreferenceAfterFailedSave(fault));
 }
 
 void StayScreen::setSaveButtonDisabled(bool isOn)

@@ -141,11 +141,15 @@ QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
                               : LanguageUtil::getMessage(Language::text("edit_overtaken"), captions.join(", "));
 }
 
-// Returns the fault for an action that the user has cancelled after reading the reason.
-Fault makeCancelledFault()
+const QString preferenceKey("mergePreference");
+
+// Returns the fault for a save that was cancelled after the user has read the reason. The form is then reloaded.
+// `preferred` decides which value it shows if both the user and a colleague have changed a field.
+Fault makeCancelledFault(MergePreference preferred)
 {
     auto fault = Fault::createLocalBusinessFault({});
     fault.isUserInformed = true;
+    fault.extendedData[preferenceKey] = int(preferred);
     return fault;
 }
 
@@ -158,6 +162,12 @@ struct ConfirmedQuestions
 };
 
 } // namespace
+
+MergePreference mergePreferenceAfterFailedSave(const Fault &fault)
+{
+    const auto preferred = fault.isUserInformed ? MergePreference::Theirs : MergePreference::Mine;
+    return MergePreference(fault.extendedData.value(preferenceKey, int(preferred)).toInt());
+}
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
@@ -182,12 +192,14 @@ static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &load
         auto editedStay = edited, originalStay = loaded;
         StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
         auto edits = findEditedFields(editedStay, originalStay);
-        auto error = editedGuestGoneError(editedStay, originalStay, current);
-        if (error.isEmpty())
-            error = lostEditsError(edits, stay);
-        if (!error.isEmpty())
-            return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                                       {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
+        const auto showErrorAndFail = [=](const QString &error, MergePreference preferred) {
+            TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
+                           {login, [=](TheAlert::Button) { failed(makeCancelledFault(preferred)); }});
+        };
+        if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
+            return showErrorAndFail(error, MergePreference::Theirs);
+        if (const auto error = lostEditsError(edits, stay); !error.isEmpty())
+            return showErrorAndFail(error, MergePreference::Mine);
         const auto currentValues = editableValuesByRecordAndField(current);
         for (auto &edit : edits.edits)
             edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
@@ -196,7 +208,8 @@ static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &load
             mergeStayWithServer(edited, loaded, confirmedQuestions, proceed, failed);
         };
         edits.mergeOrAskOnConflict(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
-                                   {login, [failed] { failed(makeCancelledFault()); }}, {login, mergeAgain});
+                                   {login, [failed] { failed(makeCancelledFault(MergePreference::Theirs)); }},
+                                   {login, mergeAgain});
     };
     StayDesk::fetchAndMergeStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
@@ -214,7 +227,7 @@ static void confirmOrFail(const QString &question, const std::shared_ptr<Confirm
             confirmedQuestions->texts.append(question);
             return proceed();
         }
-        failed(makeCancelledFault());
+        failed(makeCancelledFault(MergePreference::Mine));
         // Tells the user that the stay isn't saved, because they may have closed the question without reading it.
         showNotSavedToast();
     };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/callback.h"
+#include "base/merge.h"
 #include "hotel/stay/stay.h"
 #include "remote/fault.h"
 
@@ -25,3 +26,7 @@ void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const
 // merged stay and the server's version.
 void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                        const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending = {});
+
+// Returns which values a form must prefer when it is reloaded after a failed save. These are the server's if the user
+// has decided to keep a colleague's values.
+MergePreference mergePreferenceAfterFailedSave(const Fault &fault);
