@@ -19,6 +19,7 @@
 #include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/saving/check_ins.h"
 #include "screens/stay/saving/for_each_stay.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "ui/panels/toast.h"
 
 namespace {
@@ -95,8 +96,8 @@ void cancelRooms(const RoomSelection &selection, const CompletionHandler &done)
             finish);
     };
     if (const auto remaining = selection.reservationMinusRoomsWithoutStay())
-        StayDesk::checkInOrSaveStay(*remaining, *selection.reservation,
-                                    CompletionHandler(UserManager::sessionContext(), cancelStays), done);
+        mergeAndSaveEdits(*remaining, *selection.reservation,
+                          CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
         cancelStays();
 }
