@@ -16,9 +16,9 @@ using SendMergedStay = Callback<FMasterDto, FMasterDto, Callback<Fault>>;
 // Merges the user's edits since `loaded` into the server's current stay, and calls `send`. If a colleague has changed
 // the same field, asks which value to keep. Asks for confirmation if the departure has already passed or too few rooms
 // are free. If a colleague changes the stay during a question or the request, merges again; answered questions aren't
-// asked again. Calls `failed` if the request fails or an edit isn't possible any more, for example because the guest
-// was removed meanwhile. Calls `declined` if the user doesn't confirm, or if the stay would have nights before the
-// business date.
+// asked again. Calls `failed` if the request fails, if the user keeps a colleague's value, or if an edit isn't possible
+// any more, for example because the guest was removed meanwhile. Calls `declined` if the user doesn't confirm the
+// departure or the overbooking, or if the stay would have nights before the business date.
 void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const SendMergedStay &send,
                        const Callback<Fault> &failed, const Callback<Fault> &declined);
 
