@@ -293,8 +293,8 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // The dialog sends a request that doesn't block the window. Meanwhile, the user presses Enter again.
-    void anotherEnterDoesNotSendAgain()
+    // The dialog sends a request that doesn't block the window. Meanwhile, the user presses Enter again and clicks OK.
+    void anotherEnterOrClickDoesNotSendAgain()
     {
         QWidget window;
         QLineEdit below;
@@ -310,6 +310,8 @@ private Q_SLOTS:
         };
         pressEnter();
         pressEnter();
+        const auto buttons = dialog->findChildren<QPushButton *>();
+        (*std::ranges::find_if(buttons, &QPushButton::isDefault))->click();
         QCOMPARE(sent.size(), 1);
         auto refused = Fault::createLocalBusinessFault({});
         refused.isUserInformed = true;

@@ -32,7 +32,10 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 // copy of `done` is deleted.
 void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
 {
+    if (!inputPauseOfRequest.expired()) // only keys wait during the pause, not another click on OK
+        return;
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    inputPauseOfRequest = *inputPause;
     // Both functions end the pause explicitly, because the fault's `retry` and later requests may keep copies of
     // `done`.
     const CompletionHandler done(

@@ -88,7 +88,8 @@ private:
 
     QBoxLayout *buttonLayout = nullptr;
     Callback<Fault> failureCallback;
-    std::optional<Fault> lastSaveFault; // the last failed save; the data behind the dialog may be outdated
+    std::weak_ptr<void> inputPauseOfRequest; // expires when the request has succeeded or failed
+    std::optional<Fault> lastSaveFault;      // the last failed save; the data behind the dialog may be outdated
     bool areEditsDiscarded = false;
     bool isNew = true; // whether the record is new, so that a second save could create a duplicate
 };
