@@ -30,7 +30,7 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
                              const Callback<> &cancelled)
 {
     auto *chargeCodeInput =
-        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
+        new SuggestDataInput(transactionCodeListDefinition, [] { return LocalDBUtil::getCodeTransactionCharge(); });
     auto *session = UserManager::sessionContext();
     const auto returnStation = [=](const std::optional<PosBfStation> &savedStation) {
         savedStation && !savedStation->taCode.isEmpty() ? saved(*savedStation) : cancelled();

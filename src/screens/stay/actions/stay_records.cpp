@@ -298,7 +298,7 @@ StayRecordListDefinition fixedChargeListDefinition()
             },
         .fields = {{"taCode",
                     "code",
-                    new SuggestDataInput(SuggestCodeDescript,
+                    new SuggestDataInput(transactionCodeListDefinition,
                                          [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); }),
                     {.check = required("fixed_charge_code_missing")}},
                    {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
