@@ -20,6 +20,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QStandardItemModel>
 #include <QTest>
 
@@ -734,7 +735,9 @@ private Q_SLOTS:
             payButton.setText("Return");
             TypeAhead::protectPaymentForm(&window);
         });
-        for (const int pause : {600, 600, 1100}) {
+        // A long pause, so that the clicks are still within it on a busy computer.
+        const QScopedValueRollback longTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(3000));
+        for (const int pause : {600, 600, 3100}) {
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
             QCOMPARE(paymentCount, 1);
             QTest::qWait(pause);
