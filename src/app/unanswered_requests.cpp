@@ -97,9 +97,9 @@ void removeSentStayFromTray(const PendingRequest &sentRequest)
 {
     const auto stay = toRecord<FMasterDto>(sentRequest.what);
     auto &tray = TrayManager::getInstance();
-    if (const auto form = tray.retrieveTray(stay.serialVersionUID);
+    if (const auto form = tray.retrieveTray(trayItemId(stay));
         form.isValid() && !StayDesk::isStayEdited(toRecord<FMasterDto>(form), stay))
-        tray.removeTray(stay.serialVersionUID);
+        tray.removeTray(trayItemId(stay));
 }
 
 // Reloads the lists of the open screen, because they may contain the changed records.

@@ -4,6 +4,7 @@
 #include "hotel/calls/pending_request.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
 #include "local/store/sealed_store.h"
 
 namespace {
@@ -15,6 +16,8 @@ constexpr int maxAlreadySavedTrayItems = 20;
 bool isSaved(const TrayData &item) { return item.isSaved; }
 
 } // namespace
+
+Num trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
 TrayManager &TrayManager::getInstance()
 {

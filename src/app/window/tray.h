@@ -4,11 +4,13 @@
 
 #include <QObject>
 
+struct FMasterDto;
+
 // A stay or reservation that the user has started to edit and can continue later.
 struct TrayData : Record
 {
     Q_GADGET
-    FIELD(Num, id) // the stay record's serialVersionUID
+    FIELD(Num, id) // see trayItemId()
     FIELD(QVariant, data)
     FIELD(QVariant, loaded) // the record as it was loaded, before the user edited it
     FIELD(QString, currentStep)
@@ -18,6 +20,9 @@ struct TrayData : Record
     FIELD(bool, isResrv, false)
     FIELD(bool, isSaved, true)
 };
+
+// Returns the id of the record's item in the tray. A stored stay has only one item, no matter how often it was loaded.
+Num trayItemId(const FMasterDto &stay);
 
 // The tray: a list of the stays and reservations that the current user has opened but not finished, the latest first.
 // Records that aren't saved on the server are also stored on this workstation, so they are still available after a

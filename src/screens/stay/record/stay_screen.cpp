@@ -50,8 +50,6 @@ QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
 
 } // namespace
 
-Num StayScreen::trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
-
 StayScreen::StayScreen(const ScreenConfiguration &kind)
     : stepContainer(new StepContainer(this))
     , saveBtn(createPushButton("save", this, [this] { saveRecordAndForms(); }))

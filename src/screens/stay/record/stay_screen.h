@@ -87,9 +87,6 @@ protected:
     // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
     // edits. If the user has cancelled the save in favour of a colleague's values, shows those.
     void reloadAfterFailedSave(const Fault &fault);
-    // Returns the id of the record's item in the tray. A stored stay has only one item, no matter how often it
-    // was loaded.
-    static Num trayItemId(const FMasterDto &stay);
 
     ShownStay stay;
     StepContainer *stepContainer;

@@ -104,8 +104,7 @@ void StaySave::sendSaveRequest()
                            // Removes the copy in the tray, from which the guests could be checked in
                            // again.
                            if (!keepsTrayItem)
-                               TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID
-                                                                                  : stay.masterBase.id);
+                               TrayManager::getInstance().removeTray(trayItemId(stay));
                            StaticVar::updatedByMe.insert(received.masterBase.id.toId());
                            // Further requests run in the background, because the user may already be
                            // entering the next guest.
