@@ -240,6 +240,15 @@ private Q_SLOTS:
         QTest::qWait(500); // a new notice ignores clicks at first
         bar.findChild<QPushButton *>()->click();
         QTRY_VERIFY(!tray.hasUnsavedItems());
+
+        // The form is still open, and the user saves it again. Nothing is sent, but the saved reservation is found.
+        std::optional<Fault> fault;
+        StayDesk::checkInOrSaveStay(stay, {}, {}, {this, [&](const Fault &error) { fault = error; }});
+        QTRY_VERIFY(fault);
+        QVERIFY(PendingRequest::isAlreadyProcessedFault(*fault));
+        std::optional<FMasterDto> saved;
+        StayDesk::fetchSavedVersion(stay, {this, [&](const std::optional<FMasterDto> &found) { saved = found; }});
+        QTRY_VERIFY(saved);
         QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = 'Rolf Late'"), 1);
     }
 

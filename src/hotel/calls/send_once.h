@@ -177,6 +177,18 @@ public:
         once.storeAndSend(lost, {owner(), finish}, failed);
     }
 
+    // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
+    void findRequestResult(const PendingRequest &sent, const Callback<std::optional<Answer>> &found,
+                           const Callback<Fault> &failed, bool warnIfNoCreator = false) const
+    {
+        if (findResultOnServer)
+            return findResultOnServer(sent, found, failed);
+        const auto matchRows = [=, *this](const QVariantList &rows) {
+            findMatchingRow(sent, sent.filterRowsCreatedSinceSending(rows), found, failed, warnIfNoCreator);
+        };
+        fetchSimilarRecords(sent, {owner(), matchRows}, failed);
+    }
+
     // Asks the server whether it has processed the request.
     void fetchIsProcessed(const PendingRequest &lost, const Callback<bool> &answer, const Callback<Fault> &failed) const
     {
@@ -335,18 +347,6 @@ private:
                                failed(notFoundFault);
                            }},
                           searchFailed, warnIfNoCreator);
-    }
-
-    // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
-    void findRequestResult(const PendingRequest &sent, const Callback<std::optional<Answer>> &found,
-                           const Callback<Fault> &failed, bool warnIfNoCreator = false) const
-    {
-        if (findResultOnServer)
-            return findResultOnServer(sent, found, failed);
-        const auto matchRows = [=, *this](const QVariantList &rows) {
-            findMatchingRow(sent, sent.filterRowsCreatedSinceSending(rows), found, failed, warnIfNoCreator);
-        };
-        fetchSimilarRecords(sent, {owner(), matchRows}, failed);
     }
 
     // Passes the first row that is the result of `sent` to `found`.

@@ -105,6 +105,9 @@ void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::opt
 // stay. Otherwise, the first argument is empty.
 void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                const Callback<Fault> &failed);
+// Fetches the saved version of the record in a form. `edited` may still be a new reservation although an earlier save
+// has reached the server. It is then searched by the guest's name, and may not be found.
+void fetchSavedVersion(const FMasterDto &edited, const Callback<std::optional<FMasterDto>> &found);
 
 // Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.
 FMasterDto createSharer(const FMasterDto &main);

@@ -396,10 +396,12 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
                                          {UserManager::sessionContext(), reportIfCreated}, failed);
 }
 
+constexpr auto newReservationSubjectPrefix = "reservation ";
+const SendOnce<FMasterDto> newReservationFinder{.fetchSimilarRecords = fetchReservationsByName,
+                                                .matchRowWithRequest = fetchReservationMatchingRequest};
+
 const LostRequestHandler lostReservationRequestHandlers[]{
-    {"reservation ", LostRequestHandler::NoAccount,
-     SendOnce<FMasterDto>{.fetchSimilarRecords = fetchReservationsByName,
-                          .matchRowWithRequest = fetchReservationMatchingRequest}},
+    {newReservationSubjectPrefix, LostRequestHandler::NoAccount, newReservationFinder},
     {"blocks ", LostRequestHandler::NoAccount,
      SendOnce<FMasterDto>{.findResultOnServer = fetchReservationIfBlocksCreated}},
     {"house account ", LostRequestHandler::NoAccount,
@@ -479,9 +481,9 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request =
-                             makePendingStayRequest(pendingOrNewRequestSubject("reservation ", stay, isSameReservation),
-                                                    stay, stay.roomAndGuestName()),
+    SendOnce<FMasterDto>{.request = makePendingStayRequest(
+                             pendingOrNewRequestSubject(newReservationSubjectPrefix, stay, isSameReservation), stay,
+                             stay.roomAndGuestName()),
                          .send = std::bind_front(createReservation, stay),
                          .updateRecordOfEarlierAttempt = std::bind_front(saveEditsToCreatedReservation, stay),
                          .fetchSimilarRecords = fetchReservationsByName,
@@ -668,6 +670,14 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
                                : assignServerGuestIds(*existing, edited));
     };
     fetchStayAfterLostReply(*sent, {UserManager::sessionContext(), returnEdits}, failed);
+}
+
+void StayDesk::fetchSavedVersion(const FMasterDto &edited, const Callback<std::optional<FMasterDto>> &found)
+{
+    if (!edited.isNew())
+        return load(edited.masterBase.id, false, found);
+    const auto sent = PendingRequest::find(newReservationSubjectPrefix + edited.serialVersionUID.toString());
+    sent ? newReservationFinder.findRequestResult(*sent, found, {}) : found({});
 }
 
 // Gives new sharers the room and the dates of the stay, which may have changed since they were added to the form. If

@@ -195,6 +195,16 @@ void StayScreen::saveRecordAndForms()
 
 void StayScreen::reloadAfterFailedSave(const Fault &fault)
 {
+    if (PendingRequest::isAlreadyProcessedFault(fault)) {
+        const auto showSaved = [this, step = stay->selectedStepName](std::optional<FMasterDto> saved) {
+            if (!saved)
+                return;
+            TrayManager::getInstance().removeTray(trayItemId(*stay));
+            saved->selectedStepName = step;
+            showRecord(*saved);
+        };
+        return StayDesk::fetchSavedVersion(*stay, {contextWhileOpen(), latestStayRequest(showSaved)});
+    }
     if (stay->isNew() || !(fault.isUserInformed || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;

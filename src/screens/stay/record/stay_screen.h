@@ -85,7 +85,8 @@ protected:
     // Disables the save button until the server has replied.
     void setSaveButtonDisabled(bool isOn);
     // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
-    // edits. If the user has cancelled the save in favour of a colleague's values, shows those.
+    // edits. If the user has cancelled the save in favour of a colleague's values, shows those. If an earlier save
+    // of the same form has reached the server, shows the saved record, in which the user can repeat later edits.
     void reloadAfterFailedSave(const Fault &fault);
 
     ShownStay stay;
