@@ -2,6 +2,7 @@
 #include "base/date_utils.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/file_export.h"
 #include "ui/input/type_ahead.h"
@@ -523,24 +524,45 @@ private Q_SLOTS:
         save.setDefault(true);
         save.move(0, grid.height() - save.height());
         save.show();
-        for (const auto &[number, isSaveClicked, savedNumber] :
-             {std::tuple("zz", false, "F"), {"305", false, "305"}, {"306", true, "306"}}) {
-            const auto previousNumber = grid.rows<Guest>()[0].vip;
+        QStringList submittedNumbers;
+        connect(&save, &QPushButton::clicked, &grid, [&] {
+            FieldTable::submit(&grid, {&grid, [&] { submittedNumbers << grid.rows<Guest>()[0].vip; }});
+        });
+        const auto typeNumber = [&](const char *number) {
             grid.setCurrentIndex(grid.model()->index(0, 1));
             QTest::keyClick(&grid, Qt::Key_F2);
             QTest::keyClicks(QApplication::focusWidget(), number);
+        };
+        const auto clickSave = [&] {
+            QTest::mouseClick(grid.windowHandle(), Qt::LeftButton, {}, save.geometry().center());
+        };
+        const auto sendRooms = [&] {
+            while (!pendingReplies.isEmpty())
+                pendingReplies.takeFirst()(QVariantList{QVariantMap{{"code", "305"}}, QVariantMap{{"code", "306"}}});
+        };
+        for (const auto &[number, isSaveClicked, savedNumber] :
+             {std::tuple("zz", false, "F"), {"305", false, "305"}, {"306", true, "306"}, {"zz", true, "306"}}) {
+            const auto previousNumber = grid.rows<Guest>()[0].vip;
+            typeNumber(number);
             if (isSaveClicked) {
-                QTest::mouseClick(grid.windowHandle(), Qt::LeftButton, {}, save.geometry().center());
+                clickSave();
             } else {
                 grid.setFocus();
                 grid.setCurrentIndex(grid.model()->index(1, 0));
             }
             QCOMPARE(grid.rows<Guest>()[0].vip, previousNumber);
-            while (!pendingReplies.isEmpty())
-                pendingReplies.takeFirst()(QVariantList{QVariantMap{{"code", "305"}}, QVariantMap{{"code", "306"}}});
+            sendRooms();
             QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
             QCOMPARE(grid.rows<Guest>()[0].vip, savedNumber);
         }
+        QTRY_COMPARE(submittedNumbers, QStringList("306"));
+        // An invalid number blocks only one click on the button.
+        typeNumber("zz");
+        sendRooms();
+        clickSave();
+        QCOMPARE(submittedNumbers.size(), 1);
+        clickSave();
+        QCOMPARE(submittedNumbers.size(), 2);
 
         // The user is told why the cell is read-only.
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));

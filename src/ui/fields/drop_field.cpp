@@ -206,18 +206,12 @@ struct NextMousePressBlocker : QObject
 // Ignores the click and returns true in this case.
 bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
 {
-    const auto *button = qobject_cast<QPushButton *>(pressed);
-    if (!button || !button->isDefault())
-        return false;
     // If the text still has to be validated, commitBeforeShortcut() replaces the click by a queued Enter, which presses
     // the button later. In a table cell, Enter doesn't press the button. So the click is accepted there, and the form
-    // that it saves waits for the validation.
-    if (Control::tableOfCellEditor(this)) {
-        commitText();
-        if (isValidationPending())
-            return false;
-    }
-    if (commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
+    // that it saves waits for the validation, and finds the error at the table.
+    const auto *button = qobject_cast<QPushButton *>(pressed);
+    if (!button || !button->isDefault() || Control::tableOfCellEditor(this) ||
+        commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
         return false;
     closeDropDown();
     new NextMousePressBlocker(pressed);

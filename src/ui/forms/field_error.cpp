@@ -10,6 +10,7 @@
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractItemView>
 #include <QEvent>
 #include <QHeaderView>
 #include <QLabel>
@@ -221,6 +222,11 @@ bool rejectField(QWidget *field, const QString &reason)
         delete lastHintLabel;
     clearFieldError(field);
     field->setFocus(); // the focus moves before the error is set, because leaving the previous field may clear it
+    // A table has no value whose change could remove the error, so the message only stays for some seconds.
+    if (qobject_cast<QAbstractItemView *>(field)) {
+        showFieldHint(field, Language::text(reason));
+        return false;
+    }
     auto *error = new FieldError(field, reason, false);
     // If the field contains a date, its text isn't selected, because the user goes on typing at the cursor.
     if (auto *text = finalFocusProxy(field); !qobject_cast<EditMaskInput *>(text))

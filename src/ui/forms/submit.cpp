@@ -141,9 +141,8 @@ private:
         handleUnreportedEdits();
         if (hasEnded)
             return;
-        for (const auto &part : std::as_const(submittedWidgets))
-            if (part && focusFirstInvalidField(part))
-                return end();
+        if (focusFirstInvalidWidget())
+            return end();
         for (const auto &part : std::as_const(submittedWidgets))
             if (auto *code = part ? findFieldBeingValidated(part) : nullptr)
                 return blockInputUntilReady(code);
@@ -152,6 +151,12 @@ private:
                 return blockInputUntilReady();
         end();
         finishSubmit();
+    }
+
+    bool focusFirstInvalidWidget() const
+    {
+        return std::ranges::any_of(submittedWidgets,
+                                   [](const auto &part) { return part && focusFirstInvalidField(part); });
     }
 
     static SuggestDataInput *findFieldBeingValidated(QWidget *part)
@@ -173,13 +178,12 @@ private:
             return;
         awaitedCodeField = code;
         const auto handleValidation = [this](bool isValid) {
-            const auto code = std::exchange(awaitedCodeField, nullptr);
+            awaitedCodeField = nullptr;
             if (isValid)
                 return continueIfReady();
             const UserActionScope userActionScope(userAction);
             end();
-            if (code)
-                focusFirstInvalidField(code);
+            focusFirstInvalidWidget();
         };
         connect(code, &SuggestDataInput::validated, this, handleValidation,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));

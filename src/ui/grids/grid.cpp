@@ -3,6 +3,7 @@
 #include "base/callback.h"
 #include "base/text/language.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/forms/field_error.h"
 #include "ui/grids/file_export.h"
 #include "ui/grids/grid_cells.h"
 #include "ui/input/type_ahead.h"
@@ -95,6 +96,7 @@ void Grid::setRows(const QVariantList &rows)
         rowsReceivedWhileEditing = rows;
         return;
     }
+    clearFieldError(this); // the rejected text belonged to the previous rows
     if (rows.isEmpty())
         currentRowReason = SelectedByUser;
     QSet<QString> selectedKeys, openKeys;

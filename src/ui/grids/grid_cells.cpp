@@ -202,10 +202,10 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
     const auto value = editorValue(editor);
-    // The editor is closed now, so the table shows its error.
+    // The editor is closed now, so the table gets its error. A button that the user has clicked finds the error there.
     const auto error = errorAfterLeavingField(editor);
-    if (!error.isEmpty())
-        showFieldHint(Control::tableOfCellEditor(editor), error);
+    auto *table = Control::tableOfCellEditor(editor);
+    error.isEmpty() ? clearFieldError(table) : rejectFieldAfterLeaving(table, error);
     // If the text is an invalid date or number, doesn't change the cell. Otherwise, the cell would become empty.
     if (!error.isEmpty() && value.typeId() != QMetaType::QString)
         return;
