@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_service.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
@@ -89,10 +90,16 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
             roomsWithTemporaryIds[i].id = -1 - i;
     reservedRoomGrid->setRows(roomsWithTemporaryIds);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
-    auto *saveBtn = createPushButton("save", this, [this] { saveRoomNumbers(); });
+    // The user may have just typed a number that still has to be validated.
+    const auto createSubmitButton = [this](const char *name, void (ArrangeRooms::*save)()) {
+        return createPushButton(name, this, [=, this] {
+            FieldTable::submit(this, {this, [=, this] { (this->*save)(); }});
+        });
+    };
+    auto *saveBtn = createSubmitButton("save", &ArrangeRooms::saveRoomNumbers);
     setStyleClass(saveBtn, "primary");
     Column{reservedRoomGrid,
-           Row{createPushButton("resrv_arrange_all", this, [this] { assignRemainingRooms(); }), stretch, saveBtn}}
+           Row{createSubmitButton("resrv_arrange_all", &ArrangeRooms::assignRemainingRooms), stretch, saveBtn}}
         .attachTo(content());
 }
 
