@@ -664,6 +664,8 @@ bool TypeAhead::queuesNewInput() { return inputQueue().queuesNewInput(); }
 
 bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
+bool TypeAhead::isTextQueued() { return inputQueue().isTextQueued(); }
+
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
     return field && field->hasFocus() && field->isModified() &&

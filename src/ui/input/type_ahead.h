@@ -40,6 +40,8 @@ void runAfterQueuedInput(std::function<void()> action, std::function<void()> onD
 bool queuesNewInput();
 // Whether a token exists that pauses input.
 bool isInputPaused();
+// Whether the user has typed text that is still in the queue.
+bool isTextQueued();
 bool isUserTypingIn(const QLineEdit *field);
 // Returns how long ago the user pressed the key that is being replayed from the queue; zero for a key that wasn't
 // queued.
