@@ -80,4 +80,5 @@ void ActionList::emitUnknownOutcome(int action)
 void ActionList::handleFailure(int action, const Fault &fault)
 {
     showFault(fault, {this, [this, action] { emitUnknownOutcome(action); }});
+    Q_EMIT actionFailed();
 }

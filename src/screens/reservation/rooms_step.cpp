@@ -149,6 +149,8 @@ ResrvList::ResrvList(ShownStay &stay)
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
     });
+    // Removes a typed room number that wasn't saved.
+    connect(roomActions, &ActionList::actionFailed, this, &ResrvList::mergeReservationRoomsIntoGrid);
     for (auto *list : {roomActions, wholeReservationActions})
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
