@@ -443,9 +443,11 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     const auto checkNameAndSave = [=](const FMasterDto &guest, const FMasterDto &formerGuest) {
         if (!hasDigits)
             return addLatinNameAndSave(guest, formerGuest);
-        SuggestLists::fetchWhetherRoomExists(
-            room.name,
-            {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest, formerGuest); }});
+        // The check runs in the background. The token keeps the user from logging out before the name is saved.
+        SuggestLists::fetchWhetherRoomExists(room.name,
+                                             {login, [=, busy = Service::createWindowBlockingToken()](bool isRoom) {
+                                                  isRoom ? rejectNumber() : addLatinNameAndSave(guest, formerGuest);
+                                              }});
     };
     // The names of people who have booked several rooms. Such a person stays in one of them at most, so a new name in a
     // room means another guest. Only the correction of a typing error still means the same person.
