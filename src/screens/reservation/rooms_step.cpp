@@ -375,9 +375,9 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
-    // The server creates a stay for the room when it gets a number or a name. If the reservation has unsaved edits,
-    // this stay would get the previous type, dates and price.
-    if (stay.hasUnsavedEdits()) {
+    // The server creates a stay for the room when it gets its first number or name. If the reservation has unsaved
+    // edits, this stay would get the previous type, dates and price.
+    if (stay.hasUnsavedEdits() && !(isName && line.id > 0)) {
         reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
