@@ -123,6 +123,11 @@ ResrvList::ResrvList(ShownStay &stay)
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int view) {
+        // If the list has just rejected a typed room number, its message disappears together with the list.
+        if (const auto error = errorAfterLeavingField(dgDetail); !error.isEmpty()) {
+            clearFieldError(dgDetail);
+            showToast(error, ToastKind::Error);
+        }
         // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
         // saved or discarded them.
         if (UnsavedChanges::find(reservationActionBoard))
@@ -178,6 +183,7 @@ void ResrvList::opened()
 
 void ResrvList::closed()
 {
+    clearFieldError(dgDetail); // a rejected room number must not block a save in another step
     reservationActionBoard->closeTiles();
     StayScreenStep::closed();
 }

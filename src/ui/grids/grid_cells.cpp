@@ -5,6 +5,7 @@
 #include "ui/forms/control.h"
 #include "ui/forms/field_error.h"
 #include "ui/grids/record_model.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/untrusted_html_document.h"
 
 #include <QAbstractTextDocumentLayout>
@@ -205,7 +206,12 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     // The editor is closed now, so the table gets its error. A button that the user has clicked finds the error there.
     const auto error = errorAfterLeavingField(editor);
     auto *table = Control::tableOfCellEditor(editor);
-    error.isEmpty() ? clearFieldError(table) : rejectFieldAfterLeaving(table, error);
+    if (error.isEmpty())
+        clearFieldError(table);
+    else if (table->isVisible())
+        rejectFieldAfterLeaving(table, error);
+    else
+        showToast(error, ToastKind::Error);
     // If the text is an invalid date or number, doesn't change the cell. Otherwise, the cell would become empty.
     if (!error.isEmpty() && value.typeId() != QMetaType::QString)
         return;
