@@ -41,22 +41,26 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
-// Blocks the window until the values that the user has typed in sheets are saved, because they would be lost at the
-// logout. Ends earlier if the user cancels the wait, or has to answer whether to overwrite a colleague's value.
-void blockWindowUntilSheetsSaved(HistroyClient *screen)
+// Calls `then` when the values that the user has typed in sheets are saved, because they would be lost at the logout.
+// Until then, the window is blocked. If the user cancels the wait, or has to answer whether to overwrite a colleague's
+// value, they stay logged in.
+void runWhenSheetsSaved(HistroyClient *screen, const Callback<> &then)
 {
     auto *wait = new QObject(screen);
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
-    const Callback<> unblock{wait, [=] {
-                                 windowBlockingToken->reset();
-                                 wait->deleteLater();
-                             }};
-    *windowBlockingToken = Service::createWindowBlockingToken(unblock);
+    const auto endWait = [=] {
+        wait->deleteLater();
+        return std::exchange(*windowBlockingToken, {}) != nullptr;
+    };
+    *windowBlockingToken = Service::createWindowBlockingToken({wait, endWait});
     Popup::connectToPopupChanges(wait, [=] {
         if (Popup::isCoveredByModalPopup(screen))
-            unblock();
+            endWait();
     });
-    CellStore::runWhenAllStoresSaved(unblock);
+    CellStore::runWhenAllStoresSaved({wait, [=] {
+                                          if (endWait())
+                                              then();
+                                      }});
 }
 
 // Before the user leaves, the current screen asks about data that would be lost, such as a deposit that was entered but
@@ -70,10 +74,8 @@ void confirmScreenLeave(const Callback<> &leave)
         return go();
     // If a popup covers the screen, the user already has a question to answer. The screen doesn't ask another one.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
-    area->commitFocusedField({screen, [=] {
-                                  blockWindowUntilSheetsSaved(screen);
-                                  hasPopupAsked ? go() : waitForCallsThenConfirmLeave(screen, go);
-                              }});
+    const Callback<> confirmLeave{screen, [=] { waitForCallsThenConfirmLeave(screen, go); }};
+    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : runWhenSheetsSaved(screen, confirmLeave); }});
 }
 
 // Stores the open record in the tray, and returns whether the tray contains unsaved work.

@@ -21,8 +21,10 @@
 #include "local/store/storage.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
+#include "remote/service.h"
 #include "ui/codes/translate_input.h"
 #include "ui/forms/layout.h"
+#include "ui/grids/cell_store.h"
 #include "ui/grids/grid.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/popup.h"
@@ -366,6 +368,17 @@ private Q_SLOTS:
         exitProgramAfterConfirmation();
         QVERIFY(commands.isEmpty() && !isTextVisible(Language::text("system_not_check_out_program")));
         TestScreen::refusesToLeave = false;
+        {
+            // The server doesn't reply to the last value of a sheet, and the user stops waiting.
+            const auto budget = CellStore::findOrCreateForSheet(
+                "2026", [](const CellValue &, const Callback<> &) {}, nullptr,
+                [](const QVariant &) { return QString(); }, false);
+            budget->set({"2026", QVariantMap{{"value1", 7}}, "value1", "January"});
+            pressKey(Qt::Key_F12);
+            Service::cancelBlockingCalls();
+            QCoreApplication::processEvents();
+            QVERIFY(commands.isEmpty());
+        }
         pressKey(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));
     }
