@@ -866,6 +866,10 @@ private Q_SLOTS:
         const auto composeLetter = [&](QChar letter) {
             QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
+        // Text that the user is still composing already counts as typed.
+        QInputMethodEvent composing("s", {});
+        QCoreApplication::sendEvent(&name, &composing);
+        QVERIFY(TypeAhead::isTextQueued());
         composeLetter('s');
         QInputMethodEvent composed;
         composed.setCommitString("é");

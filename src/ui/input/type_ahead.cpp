@@ -115,7 +115,10 @@ public:
         }
     }
 
-    bool isTextQueued() const { return !queue.empty() && !queue.back().text.isEmpty(); }
+    bool isTextQueued() const
+    {
+        return std::ranges::any_of(queue, [](const QueuedInput &input) { return !input.text.isEmpty(); });
+    }
 
     bool queuesNewInput()
     {
@@ -311,8 +314,13 @@ private:
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (keyFilter.isIgnoringKeys())
             keyFilter.recordKeyTime(); // keys are ignored until the user pauses, and they are still typing
-        else if (!text.isEmpty() && !isReplaying)
-            enqueue({.pressTime = KeyFilter::now(), .action = [this, text] { sendComposedText(text); }});
+        else if (!isReplaying)
+            // Text that isn't complete yet has no effect later, because the input method sends it again. It is only
+            // queued for isTextQueued().
+            enqueue({.text = text + composed.preeditString(), .pressTime = KeyFilter::now(), .action = [this, text] {
+                         if (!text.isEmpty())
+                             sendComposedText(text);
+                     }});
         return true;
     }
 
