@@ -42,8 +42,8 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave
 }
 
 // Calls `then` when the values that the user has typed in sheets are saved, because they would be lost at the logout.
-// Until then, the window is blocked. If the user cancels the wait, or has to answer whether to overwrite a colleague's
-// value, they stay logged in.
+// Until then, the window is blocked. If the user cancels the wait, asks whether to leave anyway. If they have to answer
+// whether to overwrite a colleague's value, they stay logged in.
 void runWhenSheetsSaved(HistroyClient *screen, const Callback<> &then)
 {
     auto *wait = new QObject(screen);
@@ -52,7 +52,12 @@ void runWhenSheetsSaved(HistroyClient *screen, const Callback<> &then)
         wait->deleteLater();
         return std::exchange(*windowBlockingToken, {}) != nullptr;
     };
-    *windowBlockingToken = Service::createWindowBlockingToken({wait, endWait});
+    *windowBlockingToken = Service::createWindowBlockingToken(
+        {wait, [=] {
+             endWait();
+             TheAlert::confirmDefaultNo(Language::text("typed_not_saved") + u'\n' + Language::text("leave_anyway"),
+                                        then);
+         }});
     Popup::connectToPopupChanges(wait, [=] {
         if (Popup::isCoveredByModalPopup(screen))
             endWait();

@@ -374,12 +374,15 @@ private Q_SLOTS:
                 "2026", [](const CellValue &, const Callback<> &) {}, nullptr,
                 [](const QVariant &) { return QString(); }, false);
             budget->set({"2026", QVariantMap{{"value1", 7}}, "value1", "January"});
-            pressKey(Qt::Key_F12);
-            Service::cancelBlockingCalls();
-            QCoreApplication::processEvents();
-            QVERIFY(commands.isEmpty());
+            for (const bool leavesAnyway : {false, true}) {
+                pressKey(Qt::Key_F12);
+                Service::cancelBlockingCalls();
+                QVERIFY(commands.isEmpty());
+                if (leavesAnyway)
+                    pressKey(Qt::Key_Tab);
+                pressKey(Qt::Key_Return);
+            }
         }
-        pressKey(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));
     }
 };
