@@ -123,11 +123,7 @@ ResrvList::ResrvList(ShownStay &stay)
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, [this](int view) {
-        // If the list has just rejected a typed room number, its message disappears together with the list.
-        if (const auto error = errorAfterLeavingField(dgDetail); !error.isEmpty()) {
-            clearFieldError(dgDetail);
-            showToast(error, ToastKind::Error);
-        }
+        endRoomNumberError();
         // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
         // saved or discarded them.
         if (UnsavedChanges::find(reservationActionBoard))
@@ -183,9 +179,15 @@ void ResrvList::opened()
 
 void ResrvList::closed()
 {
-    clearFieldError(dgDetail); // a rejected room number must not block a save in another step
+    endRoomNumberError();
     reservationActionBoard->closeTiles();
     StayScreenStep::closed();
+}
+
+void ResrvList::endRoomNumberError()
+{
+    moveFieldHintToToast(dgDetail);
+    clearFieldError(dgDetail); // it must not block a save in another step
 }
 
 void ResrvList::showChangeLog()

@@ -34,6 +34,8 @@ private:
     void reloadBlocksAndRooms();
     void mergeReservationRoomsIntoGrid();
     void selectFirstEmptyCell();
+    // Called before the list is hidden. If it has just rejected a room number, the user can still read the reason.
+    void endRoomNumberError();
     void showSelectedView();
     void handleRoomSelectionChanged();
     void focusSelectedView();

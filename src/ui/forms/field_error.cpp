@@ -8,6 +8,7 @@
 #include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/popup.h"
+#include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 
 #include <QAbstractItemView>
@@ -260,6 +261,14 @@ void showFieldHint(QWidget *field, const QString &text)
     showMessageBeside(lastHintLabel, field);
     new FieldHintRemover(field, lastHintLabel);
     QTimer::singleShot(5000, lastHintLabel, &QObject::deleteLater);
+}
+
+void moveFieldHintToToast(const QWidget *field)
+{
+    if (!lastHintLabel || hintedField != field)
+        return;
+    showToast(lastHintLabel->text(), ToastKind::Error);
+    delete lastHintLabel;
 }
 
 void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore)

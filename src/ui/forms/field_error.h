@@ -30,6 +30,8 @@ void clearFieldError(QWidget *field);
 void clearErrorFromSaving(QWidget *field);
 // Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
+// If this message is still shown, shows it as a toast instead. For a field that is going to be hidden.
+void moveFieldHintToToast(const QWidget *field);
 
 // Returns the error that rejectFieldAfterLeaving() or markFieldInvalid() has set; empty if there is none.
 QString errorAfterLeavingField(const QWidget *field);
