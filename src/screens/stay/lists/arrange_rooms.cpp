@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_service.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
@@ -108,9 +109,10 @@ void ArrangeRooms::saveRoomNumbers()
     auto rooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     // Rooms without a number can be assigned later.
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
-    // The user has typed no number, or only a wrong one, which the table reports.
-    if (rooms.isEmpty())
-        return reservedRoomGrid->setFocus();
+    if (rooms.isEmpty()) {
+        rejectField(reservedRoomGrid, "house_no_not_null");
+        return;
+    }
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
