@@ -556,13 +556,18 @@ private Q_SLOTS:
             QCOMPARE(grid.rows<Guest>()[0].vip, savedNumber);
         }
         QTRY_COMPARE(submittedNumbers, QStringList("306"));
-        // An invalid number blocks only one click on the button.
-        typeNumber("zz");
-        sendRooms();
-        clickSave();
-        QCOMPARE(submittedNumbers.size(), 1);
-        clickSave();
-        QCOMPARE(submittedNumbers.size(), 2);
+        // An invalid number blocks only one click on the button, also if new rows have arrived while the cell was open.
+        for (const bool haveRowsArrived : {false, true}) {
+            typeNumber("zz");
+            sendRooms();
+            if (haveRowsArrived)
+                grid.setRows(grid.rows());
+            submittedNumbers.clear();
+            clickSave();
+            QVERIFY(submittedNumbers.isEmpty());
+            clickSave();
+            QCOMPARE(submittedNumbers.size(), 1);
+        }
 
         // The user is told why the cell is read-only.
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));

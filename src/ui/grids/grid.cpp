@@ -96,7 +96,9 @@ void Grid::setRows(const QVariantList &rows)
         rowsReceivedWhileEditing = rows;
         return;
     }
-    clearFieldError(this); // the rejected text belonged to the previous rows
+    // The rejected text belonged to the previous rows, unless the rows have waited until its cell was closed.
+    if (!std::exchange(rowsReceivedWhileEditing, {}))
+        clearFieldError(this);
     if (rows.isEmpty())
         currentRowReason = SelectedByUser;
     QSet<QString> selectedKeys, openKeys;
@@ -292,7 +294,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setCurrentIndex(editedCell);
     else if (step)
         currentRowReason = ReachedAutomatically;
-    if (const auto rows = std::exchange(rowsReceivedWhileEditing, {}))
+    if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
