@@ -568,6 +568,13 @@ private Q_SLOTS:
             clickSave();
             QCOMPARE(submittedNumbers.size(), 1);
         }
+        // The error ends when the user removes the row.
+        typeNumber("zz");
+        sendRooms();
+        grid.setFocus();
+        grid.model()->removeRow(0);
+        clickSave();
+        QCOMPARE(submittedNumbers.size(), 2);
 
         // The user is told why the cell is read-only.
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));

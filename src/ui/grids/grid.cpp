@@ -44,6 +44,11 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     });
     connect(recordModel, &RecordModel::dataChanged, this, [this] { rowsWithFittedHeight.clear(); });
     connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
+    connect(recordModel, &RecordModel::rowsRemoved, this, [this] {
+        // The rejected text may have belonged to a removed row.
+        clearFieldError(this);
+        showFieldHint(this, {});
+    });
     connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
         if (rowsReceivedWhileEditing)
             for (auto &next : *rowsReceivedWhileEditing)
