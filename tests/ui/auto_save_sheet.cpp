@@ -232,6 +232,19 @@ private Q_SLOTS:
         QCOMPARE(sheet->currentIndex().row(), 2);
     }
 
+    void inputMethodsAreDisabled()
+    {
+        QInputMethodQueryEvent query(Qt::ImEnabled);
+        QCoreApplication::sendEvent(sheet.get(), &query);
+        QVERIFY(!query.value(Qt::ImEnabled).toBool());
+        // Text that was queued before the sheet opened doesn't change any cell.
+        QInputMethodEvent composed;
+        composed.setCommitString("ㄅ");
+        QCoreApplication::sendEvent(sheet.get(), &composed);
+        type("15\n");
+        QCOMPARE(formatSaveRequest(sentRequests.value(0)), "2026 ROOMS Jan 15.00");
+    }
+
     void tabLeavesSheetAfterLastCell()
     {
         type("\t\t\t\t\t");

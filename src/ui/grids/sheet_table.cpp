@@ -288,6 +288,12 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     return hasOpened;
 }
 
+// Disables input methods, because they would convert typed digits to other characters, for example to Bopomofo.
+QVariant SheetTable::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    return query == Qt::ImEnabled ? false : QTableView::inputMethodQuery(query);
+}
+
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const bool isSingleCell = cellsReceivingTypedValue.size() == 1 && currentIndex() == editedCell;

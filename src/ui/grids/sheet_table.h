@@ -51,6 +51,8 @@ protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void updateGeometries() override;
     void keyboardSearch(const QString &) override {} // Qt would go to a cell that begins with the typed digit
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+    void inputMethodEvent(QInputMethodEvent *) override {} // such text may still be in the queue of typed input
 
 private:
     friend class SheetDelegate;
