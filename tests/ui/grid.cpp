@@ -636,12 +636,15 @@ private Q_SLOTS:
         }
     }
 
-    // The grid accepts input methods whether it gets the focus before or after a row is selected.
+    // The grid accepts input methods whether it gets the focus before or after a row is selected, but not in a column
+    // for numbers.
     void inputMethodTextReachesCell()
     {
-        GridColumn name{"name", "name"};
-        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        Grid grid({{"vip", "room_no"}, name});
+        GridColumn name{"name", "name"}, balance{"balance", "balance"};
+        for (auto *column : {&name, &balance})
+            column->createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.acceptsInputMethod = true;
+        Grid grid({{"vip", "room_no"}, name, balance});
         grid.setRows(createGuests({"a"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
@@ -651,6 +654,8 @@ private Q_SLOTS:
             isFocusLast ? grid.setFocus() : grid.selectRow(0);
             QVERIFY(grid.testAttribute(Qt::WA_InputMethodEnabled));
         }
+        grid.setCurrentIndex(grid.model()->index(0, 2));
+        QVERIFY(!grid.testAttribute(Qt::WA_InputMethodEnabled));
         // The input method sends the text while composing it, or at once.
         for (const auto &[text, events] : {std::pair("u", 2), {"v", 1}}) {
             grid.selectRow(0);

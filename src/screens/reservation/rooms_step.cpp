@@ -80,7 +80,11 @@ ResrvList::ResrvList(ShownStay &stay)
                     {"realRate", "house_price", 90}}))
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
                          {.field = "rmno", .title = "room_no", .width = 73, .createEditor = createRoomNumberEditor},
-                         {.field = "name", .title = "name", .width = 102, .createEditor = createGuestNameEditor},
+                         {.field = "name",
+                          .title = "name",
+                          .width = 102,
+                          .createEditor = createGuestNameEditor,
+                          .acceptsInputMethod = true},
                          {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},

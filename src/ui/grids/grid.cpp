@@ -445,25 +445,25 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
         QApplication::sendEvent(QApplication::focusWidget(), event);
 }
 
-// Allows input methods if the user can type in the current row. Qt allows them only if the current cell itself can be
-// edited.
-void Grid::enableInputMethod()
+// Allows input methods if typed text goes to a column that accepts them. Otherwise, they would convert the digits of a
+// room number or amount, for example to Bopomofo. Qt only checks whether the current cell can be edited.
+void Grid::updateInputMethodEnabled()
 {
-    if (const auto cell = cellReceivingTypedText();
-        recordModel->flags(cell) & Qt::ItemIsEditable && !recordModel->isNumberColumn(cell.column()))
-        setAttribute(Qt::WA_InputMethodEnabled);
+    const auto cell = cellReceivingTypedText();
+    setAttribute(Qt::WA_InputMethodEnabled, recordModel->flags(cell) & Qt::ItemIsEditable &&
+                                                recordModel->columns[cell.column()].acceptsInputMethod);
 }
 
 void Grid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
-    enableInputMethod();
+    updateInputMethodEnabled();
 }
 
 void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     QTableView::currentChanged(current, previous);
-    enableInputMethod();
+    updateInputMethodEnabled();
     if (isCellToFillFunction)
         viewport()->update(); // moves the frame
 }

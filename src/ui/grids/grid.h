@@ -156,7 +156,7 @@ private:
     bool rejectTypingIfNotEditable() const;
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
-    void enableInputMethod();
+    void updateInputMethodEnabled();
     bool toggleCellCheckBox(const QModelIndex &cell);
     void saveCodeWhenValidated(SuggestDataInput *editor);
     void notifyRowActivated(const QModelIndex &cell);

@@ -31,6 +31,7 @@ struct GridColumn
     std::function<QVariant(const QVariant &row)> text{};
     std::function<QIcon(const QVariant &row)> icon{};
     std::function<QWidget *(QWidget *parent, const QVariant &row)> createEditor{};
+    bool acceptsInputMethod = false; // set this if the user can type names or other texts, for example in Chinese
 };
 
 // Returns the value of a field. "descript|descriptEn" stands for two fields: the first one is used if the program's

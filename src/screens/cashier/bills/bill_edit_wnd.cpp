@@ -35,6 +35,7 @@ GridColumn createEditableTextColumn(const char *name, const char *title, int wid
 {
     GridColumn column{name, title, width};
     column.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+    column.acceptsInputMethod = true;
     return column;
 }
 
