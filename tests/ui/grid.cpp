@@ -645,7 +645,7 @@ private Q_SLOTS:
             column->createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         name.acceptsInputMethod = true;
         Grid grid({{"vip", "room_no"}, name, balance});
-        grid.setRows(createGuests({"a"}));
+        grid.setRows(createGuests({"a", "b", "c"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         for (const bool isFocusLast : {false, true}) {
@@ -656,17 +656,26 @@ private Q_SLOTS:
         }
         grid.setCurrentIndex(grid.model()->index(0, 2));
         QVERIFY(!grid.testAttribute(Qt::WA_InputMethodEnabled));
-        // The input method sends the text while composing it, or at once.
-        for (const auto &[text, events] : {std::pair("u", 2), {"v", 1}}) {
-            grid.selectRow(0);
-            for (int left = events; left > 0; --left) {
-                QInputMethodEvent inputMethodEvent(left > 1 ? text : "", {});
-                inputMethodEvent.setCommitString(left > 1 ? "" : text);
-                QApplication::sendEvent(&grid, &inputMethodEvent);
-            }
-            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-            QCOMPARE(grid.rows<Guest>()[0].name, text);
-        }
+
+        const auto sendComposedText = [&](const QString &preedit, const QString &text) {
+            QInputMethodEvent inputMethodEvent(preedit, {});
+            inputMethodEvent.setCommitString(text);
+            QApplication::sendEvent(&grid, &inputMethodEvent);
+        };
+        // The whole text may arrive at once, for example from the queue.
+        grid.selectRow(0);
+        sendComposedText({}, "민수");
+        QTest::keyClick(grid.windowHandle(), Qt::Key_Return);
+        // Usually, each syllable arrives while the user is already composing the next one.
+        grid.selectRow(1);
+        sendComposedText("미", {});
+        sendComposedText({}, "민");
+        QVERIFY(grid.hasFocus()); // otherwise, the input method would lose the next syllable
+        sendComposedText("수", {});
+        sendComposedText({}, "수");
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(2, 1)).center());
+        for (const int row : {0, 1})
+            QCOMPARE(grid.rows<Guest>()[row].name, "민수");
     }
 
     // With Enter, the user fills a column from top to bottom; with Tab, a row from left to right. The third room

@@ -13,6 +13,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
 #include <QScrollBar>
@@ -429,9 +430,23 @@ QModelIndex Grid::cellReceivingTypedText() const
     return found;
 }
 
+// Returns the editor of the open cell if it doesn't have the focus: see inputMethodEvent().
+QLineEdit *Grid::unfocusedEditor() const
+{
+    auto *editor = qobject_cast<QLineEdit *>(indexWidget(currentIndex()));
+    return editor && !editor->hasFocus() ? editor : nullptr;
+}
+
 // Opens the cell editor for text from an input method, such as Chinese names. Qt does that only for key presses.
+//
+// Korean input methods send a syllable when the user has already begun the next one, which would be lost if the focus
+// moved to the editor then. So the grid keeps the focus until the next key press or click.
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
+    if (auto *editor = unfocusedEditor()) {
+        QApplication::sendEvent(editor, event);
+        return;
+    }
     const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
     if (isText && rejectTypingIfNotEditable())
         return;
@@ -439,10 +454,41 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
     if (isFirst)
         selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
     QTableView::inputMethodEvent(event);
+    if (auto *editor = unfocusedEditor()) {
+        // QTableView now waits for the first syllable, to move the focus. An empty event ends that.
+        QInputMethodEvent emptyEvent;
+        editor->setFocusPolicy(Qt::NoFocus);
+        QTableView::inputMethodEvent(&emptyEvent);
+        editor->setFocusPolicy(Qt::StrongFocus);
+        QApplication::sendEvent(editor, event);
+        return;
+    }
     // If the whole text arrives in a single event, for example from the queue, that event has only opened the editor.
     // So it is sent once more, to the editor.
     if (isFirst && event->preeditString().isEmpty() && state() == EditingState)
         QApplication::sendEvent(QApplication::focusWidget(), event);
+}
+
+// Moves the focus to the editor when the user presses a key that doesn't belong to the composed text.
+bool Grid::event(QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride) { // sent before the key press
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        // Shift is also pressed while a syllable is being composed.
+        const bool isModifier = key == Qt::Key_unknown || (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock);
+        if (auto *editor = isModifier ? nullptr : unfocusedEditor()) {
+            editor->setFocus();
+            return QApplication::sendEvent(editor, event);
+        }
+    }
+    return QTableView::event(event);
+}
+
+void Grid::focusOutEvent(QFocusEvent *event)
+{
+    QTableView::focusOutEvent(event);
+    if (auto *editor = unfocusedEditor())
+        QApplication::sendEvent(editor, event); // closes the cell and saves its text
 }
 
 // Allows input methods if typed text goes to a column that accepts them. Otherwise, they would convert the digits of a
@@ -491,6 +537,10 @@ bool Grid::toggleCellCheckBox(const QModelIndex &cell)
 
 void Grid::mousePressEvent(QMouseEvent *event)
 {
+    if (auto *editor = unfocusedEditor()) {
+        editor->setFocus(); // so that the input method sends the last syllable
+        setFocus();         // closes the cell and saves its text
+    }
     OCContainer::stopIgnoringEnter(this);
     currentRowReason = SelectedByUser;
     isSelectionCausedByRemoval = false;

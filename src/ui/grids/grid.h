@@ -6,6 +6,7 @@
 
 #include <QTableView>
 
+class QLineEdit;
 class SuggestDataInput;
 
 // Shows a list or a tree. Each column is described by a GridColumn; the rows are records or maps:
@@ -134,9 +135,11 @@ Q_SIGNALS:
     void branchClosed(const QVariant &row);
 
 protected:
+    bool event(QEvent *event) override;
     bool edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event) override;
     void inputMethodEvent(QInputMethodEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     bool focusNextPrevChild(bool next) override;
@@ -157,6 +160,7 @@ private:
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
     void updateInputMethodEnabled();
+    QLineEdit *unfocusedEditor() const;
     bool toggleCellCheckBox(const QModelIndex &cell);
     void saveCodeWhenValidated(SuggestDataInput *editor);
     void notifyRowActivated(const QModelIndex &cell);

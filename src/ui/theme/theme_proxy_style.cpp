@@ -117,7 +117,10 @@ void ThemeProxyStyle::polish(QWidget *widget)
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->installEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
-        connect(field, &QLineEdit::textChanged, this, [field] { scrollToTextStart(field); });
+        connect(field, &QLineEdit::textChanged, this, [field] {
+            if (!field->isModified()) // the user can also type in a table cell that doesn't have the focus yet
+                scrollToTextStart(field);
+        });
         connect(field, &QLineEdit::editingFinished, this, [field] {
             // This signal is also emitted when the user switches to another program. The cursor must not move then,
             // because the field would lose the text that the user is composing with an input method.
