@@ -7,6 +7,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/control.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/record_store.h"
@@ -826,6 +827,17 @@ private Q_SLOTS:
             QCOMPARE(isSubmitted, isSaved);
             delete window.findChild<TheAlert *>();
         }
+    }
+
+    void pendingRequestOfDeletedFieldDoesNotDelaySave()
+    {
+        QWidget window;
+        auto *field = new QLineEdit(&window);
+        const auto pendingRequest = createSubmitDelayToken(field);
+        delete field;
+        bool isSubmitted = false;
+        FieldTable::submit(&window, {&window, [&] { isSubmitted = true; }});
+        QTRY_VERIFY(isSubmitted);
     }
 
     void calendarKeepsOkVisible()

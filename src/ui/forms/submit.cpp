@@ -13,6 +13,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QPointer>
 
 namespace {
 
@@ -62,30 +63,37 @@ public:
 
     std::shared_ptr<void> findOrCreateSubmitDelayToken(const QWidget *field)
     {
-        auto token = submitDelayTokens.value(field).lock();
-        if (!token) {
-            token = {this, [field](void *) {
-                         instance()->submitDelayTokens.remove(field);
-                         Q_EMIT instance()->requestEnded();
-                     }};
-            submitDelayTokens.insert(field, token);
-        }
+        const auto pending = pendingFields.value(field);
+        if (const auto token = pending.token.lock(); token && pending.field)
+            return token;
+        const std::shared_ptr<void> token(this, [field](void *) {
+            // A new field may have the address of a deleted one.
+            if (instance()->pendingFields.value(field).token.expired())
+                instance()->pendingFields.remove(field);
+            Q_EMIT instance()->requestEnded();
+        });
+        pendingFields.insert(field, {field, token});
         return token;
     }
 
     bool hasPendingRequestIn(const QWidget *part) const
     {
-        for (auto token = submitDelayTokens.begin(); token != submitDelayTokens.end(); ++token)
-            if (!token->expired() && (token.key() == part || part->isAncestorOf(token.key())))
-                return true;
-        return false;
+        return std::ranges::any_of(pendingFields, [part](const PendingField &pending) {
+            return pending.field && !pending.token.expired() &&
+                   (pending.field == part || part->isAncestorOf(pending.field));
+        });
     }
 
 Q_SIGNALS:
     void requestEnded();
 
 private:
-    QHash<const QWidget *, std::weak_ptr<void>> submitDelayTokens;
+    struct PendingField
+    {
+        QPointer<const QWidget> field; // null if the field was deleted before the reply
+        std::weak_ptr<void> token;
+    };
+    QHash<const QWidget *, PendingField> pendingFields;
 };
 
 std::shared_ptr<void> createSubmitDelayToken(const QWidget *field)

@@ -210,7 +210,7 @@ private:
         if (input.click)
             logIgnoredInput("Click", input.click->target(), reason);
         else if (input.action)
-            logIgnoredInput("Action", QApplication::focusWidget(), reason);
+            logIgnoredInput(input.text.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
         else
             logIgnoredKey(QKeyCombination(input.modifiers, Qt::Key(input.key)), input.text, reason);
     }
