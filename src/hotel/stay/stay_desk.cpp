@@ -319,6 +319,18 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
     };
     restoreConflicts(now);
     std::ranges::for_each(now.masterLiveList, restoreConflicts);
+    // `rmnum` only counts rooms without a number. The total numbers of rooms are compared, because `rmnum` also changes
+    // if a colleague assigns rooms.
+    for (auto *reservation : {&now, &edited, &loaded})
+        for (auto &block : reservation->rsvSrcList)
+            block.rmnum += countBlockRoomsWithGuestOrNumber(*reservation, block);
+    for (auto &block : now.rsvSrcList) {
+        const auto editedBlock = std::ranges::find(edited.rsvSrcList, block.id, &RsvSrc::id),
+                   loadedBlock = std::ranges::find(loaded.rsvSrcList, block.id, &RsvSrc::id);
+        if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end())
+            resetConflictsToLoaded(block, *editedBlock, *loadedBlock);
+        block.rmnum -= countBlockRoomsWithGuestOrNumber(now, block);
+    }
     return now;
 }
 

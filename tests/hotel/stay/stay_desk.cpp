@@ -345,6 +345,14 @@ private Q_SLOTS:
             QCOMPARE(stay.rsvSrcList[0].rmnum, left);
             QCOMPARE(stay.masterBase.rmnum, left + 1);
         }
+        // The form shows the merged reservation. The next save must still find that both have changed the number of
+        // rooms and the price. One of the three rooms now has a guest.
+        editedReservation.rsvSrcList[0].realRate = 450;
+        serverReservation.rsvSrcList[0].realRate = 600;
+        const auto block =
+            StayDesk::createBaseForNextMerge(serverReservation, editedReservation, loadedReservation).rsvSrcList[0];
+        QCOMPARE(block.rmnum, 2);
+        QCOMPARE(block.realRate, loadedReservation.rsvSrcList[0].realRate);
         // The user and a colleague have both changed the phone number, and the form shows the merged values. The next
         // save must still find the conflict.
         const auto received = StayDesk::createBaseForNextMerge(serverStay, editedStay, loaded);
