@@ -461,10 +461,16 @@ private Q_SLOTS:
         editedStay.masterGuest.name = "Berta Lind";
         MasterUtil::clearReplacedGuestAndSetDefaults(editedStay, loaded);
         setStatus("I");
-        QString error;
-        mergeAndSaveEdits(editedStay, loaded, {}, {this, [&](const Fault &fault) { error = fault.faultString; }});
-        QTRY_COMPARE(error, LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), loaded.masterBase.rmno,
-                                                     loaded.masterGuest.name));
+        const auto current = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        // In the second case, the form is reloaded before the save.
+        for (const auto &[edited, base] : {std::pair(editedStay, loaded),
+                                           {StayDesk::mergeUserEdits(current, editedStay, loaded),
+                                            StayDesk::createBaseForNextMerge(current, editedStay, loaded)}}) {
+            QString error;
+            mergeAndSaveEdits(edited, base, {}, {this, [&](const Fault &fault) { error = fault.faultString; }});
+            QTRY_COMPARE(error, LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), loaded.masterBase.rmno,
+                                                         loaded.masterGuest.name));
+        }
     }
 
     // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.

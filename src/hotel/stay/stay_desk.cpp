@@ -309,6 +309,9 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
             MasterUtil::copyPersonalFields(received, *loadedGuest);
+        // If a colleague has checked in a guest whom the user has replaced, the next save must still notice this.
+        if (MasterUtil::isDifferentGuest(*editedGuest, *loadedGuest))
+            received.masterBase.sta = loadedGuest->masterBase.sta;
         auto company = companyAgentAndSourceIds(received.masterBase);
         const auto editedCompany = companyAgentAndSourceIds(editedGuest->masterBase),
                    loadedCompany = companyAgentAndSourceIds(loadedGuest->masterBase);
