@@ -388,8 +388,9 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
     // The server creates a stay for the room when it gets its first number or name. If the reservation has unsaved
-    // edits, this stay would get the previous type, dates and price.
-    if (stay.hasUnsavedEdits() && !(isName && line.id > 0)) {
+    // edits, this stay would get the previous type, dates and price. The reservation is also reloaded after each number
+    // or name. This would drop edits that a colleague has made impossible, without telling the user.
+    if (stay.hasUnsavedEdits()) {
         reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
