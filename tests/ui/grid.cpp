@@ -259,6 +259,27 @@ private Q_SLOTS:
         QCOMPARE(openedRowId, "b");
     }
 
+    // The first click saves the open cell, so the list is reloaded before the second one.
+    void doubleClickEditsCellAfterReload()
+    {
+        GridColumn name{"name", "name", 100};
+        name.createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid grid({{"id", "id", 100}, name});
+        grid.setRowIdentity("id");
+        grid.setEditTriggers(QAbstractItemView::DoubleClicked);
+        const auto rows = parseTreeRows("a b");
+        grid.setRows(rows);
+        grid.resize(300, 200);
+        grid.show();
+        QSignalSpy activated(&grid, &Grid::rowActivated);
+        const auto position = grid.visualRect(grid.model()->index(1, 1)).center();
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
+        grid.setRows(rows);
+        QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, position);
+        QVERIFY(grid.indexWidget(grid.model()->index(1, 1)));
+        QCOMPARE(activated.size(), 0);
+    }
+
     void sortingFollowsValueTypes_data()
     {
         QTest::addColumn<QVariantList>("values");

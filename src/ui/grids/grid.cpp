@@ -547,6 +547,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
     pressedCell = cell;
+    pressedColumn = cell.column();
     pressedRowKey.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
@@ -565,12 +566,17 @@ void Grid::mousePressEvent(QMouseEvent *event)
 }
 
 // A double click on an arrow or a checkbox counts as two clicks there, and doesn't pick the row. If the rows were
-// replaced between the two clicks, the row of the first click is picked, not the one that is below the mouse now.
+// replaced between the two clicks, the cell of the first click is edited or its row is picked, not the one that is
+// below the mouse now.
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
     if (!pressedCell.isValid()) {
-        if (const int row = recordModel->findRowByKey(pressedRowKey); row >= 0)
-            Q_EMIT doubleClicked(recordModel->index(row, 0));
+        const auto cell = recordModel->index(recordModel->findRowByKey(pressedRowKey), pressedColumn);
+        if (!cell.isValid())
+            return;
+        selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
+        if (!edit(cell, DoubleClicked, event))
+            Q_EMIT doubleClicked(cell);
         return;
     }
     const auto cell = indexAt(event->pos());

@@ -171,6 +171,7 @@ private:
 
     RecordModel *recordModel;
     QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
+    int pressedColumn = -1;
     QString pressedRowKey;
     std::optional<QVariantList> rowsReceivedWhileEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
