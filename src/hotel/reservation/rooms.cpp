@@ -99,20 +99,21 @@ QList<ResrvListDto> removeTemporaryRoomIds(QList<ResrvListDto> rooms)
     return rooms;
 }
 
-static bool isInSameBlock(const ResrvListDto &line, const ResrvListDto &room)
+static bool isInSameBlock(const RoomLine &line, const ResrvListDto &room)
 {
     return line.masterRsvSrcId == room.masterRsvSrcId;
 }
 
 // Whether `room`, from the server, belongs to `line`. A line without an id is for a room that had no record yet. The
 // server has created this record after the user typed a room number or a name into the line, so this value is compared.
-// Cancelled rooms are ignored, because one of them may have had the same number.
-static bool isSameRoom(const ResrvListDto &line, const ResrvListDto &room)
+// Cancelled rooms are ignored, because one of them may have had the same number. A line whose number is pending matches
+// no room here, so that the empty rooms go to the other lines.
+static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
 {
     if (line.id.orZero() > 0)
         return line.id == room.id;
     return isInSameBlock(line, room) && doesStayStatusOccupyRoom(room.sta) && line.rmno == room.rmno &&
-           (!line.rmno.isEmpty() || line.name == room.name);
+           (!line.rmno.isEmpty() || (line.name == room.name && !line.isNumberPending));
 }
 
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,

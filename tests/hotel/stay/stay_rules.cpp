@@ -660,7 +660,8 @@ private Q_SLOTS:
     void roomsStayInTheirLines()
     {
         // Format: id:number:name. A star after the name means that the room has a guest of its own, and not only the
-        // booker's name. An exclamation mark means that the room was cancelled.
+        // booker's name. An exclamation mark means that the room was cancelled, and a question mark that a number is
+        // pending.
         const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
@@ -671,7 +672,8 @@ private Q_SLOTS:
                 line.id = parts[0].toDouble();
                 line.rmno = parts[1];
                 line.isNamed = parts[2].endsWith(u'*');
-                line.name = QString(parts[2]).remove(u'*').remove(u'!');
+                line.isNumberPending = parts[2].endsWith(u'?');
+                line.name = QString(parts[2]).remove(QRegularExpression("[*!?]"));
             }
             return lines;
         };
@@ -680,6 +682,8 @@ private Q_SLOTS:
                  std::tuple("0:: 0:: 0::Anna*", "12::Anna 11::Eve 0::", "1=0:: 2=11::Eve* 3=12::Anna*"),
                  // The user has typed a number for the second room, and the server has added the booker's name.
                  {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
+                 // The server has assigned numbers to the first two lines, which were selected.
+                 {"0::? 0::? 0:: 0::", "11:703:Guo 12:706:Guo 0:: 0::", "1=11:703:Guo 2=12:706:Guo 3=0:: 4=0::"},
                  // The user has typed the number of a cancelled room for another room.
                  {"0:706: 11:706:Anna!", "11:706:Anna! 12:706:Guo", "1=12:706:Guo 2=11:706:Anna"},
                  // A colleague has removed the number of room 703.
