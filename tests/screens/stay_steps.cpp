@@ -191,6 +191,33 @@ private Q_SLOTS:
         QCOMPARE(guests.selectedGuest().masterGuest.name, "Anna Lin");
     }
 
+    // A colleague adds a guest to the same room, and later replaces this guest by another one.
+    void reloadKeepsShownGuest()
+    {
+        struct : FMasterClient
+        {
+            using FMasterClient::showRecord;
+        } screen;
+        const auto makeSharer = [](Num id, const char *name) {
+            FMasterDto sharer;
+            sharer.masterBase.id = id;
+            sharer.masterGuest.name = name;
+            return sharer;
+        };
+        auto record = makeStayInHouse();
+        record.selectedStepName = StaticConst::MASTER_STEP2;
+        record.masterLiveList = {makeSharer({}, "Ben Berg")};
+        screen.showRecord(record);
+        auto *guests = screen.findChild<MasterStepContainer2 *>();
+        guests->showGuestOrBlockAtIndex(1);
+        record.masterLiveList = {makeSharer(8, "Anna Lin"), makeSharer(9, "Ben Berg")};
+        screen.showRecord(record);
+        QCOMPARE(guests->selectedGuest().masterGuest.name, "Ben Berg");
+        record.masterLiveList = {makeSharer(9, "Ben Berg"), makeSharer(10, "Eva Dahl")};
+        screen.showRecord(record);
+        QCOMPARE(guests->selectedGuest().masterGuest.name, "Ben Berg");
+    }
+
     // The scanner replies while the user is selecting one of two previous guests with the same name.
     void lateScannerReplyKeepsSelectedGuest()
     {

@@ -138,7 +138,14 @@ void BlocksStep::getPageValues()
     fields->getPageValues();
 }
 
-int BlocksStep::shownGuestOrBlockIndex() const { return pricing.blockIndex(); }
+int BlocksStep::shownGuestOrBlockIndex(const FMasterDto &record) const
+{
+    const int index = pricing.blockIndex();
+    const auto &blocks = record.rsvSrcList;
+    const auto id = stay->rsvSrcList.value(index).id;
+    const auto found = std::ranges::find(blocks, id, &RsvSrc::id);
+    return id > 0 && found != blocks.end() ? int(found - blocks.begin()) : index;
+}
 
 void BlocksStep::showGuestOrBlockAtIndex(int index)
 {

@@ -19,7 +19,7 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownGuestOrBlockIndex() const override;
+    int shownGuestOrBlockIndex(const FMasterDto &record) const override;
     void showGuestOrBlockAtIndex(int index) override;
     bool validate() override;
     bool isAwaitingReply() const override;

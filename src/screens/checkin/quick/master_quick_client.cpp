@@ -229,9 +229,11 @@ MasterQuickClient::MasterQuickClient()
             [this] { okBtn->setFocus(); });
     connect(&shownRoomStay, &ShownStay::mergeWithServerVersionRequested, this,
             [this](const FMasterDto &current, MergePreference preference) {
-                shownRoomStay.replaceRecord(
-                    StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference),
-                    current);
+                const auto merged =
+                    StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference);
+                const int guestIndex = guestStep->shownGuestOrBlockIndex(merged);
+                shownRoomStay.replaceRecord(merged, current);
+                guestStep->showGuestOrBlockAtIndex(guestIndex);
             });
     connect(&shownRoomStay, &ShownStay::recordReplaced, this, [this] {
         // If the main guest was removed, the next guest has become the main guest, so the stay of this room

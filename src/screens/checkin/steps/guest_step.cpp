@@ -141,6 +141,12 @@ void MasterStepContainer2::showGuestAt(int index)
     refreshGuestForm();
 }
 
+int MasterStepContainer2::shownGuestOrBlockIndex(const FMasterDto &record) const
+{
+    const int index = RoomGuests::indexInOtherVersion(shownGuest(), record);
+    return index < 0 ? shownGuestIndex : index;
+}
+
 void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
 {
     if (index == shownGuestIndex || index >= guests->count())

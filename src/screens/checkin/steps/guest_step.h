@@ -26,7 +26,7 @@ public:
     void closed() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownGuestOrBlockIndex() const override { return shownGuestIndex; }
+    int shownGuestOrBlockIndex(const FMasterDto &record) const override;
     void showGuestOrBlockAtIndex(int index) override;
     QString memberSearchPurpose() const override { return QStringLiteral("use"); }
     bool validate() override;
@@ -50,7 +50,7 @@ protected:
     void showGuestAfterAddOrRemove(int index);
 
     // Returns the shown guest, or the last one if the shown one was just removed.
-    FMasterDto &shownGuest() { return guests->at(std::min(shownGuestIndex, guests->count() - 1)); }
+    FMasterDto &shownGuest() const { return guests->at(std::min(shownGuestIndex, guests->count() - 1)); }
 
     SuggestDataInput *nameinput;
     GuestForm *guestForm;

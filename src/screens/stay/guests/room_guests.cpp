@@ -151,6 +151,20 @@ int RoomGuests::indexOf(const FMasterDto &snapshot)
     return -1;
 }
 
+int RoomGuests::indexInOtherVersion(const FMasterDto &guest, const FMasterDto &version)
+{
+    const auto all = QList<FMasterDto>{version} + version.masterLiveList;
+    // If two users have replaced the same guest, the id belongs to the colleague's guest now.
+    auto found = std::ranges::find_if(all, [&](const FMasterDto &other) {
+        return guestKey(other) == guestKey(guest) && !MasterUtil::isDifferentGuest(other, guest);
+    });
+    if (found == all.end()) // a new guest gets an id when the stay is saved
+        found = std::ranges::find_if(all, [&](const FMasterDto &other) {
+            return other.masterGuest.name == guest.masterGuest.name && other.masterGuest.idNo == guest.masterGuest.idNo;
+        });
+    return found == all.end() ? -1 : int(found - all.begin());
+}
+
 int RoomGuests::indexIfIdNoUnchanged(const FMasterDto &snapshot)
 {
     const int guest = indexOf(snapshot);

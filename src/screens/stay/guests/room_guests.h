@@ -84,6 +84,8 @@ public:
     // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
     // example from the time of a request.
     int indexOf(const FMasterDto &snapshot);
+    // Returns the index that a guest has in another version of the stay, such as the server's reply to a save, or -1.
+    static int indexInOtherVersion(const FMasterDto &guest, const FMasterDto &version);
     // Returns the index of the guest with this ID number, or -1.
     int indexOfIdNo(const QString &idNo);
     // Whether a scanned document of another person may replace this guest without a question.

@@ -124,10 +124,9 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
                 if (stay.hasUnsavedEdits())
                     current.serialVersionUID = stay->serialVersionUID;
                 const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
-                stay.replaceRecord(merged, preferred == MergePreference::Mine
-                                               ? StayDesk::createBaseForNextMerge(current, *stay, stay.loadedRecord())
-                                               : current);
-                showLoadedRecord();
+                showRecord(merged, preferred == MergePreference::Mine
+                                       ? StayDesk::createBaseForNextMerge(current, *stay, stay.loadedRecord())
+                                       : current);
             });
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(stepContainer, &StepContainer::currentStepChanged, statusMessageLabel, &QLabel::clear);
@@ -320,11 +319,11 @@ void StayScreen::dealWithData(const QVariant &data)
     showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
 
-int StayScreen::shownGuestOrBlockIndex() const
+int StayScreen::shownGuestOrBlockIndex(const FMasterDto &record) const
 {
     int guestOrBlockIndex = 0;
     for (const auto &page : pages)
-        guestOrBlockIndex = std::max(guestOrBlockIndex, page.step ? page.step->shownGuestOrBlockIndex() : 0);
+        guestOrBlockIndex = std::max(guestOrBlockIndex, page.step ? page.step->shownGuestOrBlockIndex(record) : 0);
     return guestOrBlockIndex;
 }
 
@@ -452,7 +451,7 @@ void StayScreen::saveUnfinishedRecordToTray()
     if (!stay->isNew())
         item.loaded = QVariant::fromValue(stay.loadedRecord());
     item.currentStep = stay->selectedStepName;
-    item.shownPart = shownGuestOrBlockIndex();
+    item.shownPart = shownGuestOrBlockIndex(*stay);
     item.label = trayItemLabel(*stay, trayItem);
     item.screen = screenConfiguration.key;
     item.isResrv = screenConfiguration.isResrv;
@@ -484,7 +483,7 @@ QVariant StayScreen::returnHistroyData()
         item.id = trayItemId(*stay);
         item.data = QVariant::fromValue(*stay);
         item.currentStep = stepContainer->selectedStepName();
-        item.shownPart = shownGuestOrBlockIndex();
+        item.shownPart = shownGuestOrBlockIndex(*stay);
         return QVariant::fromValue(item);
     }
     const auto *trayItem = findTrayItem(trayItemId(*stay));
@@ -544,10 +543,10 @@ void StayScreen::discardEditsAndReload()
                     })});
 }
 
-void StayScreen::showRecord(const FMasterDto &record)
+void StayScreen::showRecord(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
-    const int guestOrBlockIndex = shownGuestOrBlockIndex();
-    stay.replaceRecord(record);
+    const int guestOrBlockIndex = shownGuestOrBlockIndex(record);
+    stay.replaceRecord(record, received);
     showLoadedRecord();
     showGuestOrBlockAtIndex(guestOrBlockIndex);
 }

@@ -68,8 +68,10 @@ protected:
     // Updates buttons and steps after another record was loaded.
     virtual void setPageStatus();
 
-    // Replaces the shown record by a new one, or by the server's reply to a save.
-    void showRecord(const FMasterDto &record);
+    // Replaces the shown record by a new one, or by another version of it, such as the server's reply to a save. The
+    // same guest or block stays selected. If `record` has unsaved edits, `received` is the version that they are based
+    // on.
+    void showRecord(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
     // Writes the fields of all steps into the record.
     void getStepValues();
     // Returns the data with which another screen can continue to edit this stay, including unsaved edits. If
@@ -118,8 +120,8 @@ private:
     // For a stored stay, enables all steps. For a new stay, enables only the steps up to the one that it opens
     // on. The user then reaches the others one after the other.
     void enableSteps();
-    // Returns the index of the guest or block that the steps show, if there are several.
-    int shownGuestOrBlockIndex() const;
+    // Returns the index that the shown guest or block has in `record`, if there are several.
+    int shownGuestOrBlockIndex(const FMasterDto &record) const;
     void showGuestOrBlockAtIndex(int guestOrBlockIndex);
     // The field that had the focus when the user left the record, with the position of the cursor.
     struct FocusPosition

@@ -21,8 +21,8 @@ public:
     virtual void getPageValues() {}
 
     // If the stay has several guests, or the reservation several blocks of rooms, the step shows one of them. Returns
-    // its index.
-    virtual int shownGuestOrBlockIndex() const { return 0; }
+    // the index that it has in `record`, which may be another version of the shown record.
+    virtual int shownGuestOrBlockIndex(const FMasterDto &) const { return 0; }
     virtual void showGuestOrBlockAtIndex(int) {}
 
     // Returns a warning about input that isn't part of the record, such as a deposit that was entered but not
