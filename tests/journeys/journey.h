@@ -153,7 +153,7 @@ public:
             restart();
         // Close all screens that the previous journey left open.
         const auto closeScreens = [this] {
-            if (execute("shows", "1.0.0").toBool())
+            if (execute("shows", MIVO_VERSION).toBool())
                 return true;
             if (!execute("click", uiText("yesLabel")).toBool() && !execute("click", uiText("logout")).toBool())
                 pressKey("Esc");

@@ -37,7 +37,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(hotel));
         journey.takeScreenshot("home");
         journey.pressKey("F12");
-        QVERIFY(journey.waitForText("1.0.0"));
+        QVERIFY(journey.waitForText(MIVO_VERSION));
         journey.sendHotelCommand("trouble?call=loginAppById&kind=stall");
         journey.type("\nmivo\n");
         QFETCH(QString, progressText);
@@ -107,7 +107,7 @@ private Q_SLOTS:
         const auto switchToHotel = [&](const QString &hotel) {
             const bool isSwitched = journey.click("Switch hotel") && journey.click(hotel);
             journey.pressKey("Return");
-            return isSwitched && journey.waitForText("1.0.0");
+            return isSwitched && journey.waitForText(MIVO_VERSION);
         };
         const auto printBillWithCopies = [&](const QString &copies) {
             journey.pressKey("F1");

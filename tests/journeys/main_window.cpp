@@ -67,7 +67,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("slow?ms=500");
         journey.type("\t李娜");
         journey.pressKey("F12");
-        QVERIFY(journey.waitForText("1.0.0"));
+        QVERIFY(journey.waitForText(MIVO_VERSION));
         journey.sendHotelCommand("slow?ms=0");
         QVERIFY(journey.logIn("lin") && openRooms() && journey.waitForText("李娜"));
 
@@ -117,7 +117,7 @@ private Q_SLOTS:
         journey.pressKey("F12");
         QVERIFY(journey.waitForText("There is work that isn't saved. Finish it first?"));
         journey.type("\t\n"); // logs out despite the unsaved work
-        QVERIFY(journey.waitForText("1.0.0"));
+        QVERIFY(journey.waitForText(MIVO_VERSION));
         QVERIFY(journey.logIn("lin"));
         journey.pressKey("F8");
         QVERIFY(journey.click("703"));

@@ -18,7 +18,7 @@ private Q_SLOTS:
         journey.pressKey("F12");
         QVERIFY(journey.waitForText("There is work that isn't saved. Finish it first?"));
         journey.type("\t\n"); // logs out despite the unsaved work
-        QVERIFY(journey.waitForText("1.0.0"));
+        QVERIFY(journey.waitForText(MIVO_VERSION));
 
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
         hotelDatabase.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
