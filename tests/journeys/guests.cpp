@@ -61,7 +61,7 @@ private Q_SLOTS:
 
         // The next document belongs to another person, who replaces the first guest here.
         QVERIFY(journey.click(text("scan_document")));
-        QVERIFY(journey.click(text("yesLabel")));
+        QVERIFY(journey.answerNotice(text("yesLabel")));
         QVERIFY(journey.waitForText("1985-09-23"));
         QVERIFY(!journey.visibleTexts().contains("13900010123"));
         journey.takeScreenshot("scanned");
