@@ -2,12 +2,15 @@
 
 #include "base/text/language.h"
 #include "code_fixtures.h"
+#include "hotel/calls/pending_request.h"
 #include "local/store/storage.h"
+#include "peers/hotel_fixture.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/oc_container.h"
+#include "ui/panels/the_alert.h"
 
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -227,6 +230,41 @@ private Q_SLOTS:
             payment.setHoldOrDepositMode(false);
             QCOMPARE(payment.amount(), Money(expected));
         }
+    }
+
+    // A refund gets lost, and the user enters it again in a new form. The program must not offer to post both if they
+    // exceed the due amount.
+    void refundOfFullAmountCannotBePostedTwice()
+    {
+        const QTemporaryDir hotelFolder;
+        const auto hotel = startHotelAndLogIn(hotelFolder.path());
+        QVERIFY(hotel && fetchCodeTables());
+        PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
+        FMasterDto stay;
+        for (const auto &[roomNumber, amount, canPostBoth] : {std::tuple("205", 350, true), {"303", 700, false}}) {
+            stay.masterBase.id =
+                hotel->database.queryValue("select id from master_base where rmno = ? and sta = 'I'", {roomNumber})
+                    .toDouble();
+            QWidget desk;
+            desk.show();
+            failNextCall(*hotel, "saveAccount", "lost");
+            for (int attempt = 0; attempt < 2; ++attempt) {
+                qDeleteAll(desk.findChildren<TheAlert *>());
+                PaymentForm payment;
+                payment.resetForNewPayment(PaymentForm::Settlement, -700, "A");
+                payment.findChild<NumericTextinput *>()->setValue(amount);
+                bool hasFailed = false;
+                QVERIFY(payment.submitPayment(stay, {{}, {this, [&](const QString &) { hasFailed = true; }}}));
+                QTRY_VERIFY(hasFailed);
+            }
+            QStringList captions;
+            for (const auto *button : desk.findChildren<QPushButton *>())
+                captions << button->text();
+            const auto text = captions.join(u'|');
+            QVERIFY2(text.contains(QString("-%1.00").arg(amount)) && text.contains("2 × ") == canPostBoth,
+                     qPrintable(text));
+        }
+        clearCodeTables();
     }
 
     void lateEnterDoesNotPayRemainder()

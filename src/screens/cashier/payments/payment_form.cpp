@@ -628,7 +628,12 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
                               const ResultCallbacks &answers, const QString &guestName)
 {
     const Callback<Fault> failed{
-        this, [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
+        this, [=, this, balanceText = insufficientCardBalanceText()](Fault fault) {
+            // An earlier payment or refund of the same amount may have settled the bill. If two of them would exceed
+            // the due amount, a second one can't be meant.
+            if (reducesDueAmount() && PendingRequest::isDuplicateOfEarlierRequest(fault) &&
+                lastSubmittedAmount + lastSubmittedAmount > dueAmount)
+                fault.resendEarlierRequestAndRetry = {};
             mayStillSucceed = PendingRequest::isPendingFault(fault);
             isBlockedByEarlierPayment = PendingRequest::isFaultAboutEarlierRequest(fault) &&
                                         !PendingRequest::isDuplicateOfEarlierRequest(fault);
