@@ -182,6 +182,8 @@ private Q_SLOTS:
                                             [] { return QVariant(); });
         int reloadCount = 0;
         connect(&actions, &ActionList::actionFinished, this, [&] { ++reloadCount; });
+        // The previous data must be restored before the new data is loaded.
+        connect(&actions, &ActionList::actionFailed, this, [&] { QCOMPARE(reloadCount, 0); });
         actions.run("Write off");
         QCOMPARE(reloadCount, int(isReloaded));
         QCOMPARE(alert(window) != nullptr, isInDoubt);

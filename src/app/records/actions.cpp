@@ -79,6 +79,6 @@ void ActionList::emitUnknownOutcome(int action)
 
 void ActionList::handleFailure(int action, const Fault &fault)
 {
-    showFault(fault, {this, [this, action] { emitUnknownOutcome(action); }});
     Q_EMIT actionFailed();
+    showFault(fault, {this, [this, action] { emitUnknownOutcome(action); }});
 }

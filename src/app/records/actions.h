@@ -142,7 +142,8 @@ Q_SIGNALS:
     // Emitted after actionFinished() if the call may have failed. Views that don't reload their data after
     // actionFinished() can react to this.
     void finishedWithUnknownOutcome();
-    // Emitted after every failed call. Views that already show the new data have to restore the previous data.
+    // Emitted after every failed call, before actionFinished(). Views that already show the new data have to restore
+    // the previous data.
     void actionFailed();
 
 protected:
