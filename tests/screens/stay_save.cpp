@@ -462,15 +462,24 @@ private Q_SLOTS:
         MasterUtil::clearReplacedGuestAndSetDefaults(editedStay, loaded);
         setStatus("I");
         const auto current = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        // In the second case, the form is reloaded before the save.
-        for (const auto &[edited, base] : {std::pair(editedStay, loaded),
-                                           {StayDesk::mergeUserEdits(current, editedStay, loaded),
-                                            StayDesk::createBaseForNextMerge(current, editedStay, loaded)}}) {
+        const std::pair reloadedForm(StayDesk::mergeUserEdits(current, editedStay, loaded),
+                                     StayDesk::createBaseForNextMerge(current, editedStay, loaded));
+        for (const auto &[edited, base] : {std::pair(editedStay, loaded), reloadedForm}) {
             QString error;
             mergeAndSaveEdits(edited, base, {}, {this, [&](const Fault &fault) { error = fault.faultString; }});
             QTRY_COMPARE(error, LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), loaded.masterBase.rmno,
                                                          loaded.masterGuest.name));
         }
+        // The colleague undoes the check-in. The save must not check in the new guest.
+        setStatus("R");
+        QString sentStatus;
+        bool isSaved = false;
+        mergeAndSaveEdits(
+            reloadedForm.first, reloadedForm.second, {this, [&](const FMasterDto &) { isSaved = true; }}, {},
+            {this, [&](const FMasterDto &stay, const FMasterDto &) { sentStatus = stay.masterBase.sta; }});
+        QTRY_VERIFY(isSaved);
+        QCOMPARE(sentStatus, StaySta::RESERVED);
+        setStatus("I");
     }
 
     // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.

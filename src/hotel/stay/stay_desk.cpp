@@ -63,6 +63,7 @@ void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterB
     const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
     companyAgentAndSourceIds(edited) = companyAgentAndSourceIds(baseWithCompany);
+    edited.sta = now.sta; // no form edits the status
 }
 
 // prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
@@ -330,9 +331,17 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
     for (auto &block : now.rsvSrcList) {
         const auto editedBlock = std::ranges::find(edited.rsvSrcList, block.id, &RsvSrc::id),
                    loadedBlock = std::ranges::find(loaded.rsvSrcList, block.id, &RsvSrc::id);
-        if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end())
-            resetConflictsToLoaded(block, *editedBlock, *loadedBlock);
-        block.rmnum -= countBlockRoomsWithGuestOrNumber(now, block);
+        const int assignedRooms = countBlockRoomsWithGuestOrNumber(now, block);
+        if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end()) {
+            // If a colleague has assigned the first rooms, the form only keeps the user's number of rooms.
+            auto keptEdits = *editedBlock;
+            if (assignedRooms > 0 && countBlockRoomsWithGuestOrNumber(loaded, *loadedBlock) == 0) {
+                keptEdits = *loadedBlock;
+                keptEdits.rmnum = editedBlock->rmnum;
+            }
+            resetConflictsToLoaded(block, keptEdits, *loadedBlock);
+        }
+        block.rmnum -= assignedRooms;
     }
     return now;
 }

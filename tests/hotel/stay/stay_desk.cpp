@@ -349,10 +349,14 @@ private Q_SLOTS:
         // rooms and the price. One of the three rooms now has a guest.
         editedReservation.rsvSrcList[0].realRate = 450;
         serverReservation.rsvSrcList[0].realRate = 600;
-        const auto block =
-            StayDesk::createBaseForNextMerge(serverReservation, editedReservation, loadedReservation).rsvSrcList[0];
-        QCOMPARE(block.rmnum, 2);
-        QCOMPARE(block.realRate, loadedReservation.rsvSrcList[0].realRate);
+        const auto baseBlock = [&] {
+            return StayDesk::createBaseForNextMerge(serverReservation, editedReservation, loadedReservation)
+                .rsvSrcList[0];
+        };
+        QCOMPARE(baseBlock().rmnum, 2);
+        QCOMPARE(baseBlock().realRate, Money(600)); // the user can't change it any more
+        serverReservation.masterLinkList.clear();
+        QCOMPARE(baseBlock().realRate, loadedReservation.rsvSrcList[0].realRate);
         // The user and a colleague have both changed the phone number, and the form shows the merged values. The next
         // save must still find the conflict.
         const auto received = StayDesk::createBaseForNextMerge(serverStay, editedStay, loaded);

@@ -228,9 +228,9 @@ MasterQuickClient::MasterQuickClient()
     connect(guestStep, &MasterQuickClieckStepContainer2::guestNameTakenFromDocument, okBtn,
             [this] { okBtn->setFocus(); });
     connect(&shownRoomStay, &ShownStay::mergeWithServerVersionRequested, this,
-            [this](const FMasterDto &current, MergePreference preference) {
-                const auto merged =
-                    StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference);
+            [this](const FMasterDto &current, const Fault &failedSave) {
+                const auto merged = StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(),
+                                                             mergePreferenceAfterFailedSave(failedSave));
                 const int guestIndex = guestStep->shownGuestOrBlockIndex(merged);
                 shownRoomStay.replaceRecord(merged, current);
                 guestStep->showGuestOrBlockAtIndex(guestIndex);
@@ -601,7 +601,7 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
         handleNotSaved();
         reloadRoomList(); // another user may have changed the room
         if (fault.isUserInformed && isShown())
-            shownRoomStay.fetchAndMerge({}, mergePreferenceAfterFailedSave(fault));
+            shownRoomStay.fetchAndMerge({}, fault);
     });
     connect(save, &StaySave::saved, this,
             [this, id = shownRoomStay->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {

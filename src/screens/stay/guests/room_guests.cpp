@@ -162,6 +162,8 @@ int RoomGuests::indexInOtherVersion(const FMasterDto &guest, const FMasterDto &v
         found = std::ranges::find_if(all, [&](const FMasterDto &other) {
             return other.masterGuest.name == guest.masterGuest.name && other.masterGuest.idNo == guest.masterGuest.idNo;
         });
+    if (found == all.end()) // the other version still contains the guest whom the user has replaced
+        found = std::ranges::find(all, guestKey(guest), &RoomGuests::guestKey);
     return found == all.end() ? -1 : int(found - all.begin());
 }
 

@@ -49,13 +49,13 @@ void ShownStay::applyServerChange(Num guest, const std::function<void(FMasterDto
     });
 }
 
-void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, MergePreference preferred)
+void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, const Fault &failedSave)
 {
     StayDesk::load(editedStay->masterBase.id, editedStay->isHistory(),
                    {this, [=, this, id = editedStay->masterBase.id](const std::optional<FMasterDto> &current) {
                         if (!current || id != editedStay->masterBase.id)
                             return;
-                        merge(*current, preferred);
+                        merge(*current, failedSave);
                         then(*current);
                     }});
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/callback.h"
-#include "base/merge.h"
 #include "hotel/stay/stay.h"
+#include "remote/fault.h"
 
 #include <QObject>
 
@@ -39,13 +39,13 @@ public:
     void applyServerChange(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
     // Call after an action that was saved at once, such as a room change. Merges the server's reply into the
-    // record, and keeps the user's unsaved edits.
-    void merge(const FMasterDto &current, MergePreference preferred = MergePreference::Mine)
+    // record, and keeps the user's unsaved edits. After a failed save, pass its fault.
+    void merge(const FMasterDto &current, const Fault &failedSave = {})
     {
-        Q_EMIT mergeWithServerVersionRequested(current, preferred);
+        Q_EMIT mergeWithServerVersionRequested(current, failedSave);
     }
     // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
-    void fetchAndMerge(const Callback<FMasterDto> &then = {}, MergePreference preferred = MergePreference::Mine);
+    void fetchAndMerge(const Callback<FMasterDto> &then = {}, const Fault &failedSave = {});
     // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
     // updated if a colleague has changed the stay.
     void fetchServerRecord(const Callback<FMasterDto> &proceed);
@@ -62,7 +62,7 @@ public:
     void fetchNotes();
 
 Q_SIGNALS:
-    void mergeWithServerVersionRequested(const FMasterDto &current, MergePreference preferred);
+    void mergeWithServerVersionRequested(const FMasterDto &current, const Fault &failedSave);
     void recordReplaced();
     void recordChanged();
     // A payment or charge was posted.

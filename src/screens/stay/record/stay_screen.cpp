@@ -10,6 +10,7 @@
 #include "remote/call_context.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/forms/field_error.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/unsaved_changes.h"
 #include "ui/input/shortcut.h"
@@ -115,19 +116,7 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
         showTitle();
     });
     connect(&stay, &ShownStay::recordChanged, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::mergeWithServerVersionRequested, this,
-            [this](FMasterDto current, MergePreference preferred) {
-                getStepValues();
-                current.selectedStepName = stepContainer->selectedStepName();
-                // Keeps the serial number of an edited record, because the reply to a running save finds the record by
-                // this number.
-                if (stay.hasUnsavedEdits())
-                    current.serialVersionUID = stay->serialVersionUID;
-                const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
-                showRecord(merged, preferred == MergePreference::Mine
-                                       ? StayDesk::createBaseForNextMerge(current, *stay, stay.loadedRecord())
-                                       : current);
-            });
+    connect(&stay, &ShownStay::mergeWithServerVersionRequested, this, &StayScreen::mergeWithServerVersion);
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(stepContainer, &StepContainer::currentStepChanged, statusMessageLabel, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
@@ -159,6 +148,25 @@ void StayScreen::setPages(const QList<StepPageDefinition> &allPages, const QList
     // Queued, because one reply causes several changes.
     connect(&stay, &ShownStay::recordChanged, this, &StayScreen::updateTrayItemIfScreenClosed, Qt::QueuedConnection);
     connect(&stay, &ShownStay::stepRequested, stepContainer, &StepContainer::setSelected);
+}
+
+void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedSave)
+{
+    getStepValues();
+    current.selectedStepName = stepContainer->selectedStepName();
+    // Keeps the serial number of an edited record, because the reply to a running save finds the record by this number.
+    if (stay.hasUnsavedEdits())
+        current.serialVersionUID = stay->serialVersionUID;
+    auto edited = *stay, loaded = stay.loadedRecord();
+    const auto preferred = mergePreferenceAfterFailedSave(failedSave);
+    const auto merged = StayDesk::mergeUserEdits(current, edited, loaded, preferred);
+    showRecord(merged, preferred == MergePreference::Mine ? StayDesk::createBaseForNextMerge(current, edited, loaded)
+                                                          : current);
+    if (failedSave.isUserInformed)
+        return;
+    StayDesk::prepareReplacedGuestsForMerge(edited, loaded, current);
+    if (const auto error = lostEditsError(findEditedFields(edited, loaded), merged); !error.isEmpty())
+        TheAlert::show(error, Language::infoAlert());
 }
 
 void StayScreen::updateTrayItemIfScreenClosed()
@@ -207,7 +215,7 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
     if (stay->isNew() || !(fault.isUserInformed || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    stay.fetchAndMerge({}, mergePreferenceAfterFailedSave(fault));
+    stay.fetchAndMerge({}, fault);
 }
 
 void StayScreen::setSaveButtonDisabled(bool isOn)

@@ -114,6 +114,9 @@ private:
     void askToRestoreUnsavedEdits(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
     void updateTrayItemIfScreenClosed();
+    // Shows the server's current version with the user's unsaved edits. Tells the user about edits that a colleague's
+    // change prevents, unless the fault of a failed save has already done so.
+    void mergeWithServerVersion(FMasterDto current, const Fault &failedSave);
     // Returns the tray item that this screen has stored, or null if it was changed or discarded elsewhere since.
     const TrayData *findOwnTrayItemIfUnchanged() const;
     void showLoadedRecord();

@@ -127,20 +127,6 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
     return {};
 }
 
-// Returns an error message if a colleague's change prevents some of the edits. Either the record was deleted, or rooms
-// of the reservation were assigned: their nights can't be changed together any more, and it can't have fewer rooms.
-QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
-{
-    const auto mergedValues = editableValuesByRecordAndField(merged);
-    QStringList captions;
-    for (const auto &edit : edits.edits)
-        if (!mergedValues.contains(edit.name) ||
-            (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue))
-            captions << edit.caption;
-    return captions.isEmpty() ? QString()
-                              : LanguageUtil::getMessage(Language::text("edit_overtaken"), captions.join(", "));
-}
-
 const QString preferenceKey("mergePreference");
 
 // Returns the fault for a save that was cancelled after the user has read the reason. The form is then reloaded.
@@ -179,6 +165,18 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
     return changes;
 }
 
+QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
+{
+    const auto mergedValues = editableValuesByRecordAndField(merged);
+    QStringList captions;
+    for (const auto &edit : edits.edits)
+        if (!mergedValues.contains(edit.name) ||
+            (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue))
+            captions << edit.caption;
+    return captions.isEmpty() ? QString()
+                              : LanguageUtil::getMessage(Language::text("edit_overtaken"), captions.join(", "));
+}
+
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
 // merged stay and the server's version. If a colleague has changed the same field, asks which value to keep. Always
 // starts from the user's own edits: a merged stay also contains changes that follow from them, such as the departures
@@ -194,7 +192,10 @@ static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &load
         auto edits = findEditedFields(editedStay, originalStay);
         const auto showErrorAndFail = [=](const QString &error, MergePreference preferred) {
             TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                           {login, [=](TheAlert::Button) { failed(makeCancelledFault(preferred)); }});
+                           {login, [=](TheAlert::Button) {
+                                failed(makeCancelledFault(preferred));
+                                showNotSavedToast(); // the user's other edits aren't saved either
+                            }});
         };
         if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
             return showErrorAndFail(error, MergePreference::Theirs);

@@ -10,6 +10,11 @@ struct FormEdits;
 // Returns the fields that the user has edited since `loaded`. Derived fields aren't included.
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded);
 
+// Returns an error message if a colleague's change prevents some of the edits. Either the record was deleted, or rooms
+// of the reservation were assigned: their nights can't be changed together any more, and it can't have fewer rooms.
+// `merged` is the result of merging the edits into the server's current version.
+QString lostEditsError(const FormEdits &edits, const FMasterDto &merged);
+
 // Sends a merged stay. The arguments are the merged stay, the server's version and the fault handler of the request.
 using SendMergedStay = Callback<FMasterDto, FMasterDto, Callback<Fault>>;
 
