@@ -505,6 +505,52 @@ private Q_SLOTS:
         QVERIFY(guestField("profile_id", addGuest("P55X")).toInt() > profile.toInt());
     }
 
+    // A returning guest has a new mobile number or passport. Numbers of other people don't reach the profile.
+    void newNumbersOfReturningGuestReachProfile_data()
+    {
+        QTest::addColumn<QVariantMap>("stay");
+        QTest::addColumn<QVariantMap>("guest");
+        QTest::addColumn<QString>("profile");
+        const QString unchanged("13900020001 P5550001");
+        QTest::newRow("new numbers") << QVariantMap() << QVariantMap{{"mobile", "555"}, {"idNo", "P44"}} << "555 P44";
+        QTest::newRow("no number") << QVariantMap() << QVariantMap{{"mobile", ""}, {"idNo", ""}} << unchanged;
+        QTest::newRow("another document")
+            << QVariantMap() << QVariantMap{{"idCode", "03"}, {"idNo", "P44"}} << unchanged;
+        QTest::newRow("passport of another guest") << QVariantMap() << QVariantMap{{"idNo", "p5550003"}} << unchanged;
+        QTest::newRow("guest with the same name")
+            << QVariantMap()
+            << QVariantMap{{"mobile", "555"}, {"idNo", "P44"}, {"birth", QDate(1990, 1, 1).startOfDay()}} << unchanged;
+        QTest::newRow("booker's number") << QVariantMap{{"rsvMan", "Ann"}, {"mobile", "555"}}
+                                         << QVariantMap{{"mobile", "555"}} << unchanged;
+        QTest::newRow("company's number")
+            << QVariantMap{{"companyId", 2}} << QVariantMap{{"mobile", "13900030002"}} << unchanged;
+        QTest::newRow("number on the member's card")
+            << QVariantMap() << QVariantMap{{"mobile", "13900020002"}, {"idNo", "990101197911050336"}}
+            << "13900020001 990101197911050336";
+    }
+    void newNumbersOfReturningGuestReachProfile()
+    {
+        QFETCH(QVariantMap, stay);
+        QFETCH(QVariantMap, guest);
+        QFETCH(QString, profile);
+        hotel->database.run("update guest_base set id_no = 'P5550001' where id = 20001");
+        hotel->database.run("update guest_link_base set mobile = '13900020001' where id = 20001");
+        stay.insert({{"rmno", "506"},
+                     {"rmtype", "ST"},
+                     {"ratecode", "RACK"},
+                     {"arr", QDateTime::currentDateTime()},
+                     {"dep", QDateTime::currentDateTime().addDays(1)}});
+        QVariantMap savedGuest{{"profileId", 20001}, {"name", "杨建国"}, {"idCode", "02"}, {"idNo", "P5550001"}};
+        savedGuest.insert(guest);
+        const auto saved = callMethod("fMasterFacadeService.saveWalkIn",
+                                      {2, 9, QVariantMap{{"masterBase", stay}, {"masterGuest", savedGuest}}});
+        QVERIFY2(value(saved, "masterBase.id").toInt() > 0, qPrintable(fault.faultString));
+        hotel->database.run("update master_base set sta = 'D' where id = ?", {value(saved, "masterBase.id")});
+        QCOMPARE(hotel->database.queryValue(
+                     "select mobile || ' ' || id_no from guest_base join guest_link_base using (id) where id = 20001"),
+                 profile);
+    }
+
     void walkInIsSaved()
     {
         const QVariantMap stay{

@@ -129,6 +129,33 @@ std::optional<FMasterDto> loadStay(HotelDatabase &store, double id, bool links)
     return stay;
 }
 
+// Copies a new mobile number or document number of the guest to the profile, so that the next visit begins with it.
+// `previous` is the guest's data before the save. Unchanged numbers aren't copied, because the profile may be newer.
+static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const MasterGuest &previous)
+{
+    // If the birthdays differ, the profile belongs to another person with the same name.
+    const auto profile = call.database.queryValue(
+        "select b.id from master_guest g join guest_base b on b.id = g.profile_id where g.id = ? and "
+        "coalesce(date(b.birth) = date(g.birth), b.name = g.name)",
+        {guest.id.toDouble()});
+    // The number on a member's card may be older than that of the profile. The number may also be that of the company
+    // or person who has made the reservation. Before its rooms have stays, a reservation may have only one number for
+    // this person and the guest.
+    if (!guest.mobile.isEmpty() && guest.mobile != previous.mobile)
+        call.database.run(
+            "update guest_link_base set mobile = ?2 where id = ?1 and not exists (select 1 from member where id_no = "
+            "?3 and mobile = ?2) and not exists (select 1 from master_base m left join company_base c on c.id in "
+            "(m.company_id, m.agent_id, m.source_id) where m.id = ?4 and (?2 in (c.mobile, c.phone) or "
+            "(m.rsv_man not in ('', ?5) and (m.mobile = ?2 or (m.mobile = '' and coalesce(m.rsv_id, 0) in (0, "
+            "m.id))))))",
+            {profile, guest.mobile, guest.idNo, guest.id.toDouble(), guest.name});
+    // A document of another kind may belong to another person.
+    if (!guest.idNo.isEmpty() && guest.idNo != previous.idNo)
+        call.database.run("update guest_base set id_no = ?2 where id = ?1 and id_code = ?3 and not exists (select 1 "
+                          "from known_guest where id_no = ?2 collate nocase)",
+                          {profile, guest.idNo, guest.idCode});
+}
+
 double saveStay(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
@@ -145,9 +172,13 @@ double saveStay(Call &call, FMasterDto stay, Num main)
         main = base.masterId;
     // If the room is linked with other rooms, all guests who share it are linked, too.
     base.linkId = call.database.queryValue("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
+    // The stay of a reserved room begins with the data of the reservation's guest.
+    const auto previousGuest =
+        call.database.first<MasterGuest>("id = ?", {(saved ? base.id : base.rsvId).orZero()}).value_or(MasterGuest());
     call.database.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
     call.database.save(stay.masterGuest);
+    copyNewNumbersToProfile(call, stay.masterGuest, previousGuest);
     call.database.save(stay.masterStalog);
     call.database.save(stay.masterSub);
     if (!main.hasValue())
