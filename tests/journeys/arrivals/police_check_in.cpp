@@ -41,8 +41,14 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("388.00"));
         journey.takeScreenshot("list");
 
-        // One guest of the couple is already checked in elsewhere.
+        // Both have profiles, whose telephone numbers the police system doesn't know.
         HotelDatabase hotelDatabase(journey.temporaryFolder.filePath("hotel.db"));
+        for (const auto &[profile, name, idNo] :
+             {std::tuple(20002, "周敏", "990101199005170220"), {20003, "郑伟", "990101198509230130"}})
+            hotelDatabase.run("update guest_base set name = ?, birth = null, id_no = ? where id = ?",
+                              {name, idNo, profile});
+
+        // One guest of the couple is already checked in elsewhere.
         const QString setDocumentOfGuestIn501(
             "update master_guest set id_no = ? where id = (select id from master_base where rmno = "
             "'501' and sta = 'I')");
@@ -136,11 +142,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("SMITH JOHN"));
 
         const auto guests = hotelDatabase.queryValue(
-            "select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send as x from "
+            "select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send || g.mobile as x from "
             "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
             "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
-        QCOMPARE(guests.toString(),
-                 "302SMITH JOHNSmith JohnT,506周敏Zhou MinT,506郑伟Zheng WeiT,703沈若兰Shen RuolanT");
+        QCOMPARE(guests.toString(), "302SMITH JOHNSmith JohnT,506周敏Zhou MinT13900020002,506郑伟Zheng WeiT13900020003,"
+                                    "703沈若兰Shen RuolanT13900020001");
         QCOMPARE(hotelDatabase.queryValue(
                      "select is_resrv || remark || strftime('%H', due_arr) from master_base where rmno = '703' "
                      "and sta = 'I'"),

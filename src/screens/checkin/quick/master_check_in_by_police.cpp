@@ -19,6 +19,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
+#include "remote/with_timeout.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/saving/check_in_questions.h"
@@ -65,20 +66,46 @@ QCheckBox *makeCheckBox(const char *text)
     return checkBox;
 }
 
-// Adds the guests' names in Latin letters, because the server may have stored the guests under these.
-void addLatinNamesToGuests(const FMasterDto &enteredStay, const Callback<FMasterDto> &namesAdded)
+// Calls `done` with the mobile number from the guest's profile, or with an empty text if there is none or the server
+// doesn't reply in time.
+void fetchMobileFromProfile(const MasterGuest &guest, const Callback<QString> &done)
+{
+    if (guest.idNo.isEmpty())
+        return done({});
+    const auto doneOrTimeout = callbackWithDefaultOnTimeout(4000, done);
+    const auto returnMobile = [=](const QVariantMap &reply) {
+        const auto profile = MasterUtil::guestFromSource(GuestDataSource::Profile, reply["gstDto"]);
+        // The ID number may have been saved in another person's profile by mistake.
+        doneOrTimeout(MasterUtil::isSameGuest(guest, profile) ? profile.mobile : QString());
+    };
+    GuestInfoFacadeService::findGuestProfileByIdNo(guest.idNo, {done, returnMobile},
+                                                   {done, [=](const Fault &) { doneOrTimeout({}); }});
+}
+
+// Adds data that the police system doesn't have: the guests' mobile numbers, and their names in Latin letters, because
+// the server may have stored the guests under these.
+void addMissingGuestData(const FMasterDto &enteredStay, const Callback<FMasterDto> &dataAdded)
 {
     const auto stay = std::make_shared<FMasterDto>(enteredStay);
     QList<MasterGuest *> guests{&stay->masterGuest};
     for (auto &sharer : stay->masterLiveList)
         guests << &sharer.masterGuest;
-    const auto missingReplies = std::make_shared<qsizetype>(guests.size());
-    for (auto *guest : std::as_const(guests))
-        NameSplitUtil::fetchLatinName(guest->name, {namesAdded, [=](const QString &latin) {
+    const auto missingReplies = std::make_shared<qsizetype>(2 * guests.size());
+    const auto countReply = [=] {
+        if (--*missingReplies == 0)
+            dataAdded(*stay);
+    };
+    for (auto *guest : std::as_const(guests)) {
+        NameSplitUtil::fetchLatinName(guest->name, {dataAdded, [=](const QString &latin) {
                                                         guest->name2 = latin;
-                                                        if (--*missingReplies == 0)
-                                                            namesAdded(*stay);
+                                                        countReply();
                                                     }});
+        fetchMobileFromProfile(*guest, {dataAdded, [=](const QString &mobile) {
+                                            if (guest->mobile.isEmpty())
+                                                guest->mobile = mobile;
+                                            countReply();
+                                        }});
+    }
 }
 
 // After a check-in with a reservation, the stay still has the booker's data. Replaces it by the guest's data. If that
@@ -215,7 +242,7 @@ void MasterCheckInByPolice::createDetailsForm()
                 });
                 answer(rows);
             };
-            addLatinNamesToGuests(enteredStay, {answer.owner(), sortByGuestName});
+            addMissingGuestData(enteredStay, {answer.owner(), sortByGuestName});
         };
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
@@ -662,7 +689,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
         StayDesk::load(guest.hasMasterId.toDouble(), false,
                        {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
     };
-    addLatinNamesToGuests(*stay, {this, loadRoomStay});
+    addMissingGuestData(*stay, {this, loadRoomStay});
 }
 
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
@@ -680,7 +707,7 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
             };
             StayDesk::checkInToRoomBookedByOther(guest, room, booker, saveGuest, saved, failed);
         };
-        addLatinNamesToGuests(typed, {UserManager::sessionContext(), checkIn});
+        addMissingGuestData(typed, {UserManager::sessionContext(), checkIn});
     };
     startSave(save);
 }
@@ -713,7 +740,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }},
                                         {UserManager::sessionContext(), reportDepositNotTaken});
     };
-    addLatinNamesToGuests(walkInStay, {this, confirmDespiteReservation});
+    addMissingGuestData(walkInStay, {this, confirmDespiteReservation});
 }
 
 void MasterCheckInByPolice::startSave(StaySave *save)
