@@ -658,6 +658,28 @@ private Q_SLOTS:
         }
     }
 
+    // The user shortens a reservation that a colleague has moved to the next week.
+    void mergedDepartureIsNotBeforeArrival()
+    {
+        QWidget desk;
+        desk.show();
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(10112));
+        auto edited = loaded;
+        auto &block = edited.rsvSrcList[0];
+        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        hotel->database.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+7 days'), rsv_dep_date = "
+                            "datetime(rsv_dep_date, '+7 days') where accnt = 10112");
+        bool hasFailed = false;
+        mergeAndSaveEdits(edited, loaded, {}, {this, [&](const Fault &) { hasFailed = true; }});
+        const auto isReported = [&] {
+            const auto labels = desk.findChildren<QLabel *>();
+            return std::ranges::find(labels, Language::text("outhotel_no_lg_inlivetime"), &QLabel::text) !=
+                   labels.end();
+        };
+        QTRY_VERIFY(isReported());
+        QVERIFY(clickButton(desk, "okLabel") && hasFailed);
+    }
+
     // The program asks whether the departure may be in the past. Meanwhile, a colleague moves the guest to another
     // room, and lets the co-guest stay longer.
     void changeDuringQuestionIsKept()

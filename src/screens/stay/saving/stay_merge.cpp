@@ -127,6 +127,19 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
     return {};
 }
 
+// Whether the stay ends before it begins, or is reserved for nights, but has none.
+bool hasInvalidPeriod(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const bool needsNight = base.sta == StaySta::RESERVED && !stay.isDayuse();
+    const auto isInvalid = [needsNight](const QDateTime &arrival, const QDateTime &departure) {
+        return departure < arrival || (needsNight && departure.date() == arrival.date());
+    };
+    return isInvalid(base.arr, base.dep) || std::ranges::any_of(stay.rsvSrcList, [&](const RsvSrc &block) {
+               return isInvalid(block.rsvArrDate, block.rsvDepDate);
+           });
+}
+
 const QString preferenceKey("mergePreference");
 
 // Returns the fault for a save that was cancelled after the user has read the reason. The form is then reloaded.
@@ -201,6 +214,9 @@ static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &load
             return showErrorAndFail(error, MergePreference::Theirs);
         if (const auto error = lostEditsError(edits, stay); !error.isEmpty())
             return showErrorAndFail(error, MergePreference::Mine);
+        // For example, a colleague has moved the stay to the next week, and the user has shortened it.
+        if (hasInvalidPeriod(stay) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current))
+            return showErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine);
         const auto currentValues = editableValuesByRecordAndField(current);
         for (auto &edit : edits.edits)
             edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
