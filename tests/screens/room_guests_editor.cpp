@@ -599,6 +599,25 @@ private Q_SLOTS:
         QVERIFY(guestsEditor->validate());
     }
 
+    // By mistake, another guest in the house was registered with the same number. The next document belongs to a third
+    // person, who must not replace the guest without a question.
+    void duplicateNumberDoesNotReplaceGuestInHouse()
+    {
+        const auto usedNumber = hotel->database.queryValue("select id_no from master_guest g join master_base m using "
+                                                           "(id) where m.sta = 'I' and id_code = '01' order by id");
+        auto inHouse = **stay;
+        inHouse.masterBase.id = 7;
+        inHouse.masterBase.sta = StaySta::IN_HOUSE;
+        inHouse.masterGuest.name = "Ann Able";
+        stay->replaceRecord(inHouse);
+        guestsEditor->setPageValues();
+        auto *scanner = guestsEditor->findChild<DocumentScanner *>();
+        Q_EMIT scanner->documentScanned({.name = "Ann Able", .idNo = usedNumber.toString(), .idType = "01"});
+        QTRY_VERIFY(isTextVisible(Language::text("no_one_ucard_to_more_house")));
+        Q_EMIT scanner->documentScanned({.name = "Dee", .idNo = "P77Dee"});
+        QCOMPARE(enteredGuest(0).name, "Ann Able");
+    }
+
     void guestCheckedInByColleagueIsDetected()
     {
         const auto idNo = idNoOfReturningGuest();

@@ -371,7 +371,8 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guest)
         .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
                                                        knownIdentity.value("mobile") != person.mobile),
         .hasOtherRooms = options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(person.name),
-        .isIdNoUsedInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
+        // A guest in the house isn't replaced, because the other guest's number may be the wrong one.
+        .isIdNoUsedInOtherRoom = !isAlreadyInHouse && identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
         result.dataInForm.birth = {}; // the previous guest's birth date
     return result;
