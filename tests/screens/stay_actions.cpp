@@ -1,12 +1,15 @@
 #include "screens/stay/actions/stay_actions.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "hotel/stay/linked_stays.h"
 #include "peers/hotel_fixture.h"
 #include "screens/reservation/reservation_actions.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/stay_records_tile.h"
 
+#include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 
 class StayActionsTest : public QObject
@@ -139,6 +142,28 @@ private Q_SLOTS:
         DateUtils::setServerTimestamp(QDateTime::currentMSecsSinceEpoch());
         QVERIFY(value(list.createPrefilledRow({}), "beginDatetime") !=
                 value(list.createPrefilledRow({}), "beginDatetime"));
+    }
+
+    // A record is saved, and its list is still loading. A correction that is typed now couldn't be saved.
+    void savedRecordIsLockedUntilListIsLoaded()
+    {
+        ShownStay shown;
+        StayRecordListDefinition list;
+        list.fetchRows = [](const FMasterDto &, const ListCallback &) {};
+        list.fields = {{"remark", "remark", new QLineEdit}};
+        list.createPrefilledRow = [](const FMasterDto &) { return QVariantMap{{"remark", "late bus"}}; };
+        list.recordStore.isNew = [](const QVariant &) { return true; };
+        list.recordStore.add = [](const QVariant &record, const Callback<QVariant> &saved) { saved(record); };
+        StayRecordListTile tile(shown, list);
+        tile.show();
+        tile.openApp();
+        auto *remark = tile.findChild<QLineEdit *>();
+        QTRY_COMPARE(remark->text(), "late bus");
+        QVERIFY(remark->isEnabled());
+        for (auto *button : tile.findChildren<QPushButton *>())
+            if (button->text() == Language::text("okLabel"))
+                button->click();
+        QTRY_VERIFY(!remark->isEnabled());
     }
 
     // A wake-up call is moved to a later time, and a delivered message gets a new text.

@@ -107,6 +107,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
     return {this,
             [=, this] {
                 isSaved = true;
+                content()->setEnabled(false); // until the list is loaded: doOk() would ignore further edits
                 Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
                 closeFormAndContinueScreenSave(showResult);
             },
