@@ -106,14 +106,13 @@ static bool isInSameBlock(const RoomLine &line, const ResrvListDto &room)
 
 // Whether `room`, from the server, belongs to `line`. A line without an id is for a room that had no record yet. The
 // server has created this record after the user typed a room number or a name into the line, so this value is compared.
-// Cancelled rooms are ignored, because one of them may have had the same number. A line whose number is pending matches
-// no room here, so that the empty rooms go to the other lines.
+// Cancelled rooms are ignored, because one of them may have had the same number.
 static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
 {
     if (line.id.orZero() > 0)
         return line.id == room.id;
     return isInSameBlock(line, room) && doesStayStatusOccupyRoom(room.sta) && line.rmno == room.rmno &&
-           (!line.rmno.isEmpty() || (line.name == room.name && !line.isNumberPending));
+           (!line.rmno.isEmpty() || line.name == room.name);
 }
 
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
@@ -124,6 +123,22 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
     });
     QList<std::optional<ResrvListDto>> found(lines.size());
+    // The server has created a room for each selected line to which it has assigned a number. These are the newest
+    // rooms that have no line yet. If a new room has a guest of its own, a colleague has added it.
+    for (auto i = lines.size() - 1; i >= 0; --i) {
+        const auto &line = lines[i];
+        const auto isAssignedRoom = [&](const ResrvListDto &room) {
+            return isInSameBlock(line, room) && !room.rmno.isEmpty() &&
+                   (line.assignedNumbers.isEmpty() || line.assignedNumbers.contains(room.rmno)) &&
+                   (room.name == booker || bookers.contains(room.name)) &&
+                   std::ranges::find(lines, room.id, &RoomLine::id) == lines.end();
+        };
+        const auto room = std::find_if(rooms.rbegin(), rooms.rend(), isAssignedRoom);
+        if (!line.isNumberPending || line.id.orZero() > 0 || room == rooms.rend())
+            continue;
+        found[i] = *room;
+        rooms.erase(std::next(room).base());
+    }
     for (const auto isMatchingRoom : {isSameRoom, isInSameBlock})
         for (qsizetype i = 0; i < lines.size(); ++i)
             if (const auto room = std::ranges::find_if(rooms, std::bind_front(isMatchingRoom, lines[i]));

@@ -52,7 +52,8 @@ struct RoomLine : ResrvListDto
     Q_GADGET
     FIELD(int, line)     // number of the line, which stays the same if the room's `id` changes
     FIELD(bool, isNamed) // whether the room has a guest of its own; otherwise, `name` is empty or the booker's name
-    FIELD(bool, isNumberPending) // whether the server has assigned a number that the line doesn't show yet
+    FIELD(bool, isNumberPending)        // whether the server has assigned a number that the line doesn't show yet
+    FIELD(QStringList, assignedNumbers) // the pending number is one of these; empty if the server has chosen it
 };
 // Updates the lines with the server's current `rooms`. Each room stays in its line, so that the user can type on
 // without looking. New rooms are added at the end, in the order in which they got a number or a guest.

@@ -164,8 +164,11 @@ ResrvList::ResrvList(ShownStay &stay)
                                                   countUncancelledRooms(reservationRooms).withNumber};
             // After the user has typed a number, the next line is already selected. It must stay as it is.
             if (caption.startsWith(u"resrv_arrange") && lastCellFilledByUser.line == 0)
-                for (const auto &line : dgDetail->selectionModel()->selectedRows())
+                for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
                     dgDetail->model()->setValue(line.row(), "isNumberPending", true);
+                    if (caption == u"resrv_arrange")
+                        dgDetail->model()->setValue(line.row(), "assignedNumbers", selectedRooms().numbersToAssign);
+                }
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusSelectedView();
             Q_EMIT reservationChanged();

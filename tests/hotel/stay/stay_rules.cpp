@@ -660,8 +660,8 @@ private Q_SLOTS:
     void roomsStayInTheirLines()
     {
         // Format: id:number:name. A star after the name means that the room has a guest of its own, and not only the
-        // booker's name. An exclamation mark means that the room was cancelled, and a question mark that a number is
-        // pending.
+        // booker's name. An exclamation mark means that the room was cancelled, and a question mark that this
+        // number is pending, or one that the server has chosen.
         const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
@@ -673,6 +673,8 @@ private Q_SLOTS:
                 line.rmno = parts[1];
                 line.isNamed = parts[2].endsWith(u'*');
                 line.isNumberPending = parts[2].endsWith(u'?');
+                if (line.isNumberPending && !line.rmno.isEmpty())
+                    line.assignedNumbers = {std::exchange(line.rmno, {})};
                 line.name = QString(parts[2]).remove(QRegularExpression("[*!?]"));
             }
             return lines;
@@ -684,6 +686,13 @@ private Q_SLOTS:
                  {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
                  // The server has assigned numbers to the first two lines, which were selected.
                  {"0::? 0::? 0:: 0::", "11:703:Guo 12:706:Guo 0:: 0::", "1=11:703:Guo 2=12:706:Guo 3=0:: 4=0::"},
+                 // Colleagues have added rooms before and after the user has assigned room 706.
+                 {"0:: 0:706:? 0:: 0::", "11:703:Eve 12:706:Guo 13:709:Guo 0::",
+                  "1=0:: 2=12:706:Guo 3=11:703:Eve* 4=13:709:Guo"},
+                 // A colleague has added room 703, and the server has chosen 706 for the user.
+                 {"0:: 0::? 0:: 0::", "11:703:Guo 12:706:Guo 0:: 0::", "1=0:: 2=12:706:Guo 3=0:: 4=11:703:Guo"},
+                 // The server refuses to assign room 703, because a colleague has just done it.
+                 {"0:703:? 0::", "11:703:Eve 0::", "1=0:: 2=11:703:Eve*"},
                  // The user has typed the number of a cancelled room for another room.
                  {"0:706: 11:706:Anna!", "11:706:Anna! 12:706:Guo", "1=12:706:Guo 2=11:706:Anna"},
                  // A colleague has removed the number of room 703.
