@@ -20,6 +20,9 @@ struct SelectedRooms
     int cancelledRoomCountInReservation = 0;     // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
+    // Whether the selected rooms still have the same number and status in `currentRooms`, the server's rooms of the
+    // reservation. If all rooms are selected, no colleague may have added one.
+    bool areUnchangedIn(QList<ResrvListDto> currentRooms) const;
     // Returns the selected rooms whose stays have this status.
     QList<ResrvListDto> roomsWithStayStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.

@@ -43,6 +43,20 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
     return names;
 }
 
+// Loads the rooms of the reservation again and runs `action` if the selected ones are unchanged. Otherwise, a colleague
+// has changed them, and the user gets a message and the current list.
+void runIfRoomsAreUnchanged(const RoomSelection &selection, const CompletionHandler &done,
+                            const std::function<void()> &action)
+{
+    const auto runOrRefuse = [=](const QList<ResrvListDto> &currentRooms) {
+        if (selection.areUnchangedIn(currentRooms))
+            return action();
+        done.failureCallback()(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
+    };
+    FMasterFacadeService::listDetailResrvListDtoByAccnt({}, selection.reservation->masterBase.id, {done, runOrRefuse},
+                                                        done);
+}
+
 void cancelReservation(const RoomSelection &selection, const CompletionHandler &done)
 {
     const auto cancelled =
@@ -196,7 +210,11 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .question = reassignRoomNumberQuestion,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndAssignNumbers(), done);
+                 const auto assign = [=] {
+                     FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndAssignNumbers(), done);
+                 };
+                 // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
+                 savedRoomIds(selection.rooms).isEmpty() ? assign() : runIfRoomsAreUnchanged(selection, done, assign);
              }},
         {.caption = "resrv_arrange_all",
          .shortcut = 'Z',
@@ -207,7 +225,8 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-                 FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
+                 runIfRoomsAreUnchanged(selection, done,
+                                        [=] { FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done); });
              }},
         {.caption = "resrv_unarrange",
          .isEnabled = [](const RoomSelection &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
@@ -215,7 +234,9 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndClearNumbers(), done);
+                 runIfRoomsAreUnchanged(selection, done, [=] {
+                     FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndClearNumbers(), done);
+                 });
              }},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
@@ -256,7 +277,10 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReasonKey,
          .question = cancelRoomsQuestion,
-         .execute = cancelRooms},
+         .execute =
+             [](const RoomSelection &selection, const CompletionHandler &done) {
+                 runIfRoomsAreUnchanged(selection, done, [=] { cancelRooms(selection, done); });
+             }},
         {.caption = "resrv_recover_rooms",
          .isEnabled = canRestoreRooms,
          .permission = "resrv!fit!edit",

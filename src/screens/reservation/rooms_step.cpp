@@ -156,6 +156,9 @@ ResrvList::ResrvList(ShownStay &stay)
     });
     // Removes a typed room number that wasn't saved.
     connect(roomActions, &ActionList::actionFailed, this, &ResrvList::mergeReservationRoomsIntoGrid);
+    // After a failure, the user already gets another message.
+    connect(roomActions, &ActionList::finishedWithUnknownOutcome, this,
+            [this] { countsForPendingRoomAssignment = {}; });
     for (auto *list : {roomActions, wholeReservationActions})
         connect(list, &ActionList::actionFinished, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")

@@ -655,6 +655,32 @@ private Q_SLOTS:
         QCOMPARE(std::pair(count.withNumber, count.uncancelledRooms), std::pair(1, 3));
     }
 
+    // The user has selected two of three rooms, or all. Meanwhile, a colleague may have changed some.
+    void colleaguesChangesOfSelectedRoomsAreFound()
+    {
+        const auto createRooms = [](const QString &numbersById) {
+            QList<ResrvListDto> rooms;
+            for (const auto &room : numbersById.split(u' ')) {
+                rooms.emplaceBack().sta = StaySta::RESERVED;
+                rooms.last().id = room.section(u':', 0, 0).toDouble();
+                rooms.last().rmno = room.section(u':', 1);
+            }
+            return rooms;
+        };
+        for (const auto &[selected, areAllSelected, current, isUnchanged] : {
+                 std::tuple("11:703 0:", false, "11:703 12:706 0:", true),
+                 {"11:703 0:", false, "11:709 12: 0:", false},
+                 {"0: 0:", false, "11:703 12:706 0:", false},
+                 {"11:703 0:", true, "0: 11:703", true},
+                 {"11:703 0:", true, "11:703 0: 0:", false},
+             }) {
+            SelectedRooms selection;
+            selection.rooms = createRooms(selected);
+            selection.areAllRoomsSelectedAndReserved = areAllSelected;
+            QCOMPARE(selection.areUnchangedIn(createRooms(current)), isUnchanged);
+        }
+    }
+
     // The server sorts the rooms again after each change, and colleagues change them, too. Still, each room must stay
     // in the line in which the user has seen it.
     void roomsStayInTheirLines()

@@ -317,6 +317,13 @@ private Q_SLOTS:
         journey.type("Anna Two\n");
         QVERIFY(journey.waitForText("Anna One isn't due any more: In-house."));
         QCOMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
+        // A colleague has already assigned another room.
+        hotel.run("update master_base set rmno = '604' where rsv_id = 10108 and rmno = '506'");
+        QVERIFY(journey.click("506"));
+        journey.type("305\n");
+        QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
+        QVERIFY(journey.waitForText(journey.uiText("rooms_changed_meanwhile")) && journey.waitForText("604"));
+        QCOMPARE(guestsByRoom(), "206郭小雨,604Cora Three,605Anna One");
     }
 
     // The user changes the name of a reservation. Either the old name was misspelled, or another guest will come. The
@@ -425,6 +432,13 @@ private Q_SLOTS:
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText("0 of 6 rooms assigned"));
         QCOMPARE(colleagueDatabase.queryValue("select rmnum from master_base where id = 10108").toInt(), 6);
+        // The user cancels the six rooms while a colleague adds one.
+        colleagueDatabase.run("update rsv_src set rmnum = 7 where accnt = 10108");
+        journey.pressKey("Ctrl+A");
+        QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
+        QVERIFY(journey.waitForText(journey.uiText("rooms_changed_meanwhile")));
+        QVERIFY(journey.waitForText("0 of 7 rooms assigned"));
+        QCOMPARE(colleagueDatabase.queryValue("select sta from master_base where id = 10108"), "R");
     }
 
     // The user clicks a button while a cell of the list is still open. The list saves the cell itself.
