@@ -60,6 +60,26 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("account_info_6")));
         journey.takeScreenshot("folio");
     }
+
+    // A colleague moves a guest to another room while the window for assigning rooms is open.
+    void colleaguesRoomNumberIsKept()
+    {
+        Journey journey("moved-guest");
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        QVERIFY(journey.logIn("lin"));
+        journey.pressKey("F3");
+        QVERIFY(journey.click(journey.uiText("now_arrive")));
+        for (const auto *button : {"save", "resrv_arrange_all"}) {
+            hotel.run("update master_base set rmno = '306' where id = 10016");
+            QVERIFY(journey.click("黄子轩"));
+            journey.pressKey("Alt+R");
+            QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));
+            hotel.run("update master_base set rmno = '305' where id = 10016");
+            QVERIFY(journey.click(journey.uiText(button)));
+            QVERIFY(journey.waitForTextGone(journey.uiText("resrv_arrange_all")));
+            QCOMPARE(hotel.queryValue("select rmno from master_base where id = 10016"), "305");
+        }
+    }
 };
 
 QTEST_GUILESS_MAIN(FrontDeskJourney)

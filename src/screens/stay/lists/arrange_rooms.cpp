@@ -71,6 +71,7 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
 ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
     : AbstractWnd("resrv_arrange")
     , reservationRows(lines)
+    , loadedRooms(rooms)
     , reservedRoomGrid(new Grid({{"rmtype", "room_type", 90},
                                  {.field = "rmno",
                                   .title = "room_no",
@@ -85,11 +86,10 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                                  {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
     // Unassigned rooms have no id, so each gets a temporary one.
-    auto roomsWithTemporaryIds = rooms;
-    for (int i = 0; i < roomsWithTemporaryIds.size(); ++i)
-        if (roomsWithTemporaryIds[i].id.orZero() == 0)
-            roomsWithTemporaryIds[i].id = -1 - i;
-    reservedRoomGrid->setRows(roomsWithTemporaryIds);
+    for (int i = 0; i < loadedRooms.size(); ++i)
+        if (loadedRooms[i].id.orZero() == 0)
+            loadedRooms[i].id = -1 - i;
+    reservedRoomGrid->setRows(loadedRooms);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
     // The user may have just typed a number that still has to be validated.
     const auto createSubmitButton = [this](const char *name, void (ArrangeRooms::*save)()) {
@@ -104,23 +104,34 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
         .attachTo(content());
 }
 
+QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
+{
+    auto rooms = reservedRoomGrid->rows<ResrvListDto>();
+    // Rooms without a number can be assigned later. An unchanged number isn't sent, because a colleague may have
+    // replaced it meanwhile.
+    rooms.removeIf([this](const ResrvListDto &room) {
+        return room.rmno.isEmpty() || room.rmno == std::ranges::find(loadedRooms, room.id, &ResrvListDto::id)->rmno;
+    });
+    return removeTemporaryRoomIds(rooms);
+}
+
 void ArrangeRooms::saveRoomNumbers()
 {
-    auto rooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
-    // Rooms without a number can be assigned later.
-    rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
-    if (rooms.isEmpty()) {
+    if (countUncancelledRooms(reservedRoomGrid->rows<ResrvListDto>()).withNumber == 0) {
         rejectField(reservedRoomGrid, "house_no_not_null");
         return;
     }
+    const auto rooms = roomsWithEnteredNumber();
+    if (rooms.isEmpty())
+        return close();
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
 void ArrangeRooms::assignRemainingRooms()
 {
-    auto enteredRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
-    enteredRooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    const auto enteredRooms = roomsWithEnteredNumber();
+    auto unassignedRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
         FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",

@@ -20,10 +20,13 @@ public:
 
 private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+    // Returns the rooms to which the user has given another number.
+    QList<ResrvListDto> roomsWithEnteredNumber() const;
     void saveRoomNumbers();
     void assignRemainingRooms();
     void reportUnassignedCountAndClose();
 
     const QVariantList reservationRows;
+    QList<ResrvListDto> loadedRooms;
     Grid *reservedRoomGrid;
 };
