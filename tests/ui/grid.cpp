@@ -695,7 +695,16 @@ private Q_SLOTS:
         sendComposedText("수", {});
         sendComposedText({}, "수");
         QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(2, 1)).center());
-        for (const int row : {0, 1})
+        TypeAhead::start();
+        // After a syllable, Korean input methods send Enter directly to the focused widget.
+        sendComposedText("민", {});
+        sendComposedText({}, "민수");
+        QCoreApplication::processEvents();
+        for (const auto type : {QEvent::ShortcutOverride, QEvent::KeyPress}) {
+            QKeyEvent enter(type, Qt::Key_Return, {}, 36, 0xff0d, 0, "\r");
+            QApplication::sendEvent(&grid, &enter);
+        }
+        for (const int row : {0, 1, 2})
             QCOMPARE(grid.rows<Guest>()[row].name, "민수");
     }
 

@@ -874,10 +874,13 @@ private Q_SLOTS:
         QInputMethodEvent composed;
         composed.setCommitString("é");
         QCoreApplication::sendEvent(&name, &composed);
+        // Korean input methods send the space directly to the field.
+        QKeyEvent space(QEvent::KeyPress, Qt::Key_Space, {}, 65, 0x20, 0, " ");
+        QCoreApplication::sendEvent(&name, &space);
         composeLetter('L');
         QCOMPARE(name.text(), "");
         inputPause.reset();
-        QTRY_COMPARE(name.text(), "séL");
+        QTRY_COMPARE(name.text(), "sé L");
     }
 
     // A task waits for the end of a save, for example because a document was scanned. But the save opens a question, so

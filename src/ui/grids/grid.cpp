@@ -478,7 +478,8 @@ bool Grid::event(QEvent *event)
         const bool isModifier = key == Qt::Key_unknown || (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock);
         if (auto *editor = isModifier ? nullptr : unfocusedEditor()) {
             editor->setFocus();
-            return QApplication::sendEvent(editor, event);
+            if (editor->hasFocus()) // the program may not move the focus if the input method sends the event by itself
+                return QApplication::sendEvent(editor, event);
         }
     }
     return QTableView::event(event);

@@ -39,6 +39,8 @@ bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text(
 bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
 bool isUnidentifiedKey(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 bool isModifierKey(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
+// Keys from the keyboard also have a time, and keys that the program sends itself have no native code.
+bool isSentByInputMethod(const QKeyEvent &key) { return key.nativeVirtualKey() != 0 && key.timestamp() == 0; }
 
 Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
 
@@ -244,6 +246,14 @@ private:
     {
         if (std::exchange(ignoresNextKeyPress, false))
             return true;
+        // Korean input methods send keys such as Enter directly to the focused widget, after the composed text. Like
+        // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
+        // editor that has just received the focus.
+        if (isSentByInputMethod(key)) {
+            qt_handleKeyEvent(QGuiApplication::focusWindow(), key.type(), key.key(), key.modifiers(), key.text(), false,
+                              1);
+            return true;
+        }
         // If the user presses Enter in the list of a combo box, Qt sends the key once more to the window of the list,
         // which is already closed.
         if (object->isWindowType() && !static_cast<QWindow *>(object)->isVisible())
