@@ -686,6 +686,7 @@ private Q_SLOTS:
         // The whole text may arrive at once, for example from the queue.
         grid.selectRow(0);
         sendComposedText({}, "민수");
+        QVERIFY(grid.hasFocus()); // the user may already be composing the next syllable
         QTest::keyClick(grid.windowHandle(), Qt::Key_Return);
         // Usually, each syllable arrives while the user is already composing the next one.
         grid.selectRow(1);

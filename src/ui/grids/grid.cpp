@@ -450,10 +450,12 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
     const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
     if (isText && rejectTypingIfNotEditable())
         return;
-    const bool isFirst = isText && state() != EditingState;
-    if (isFirst)
+    if (isText && state() != EditingState)
         selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
-    QTableView::inputMethodEvent(event);
+    // QTableView would move the focus to the editor if the text was already complete, as it is when it comes from the
+    // queue. The user may be composing the next syllable meanwhile.
+    QInputMethodEvent composing(event->commitString() + event->preeditString(), {});
+    QTableView::inputMethodEvent(&composing);
     if (auto *editor = unfocusedEditor()) {
         // QTableView now waits for the first syllable, to move the focus. An empty event ends that.
         QInputMethodEvent emptyEvent;
@@ -461,12 +463,7 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
         QTableView::inputMethodEvent(&emptyEvent);
         editor->setFocusPolicy(Qt::StrongFocus);
         QApplication::sendEvent(editor, event);
-        return;
     }
-    // If the whole text arrives in a single event, for example from the queue, that event has only opened the editor.
-    // So it is sent once more, to the editor.
-    if (isFirst && event->preeditString().isEmpty() && state() == EditingState)
-        QApplication::sendEvent(QApplication::focusWidget(), event);
 }
 
 // Moves the focus to the editor when the user presses a key that doesn't belong to the composed text.
