@@ -43,8 +43,9 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave
 
 // Calls `then` when the values that the user has typed in sheets are saved, because they would be lost at the logout.
 // Until then, the window is blocked. If the user cancels the wait, asks whether to leave anyway. If they have to answer
-// whether to overwrite a colleague's value, they stay logged in.
-void runWhenSheetsSaved(HistroyClient *screen, const Callback<> &then)
+// whether to overwrite a colleague's value, or more than `earlierFailures` values couldn't be saved, they stay logged
+// in.
+void runWhenSheetsSaved(HistroyClient *screen, int earlierFailures, const Callback<> &then)
 {
     auto *wait = new QObject(screen);
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
@@ -63,7 +64,7 @@ void runWhenSheetsSaved(HistroyClient *screen, const Callback<> &then)
             endWait();
     });
     CellStore::runWhenAllStoresSaved({wait, [=] {
-                                          if (endWait())
+                                          if (endWait() && CellStore::failedSaveCount() == earlierFailures)
                                               then();
                                       }});
 }
@@ -80,7 +81,9 @@ void confirmScreenLeave(const Callback<> &leave)
     // If a popup covers the screen, the user already has a question to answer. The screen doesn't ask another one.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
     const Callback<> confirmLeave{screen, [=] { waitForCallsThenConfirmLeave(screen, go); }};
-    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : runWhenSheetsSaved(screen, confirmLeave); }});
+    const int earlierFailures = CellStore::failedSaveCount();
+    area->commitFocusedField(
+        {screen, [=] { hasPopupAsked ? go() : runWhenSheetsSaved(screen, earlierFailures, confirmLeave); }});
 }
 
 // Stores the open record in the tray, and returns whether the tray contains unsaved work.

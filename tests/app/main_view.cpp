@@ -19,6 +19,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/day_use.h"
 #include "local/store/storage.h"
+#include "remote/call_context.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
 #include "remote/service.h"
@@ -369,11 +370,19 @@ private Q_SLOTS:
         QVERIFY(commands.isEmpty() && !isTextVisible(Language::text("system_not_check_out_program")));
         TestScreen::refusesToLeave = false;
         {
-            // The server doesn't reply to the last value of a sheet, and the user stops waiting.
+            // The server rejects the last value of a sheet.
+            static Callback<Fault> rejectValue;
             const auto budget = CellStore::findOrCreateForSheet(
-                "2026", [](const CellValue &, const Callback<> &) {}, nullptr,
-                [](const QVariant &) { return QString(); }, false);
-            budget->set({"2026", QVariantMap{{"value1", 7}}, "value1", "January"});
+                "2026",
+                [](const CellValue &, const Callback<> &) { rejectValue = BackgroundCallScope::current()->onFailure; },
+                nullptr, [](const QVariant &) { return QString(); }, false);
+            const CellValue january{"2026", QVariantMap{{"value1", 7}}, "value1", "January"};
+            budget->set(january);
+            pressKey(Qt::Key_F12);
+            rejectValue({});
+            QVERIFY(commands.isEmpty());
+            // The server doesn't reply, and the user stops waiting.
+            budget->set(january);
             for (const bool leavesAnyway : {false, true}) {
                 pressKey(Qt::Key_F12);
                 Service::cancelBlockingCalls();

@@ -9,6 +9,7 @@
 #include "ui/panels/toast.h"
 
 static QList<std::weak_ptr<CellStore>> existingCellStores;
+static int failedCellSaveCount = 0;
 
 std::shared_ptr<CellStore> CellStore::findOrCreateForSheet(const QString &sheet, SaveFunction send,
                                                            FetchCurrentValueFunction fetchCurrent,
@@ -147,6 +148,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
     pendingValues.remove(key);
     sendWaitingValues();
     if (fault) {
+        ++failedCellSaveCount;
         // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
         for (const auto &other : std::as_const(rows))
             if (this->key(other, field) == key)
@@ -193,6 +195,8 @@ void CellStore::runWhenAllStoresSaved(const Callback<> &then)
             return store->runWhenAllSaved({login, [then](const QVariantList &) { runWhenAllStoresSaved(then); }});
     then();
 }
+
+int CellStore::failedSaveCount() { return failedCellSaveCount; }
 
 void CellStore::runWhenAllSaved(const Callback<QVariantList> &then)
 {

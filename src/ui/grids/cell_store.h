@@ -49,6 +49,8 @@ public:
     void runWhenAllSaved(const Callback<QVariantList> &then);
     // Calls `then` as soon as no value of any sheet is waiting to be saved.
     static void runWhenAllStoresSaved(const Callback<> &then);
+    // Returns how many values of all sheets couldn't be saved since the program was started.
+    static int failedSaveCount();
 
 Q_SIGNALS:
     // The value of this field has changed, or has been saved.
