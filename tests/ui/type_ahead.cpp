@@ -883,6 +883,32 @@ private Q_SLOTS:
         QTRY_COMPARE(name.text(), "sé L");
     }
 
+    void clickWhileComposingDoesNotRepeatText()
+    {
+        QWidget window;
+        QLineEdit name, address;
+        QVERIFY(showAndFocusField(window, name));
+        window.layout()->addWidget(&address);
+        address.show();
+        const auto sendComposedText = [](const QString &preedit, const QString &text) {
+            QInputMethodEvent event(preedit, {});
+            event.setCommitString(text);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &event);
+        };
+        sendComposedText("김", {});
+        UserActionId::begin(); // the user clicks the address
+        sendComposedText({}, "김");
+        address.setFocus();
+        sendComposedText({}, {});
+        sendComposedText({}, "김");
+        QCOMPARE(name.text() + '/' + address.text(), "김/");
+        for (const auto *text : {"김", "포"}) {
+            sendComposedText(text, {});
+            sendComposedText({}, text);
+        }
+        QCOMPARE(address.text(), "김포");
+    }
+
     // A task waits for the end of a save, for example because a document was scanned. But the save opens a question, so
     // the task's fallback runs instead. The user hasn't typed before the question, so Enter answers it.
     void discardedTaskRunsItsFallback()

@@ -182,7 +182,8 @@ protected:
             DoubleClickFilter::recordWidgetShown(object);
             return false;
         case QEvent::InputMethod:
-            return interceptComposedText(*static_cast<QInputMethodEvent *>(event));
+            return trackComposedText(object, *static_cast<QInputMethodEvent *>(event)) ||
+                   interceptComposedText(*static_cast<QInputMethodEvent *>(event));
         case QEvent::ShortcutOverride:
             if (checkShortcutAllowed(object, *static_cast<QKeyEvent *>(event)))
                 return false;
@@ -303,6 +304,20 @@ private:
         return true;
     }
 
+    // Keeps track of the text that the user is composing. If they click another field meanwhile, Qt commits the text to
+    // the previous field. Some input methods then commit it again, to the clicked field. Returns true for this second
+    // event, which has to be ignored.
+    bool trackComposedText(const QObject *object, const QInputMethodEvent &event)
+    {
+        if (object != QApplication::focusWidget()) // a grid also sends the event to its editor
+            return false;
+        const auto text = event.commitString(), previousPreedit = std::exchange(preedit, event.preeditString());
+        if (!preedit.isEmpty())
+            textCommittedByClick.clear();
+        const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
+        return !text.isEmpty() && text == std::exchange(textCommittedByClick, isCommittedByClick ? text : QString());
+    }
+
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
     // Returns true if it is queued or discarded.
     bool interceptComposedText(const QInputMethodEvent &composed)
@@ -338,6 +353,8 @@ private:
     {
         QInputMethodEvent event;
         event.setCommitString(text);
+        // This text comes from the queue, so trackComposedText() has to ignore it.
+        const QScopedValueRollback keepPreedit(preedit, {}), keepCommitted(textCommittedByClick, {});
         isReplaying = true;
         if (auto *field = QApplication::focusWidget())
             QCoreApplication::sendEvent(field, &event);
@@ -646,6 +663,7 @@ private:
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
     bool hasTypedSinceClick = false;
+    QString preedit, textCommittedByClick; // see trackComposedText()
     qint64 replayedInputTime = 0;
     FocusGuard focusGuard;
 };
