@@ -705,6 +705,11 @@ private Q_SLOTS:
             QKeyEvent enter(type, Qt::Key_Return, {}, 36, 0xff0d, 0, "\r");
             QApplication::sendEvent(&grid, &enter);
         }
+        // The user presses Esc while composing another name.
+        grid.selectRow(0);
+        sendComposedText("영", {});
+        sendComposedText({}, {});
+        QTest::keyClick(grid.windowHandle(), Qt::Key_Return);
         for (const int row : {0, 1, 2})
             QCOMPARE(grid.rows<Guest>()[row].name, "민수");
     }

@@ -443,11 +443,15 @@ QLineEdit *Grid::unfocusedEditor() const
 // moved to the editor then. So the grid keeps the focus until the next key press or click.
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
+    const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
     if (auto *editor = unfocusedEditor()) {
         QApplication::sendEvent(editor, event);
+        if (!isText && editor->text().isEmpty()) { // the user has cancelled the text, so the cell keeps its value
+            editor->setText(editor->property("shown").toString());
+            editor->selectAll();
+        }
         return;
     }
-    const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
     if (isText && rejectTypingIfNotEditable())
         return;
     if (isText && state() != EditingState)

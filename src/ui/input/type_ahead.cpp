@@ -148,6 +148,9 @@ protected:
     // deliver it.
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        const bool isNewInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::ShortcutOverride;
+        if (isNewInput && object->isWindowType() && std::exchange(isComposedTextCancelled, false))
+            QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the text when the focus changes
         switch (event->type()) {
         case QEvent::FocusOut:
             return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
@@ -314,6 +317,8 @@ private:
         const auto text = event.commitString(), previousPreedit = std::exchange(preedit, event.preeditString());
         if (!preedit.isEmpty())
             textCommittedByClick.clear();
+        const bool isText = !text.isEmpty() || !preedit.isEmpty();
+        isComposedTextCancelled = !isText && (isComposedTextCancelled || !previousPreedit.isEmpty());
         const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
         return !text.isEmpty() && text == std::exchange(textCommittedByClick, isCommittedByClick ? text : QString());
     }
@@ -662,7 +667,7 @@ private:
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
-    bool hasTypedSinceClick = false;
+    bool hasTypedSinceClick = false, isComposedTextCancelled = false;
     QString preedit, textCommittedByClick; // see trackComposedText()
     qint64 replayedInputTime = 0;
     FocusGuard focusGuard;
