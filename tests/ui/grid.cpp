@@ -577,6 +577,10 @@ private Q_SLOTS:
             QCOMPARE(grid.rows<Guest>()[0].vip, savedNumber);
         }
         QTRY_COMPARE(submittedNumbers, QStringList("306"));
+        // If the user types the number that the cell already has, the cell closes before the list arrives.
+        typeNumber("306");
+        clickSave();
+        QTRY_COMPARE(submittedNumbers.size(), 2);
         // An invalid number blocks only one click on the button, also if new rows have arrived while the cell was open.
         for (const bool haveRowsArrived : {false, true}) {
             typeNumber("zz");
