@@ -151,6 +151,8 @@ protected:
         const bool isNewInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::ShortcutOverride;
         if (isNewInput && object->isWindowType() && std::exchange(isComposedTextCancelled, false))
             QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the text when the focus changes
+        if (event->type() == QEvent::MouseButtonPress && object->isWindowType() && !preedit.isEmpty())
+            commitComposedText();
         switch (event->type()) {
         case QEvent::FocusOut:
             return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
@@ -321,6 +323,15 @@ private:
         isComposedTextCancelled = !isText && (isComposedTextCancelled || !previousPreedit.isEmpty());
         const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
         return !text.isEmpty() && text == std::exchange(textCommittedByClick, isCommittedByClick ? text : QString());
+    }
+
+    // Completes the text that the user is composing before they click. Otherwise, it could get into the clicked field
+    // if the program is busy, or be replaced by the next syllable if they click the same field.
+    void commitComposedText()
+    {
+        const auto text = preedit;
+        QGuiApplication::inputMethod()->commit();
+        textCommittedByClick = text;
     }
 
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
