@@ -43,8 +43,8 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave
 
 // Calls `then` when the values that the user has typed in sheets are saved, because they would be lost at the logout.
 // Until then, the window is blocked. If the user cancels the wait, asks whether to leave anyway. If they have to answer
-// whether to overwrite a colleague's value, or more than `earlierFailures` values couldn't be saved, they stay logged
-// in.
+// whether to overwrite a colleague's value, or a value can't be saved, they stay logged in. `earlierFailures` is
+// CellStore::failedSaveCount() before the logout.
 void runWhenSheetsSaved(HistroyClient *screen, int earlierFailures, const Callback<> &then)
 {
     auto *wait = new QObject(screen);

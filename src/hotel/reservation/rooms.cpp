@@ -141,6 +141,8 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
     // rooms that have no line yet. If a new room has a guest of its own, a colleague has added it.
     for (auto i = lines.size() - 1; i >= 0; --i) {
         const auto &line = lines[i];
+        if (!line.isNumberPending || line.id.orZero() > 0)
+            continue;
         const auto isAssignedRoom = [&](const ResrvListDto &room) {
             return isInSameBlock(line, room) && !room.rmno.isEmpty() &&
                    (line.assignedNumbers.isEmpty() || line.assignedNumbers.contains(room.rmno)) &&
@@ -148,7 +150,7 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
                    std::ranges::find(lines, room.id, &RoomLine::id) == lines.end();
         };
         const auto room = std::find_if(rooms.rbegin(), rooms.rend(), isAssignedRoom);
-        if (!line.isNumberPending || line.id.orZero() > 0 || room == rooms.rend())
+        if (room == rooms.rend())
             continue;
         found[i] = *room;
         rooms.erase(std::next(room).base());

@@ -195,7 +195,7 @@ private:
         };
         connect(code, &SuggestDataInput::validated, this, handleValidation,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-        // A table closes the editor of a cell whose code is unchanged, without waiting for its records.
+        // A table closes the editor of a cell whose code is unchanged, without waiting for its validation.
         connect(code, &QObject::destroyed, this, &PendingSubmit::continueIfReady, Qt::QueuedConnection);
     }
 

@@ -39,7 +39,8 @@ bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text(
 bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
 bool isUnidentifiedKey(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 bool isModifierKey(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
-// Keys from the keyboard also have a time, and keys that the program sends itself have no native code.
+// Keys from an input method have a native code, but no time. Keys from the keyboard have both, and keys that the
+// program sends itself have no native code.
 bool isSentByInputMethod(const QKeyEvent &key) { return key.nativeVirtualKey() != 0 && key.timestamp() == 0; }
 
 Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
@@ -150,7 +151,7 @@ protected:
     {
         const bool isNewInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::ShortcutOverride;
         if (isNewInput && object->isWindowType() && std::exchange(isComposedTextCancelled, false))
-            QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the text when the focus changes
+            QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the cancelled text later
         if (event->type() == QEvent::MouseButtonPress && object->isWindowType() && !preedit.isEmpty())
             commitComposedText();
         switch (event->type()) {

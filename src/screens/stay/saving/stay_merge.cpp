@@ -214,7 +214,8 @@ static void mergeStayWithServer(const FMasterDto &edited, const FMasterDto &load
             return showErrorAndFail(error, MergePreference::Theirs);
         if (const auto error = lostEditsError(edits, stay); !error.isEmpty())
             return showErrorAndFail(error, MergePreference::Mine);
-        // For example, a colleague has moved the stay to the next week, and the user has shortened it.
+        // Each version is valid, but not the merged one. For example, a colleague has moved the stay to the next week,
+        // and the user has shortened it.
         if (hasInvalidPeriod(stay) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current))
             return showErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine);
         const auto currentValues = editableValuesByRecordAndField(current);
