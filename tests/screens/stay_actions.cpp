@@ -164,6 +164,7 @@ private Q_SLOTS:
             if (button->text() == Language::text("okLabel"))
                 button->click();
         QTRY_VERIFY(!remark->isEnabled());
+        QVERIFY2(tile.focusWidget(), "Esc can't close the form");
     }
 
     // A wake-up call is moved to a later time, and a delivered message gets a new text.

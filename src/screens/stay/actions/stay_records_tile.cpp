@@ -107,6 +107,9 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
     return {this,
             [=, this] {
                 isSaved = true;
+                // Keeps the focus in the form, so that Esc still closes it.
+                if (content()->isAncestorOf(window()->focusWidget()))
+                    okBtn->setFocus();
                 content()->setEnabled(false); // until the list is loaded: doOk() would ignore further edits
                 Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
                 closeFormAndContinueScreenSave(showResult);
