@@ -74,8 +74,8 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     });
     delBtn = createPushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = createPushButton("other_lable", this, [this] { otherButton_clickHandler(); });
-    // `otherBtn` comes first, because it mostly asks no question. In the place of OK, a second click could press it.
-    setFormButtons({otherBtn, addBtn, modifyBtn, delBtn, okBtn, cancelBtn}, okBtn);
+    // `otherBtn` mostly asks no question, so it must not take the place of OK, where a second click would press it.
+    setFormButtons({addBtn, otherBtn, modifyBtn, delBtn, okBtn, cancelBtn}, okBtn);
     for (auto *initiallyHiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         initiallyHiddenButton->hide();
 
