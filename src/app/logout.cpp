@@ -43,9 +43,8 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &leave
 
 // Calls `then` when the values that the user has typed in sheets are saved, because they would be lost at the logout.
 // Until then, the window is blocked. If the user cancels the wait, asks whether to leave anyway. If they have to answer
-// whether to overwrite a colleague's value, or a value can't be saved, they stay logged in. `earlierFailures` is
-// CellStore::failedSaveCount() before the logout.
-void runWhenSheetsSaved(HistroyClient *screen, int earlierFailures, const Callback<> &then)
+// whether to overwrite a colleague's value, or a value can't be saved, they stay logged in.
+void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const Callback<> &then)
 {
     auto *wait = new QObject(screen);
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
@@ -64,7 +63,7 @@ void runWhenSheetsSaved(HistroyClient *screen, int earlierFailures, const Callba
             endWait();
     });
     CellStore::runWhenAllStoresSaved({wait, [=] {
-                                          if (endWait() && CellStore::failedSaveCount() == earlierFailures)
+                                          if (endWait() && CellStore::failedSaveCount() == failedSaveCountBefore)
                                               then();
                                       }});
 }
@@ -81,9 +80,9 @@ void confirmScreenLeave(const Callback<> &leave)
     // If a popup covers the screen, the user already has a question to answer. The screen doesn't ask another one.
     const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
     const Callback<> confirmLeave{screen, [=] { waitForCallsThenConfirmLeave(screen, go); }};
-    const int earlierFailures = CellStore::failedSaveCount();
+    const int failedSaveCountBefore = CellStore::failedSaveCount();
     area->commitFocusedField(
-        {screen, [=] { hasPopupAsked ? go() : runWhenSheetsSaved(screen, earlierFailures, confirmLeave); }});
+        {screen, [=] { hasPopupAsked ? go() : runWhenSheetsSaved(screen, failedSaveCountBefore, confirmLeave); }});
 }
 
 // Stores the open record in the tray, and returns whether the tray contains unsaved work.
