@@ -236,10 +236,10 @@ private Q_SLOTS:
     // exceed the due amount.
     void refundOfFullAmountCannotBePostedTwice()
     {
-        const QTemporaryDir hotelFolder;
-        const auto hotel = startHotelAndLogIn(hotelFolder.path());
+        const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
+        const auto restore = qScopeGuard([=] { PendingRequest::maxTransitTimeAfterDisconnect = defaultTime; });
+        const auto hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel && fetchCodeTables());
-        PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
         FMasterDto stay;
         for (const auto &[roomNumber, amount, canPostBoth] : {std::tuple("205", 350, true), {"303", 700, false}}) {
             stay.masterBase.id =
