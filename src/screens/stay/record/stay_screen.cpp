@@ -166,7 +166,11 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
         return;
     StayDesk::prepareReplacedGuestsForMerge(edited, loaded, current);
     if (const auto error = lostEditsError(findEditedFields(edited, loaded), merged); !error.isEmpty())
-        TheAlert::show(error, Language::infoAlert());
+        TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
+                       {contextWhileOpen(), [this](TheAlert::Button) {
+                            if (stay.hasUnsavedEdits()) // a save of the screen doesn't continue after the message
+                                showNotSavedToast();
+                        }});
 }
 
 void StayScreen::updateTrayItemIfScreenClosed()
