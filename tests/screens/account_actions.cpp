@@ -232,26 +232,31 @@ private Q_SLOTS:
         }
     }
 
-    // A refund gets lost, and the user enters it again in a new form. The program must not offer to post both if they
-    // exceed the due amount.
+    // A payment or refund gets lost, and the user enters it again in a new form. At a check-out, the program must not
+    // offer to post both if they exceed the due amount. A company may pay the same amount for other entries.
     void refundOfFullAmountCannotBePostedTwice()
     {
         const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
         const auto restore = qScopeGuard([=] { PendingRequest::maxTransitTimeAfterDisconnect = defaultTime; });
         const auto hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel && fetchCodeTables());
+        const auto guestInRoom = [&](const char *roomNumber) {
+            return hotel->database.queryValue("select id from master_base where rmno = ? and sta = 'I'", {roomNumber})
+                .toDouble();
+        };
         FMasterDto stay;
-        for (const auto &[roomNumber, amount, canPostBoth] : {std::tuple("205", 350, true), {"303", 700, false}}) {
-            stay.masterBase.id =
-                hotel->database.queryValue("select id from master_base where rmno = ? and sta = 'I'", {roomNumber})
-                    .toDouble();
+        for (const auto &[purpose, account, due, amount, canPostBoth] :
+             {std::tuple(PaymentForm::Settlement, guestInRoom("205"), -700, 350, true),
+              {PaymentForm::Settlement, guestInRoom("303"), -700, 700, false},
+              {PaymentForm::Receivable, 801., 700, 700, true}}) {
+            stay.masterBase.id = account;
             QWidget desk;
             desk.show();
-            failNextCall(*hotel, "saveAccount", "lost");
+            failNextCall(*hotel, purpose == PaymentForm::Receivable ? "addaccount" : "saveAccount", "lost");
             for (int attempt = 0; attempt < 2; ++attempt) {
                 qDeleteAll(desk.findChildren<TheAlert *>());
                 PaymentForm payment;
-                payment.resetForNewPayment(PaymentForm::Settlement, -700, "A");
+                payment.resetForNewPayment(purpose, due, "A");
                 payment.findChild<NumericTextinput *>()->setValue(amount);
                 bool hasFailed = false;
                 QVERIFY(payment.submitPayment(stay, {{}, {this, [&](const QString &) { hasFailed = true; }}}));
@@ -261,7 +266,7 @@ private Q_SLOTS:
             for (const auto *button : desk.findChildren<QPushButton *>())
                 captions << button->text();
             const auto text = captions.join(u'|');
-            QVERIFY2(text.contains(QString("-%1.00").arg(amount)) && text.contains("2 × ") == canPostBoth,
+            QVERIFY2(text.contains(QString("%1.00").arg(amount)) && text.contains("2 × ") == canPostBoth,
                      qPrintable(text));
         }
         clearCodeTables();

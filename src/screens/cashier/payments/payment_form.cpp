@@ -630,8 +630,8 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
     const Callback<Fault> failed{
         this, [=, this, balanceText = insufficientCardBalanceText()](Fault fault) {
             // An earlier payment or refund of the same amount may have settled the bill. If two of them would exceed
-            // the due amount, a second one can't be meant.
-            if (reducesDueAmount() && PendingRequest::isDuplicateOfEarlierRequest(fault) &&
+            // the due amount, a second one can't be meant. But a company may have paid for other entries.
+            if (purpose == Settlement && PendingRequest::isDuplicateOfEarlierRequest(fault) &&
                 lastSubmittedAmount + lastSubmittedAmount > dueAmount)
                 fault.resendEarlierRequestAndRetry = {};
             mayStillSucceed = PendingRequest::isPendingFault(fault);
