@@ -137,23 +137,28 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
     });
     QList<std::optional<ResrvListDto>> found(lines.size());
-    // The server has created a room for each selected line to which it has assigned a number. These are the newest
-    // rooms that have no line yet. If a new room has a guest of its own, a colleague has added it.
-    for (auto i = lines.size() - 1; i >= 0; --i) {
+    // The server has assigned numbers to the selected lines, beginning with the first one, and has created a room for
+    // each. These are the newest rooms that have no line yet. If a new room has a guest of its own, a colleague has
+    // added it.
+    for (qsizetype i = 0; i < lines.size(); ++i) {
         const auto &line = lines[i];
-        if (!line.isNumberPending || line.id.orZero() > 0)
+        const auto isAwaitingNewRoom = [&](const RoomLine &other) {
+            return other.isNumberPending && other.id.orZero() <= 0 && isInSameBlock(other, line);
+        };
+        if (!isAwaitingNewRoom(line))
             continue;
-        const auto isAssignedRoom = [&](const ResrvListDto &room) {
+        QList<ResrvListDto> newRooms;
+        std::ranges::copy_if(rooms, std::back_inserter(newRooms), [&](const ResrvListDto &room) {
             return isInSameBlock(line, room) && !room.rmno.isEmpty() &&
                    (line.assignedNumbers.isEmpty() || line.assignedNumbers.contains(room.rmno)) &&
                    (room.name == booker || bookers.contains(room.name)) &&
                    std::ranges::find(lines, room.id, &RoomLine::id) == lines.end();
-        };
-        const auto room = std::find_if(rooms.rbegin(), rooms.rend(), isAssignedRoom);
-        if (room == rooms.rend())
+        });
+        if (newRooms.isEmpty())
             continue;
-        found[i] = *room;
-        rooms.erase(std::next(room).base());
+        const auto remainingLines = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
+        found[i] = newRooms[std::max<qsizetype>(0, newRooms.size() - remainingLines)];
+        rooms.removeOne(*found[i]);
     }
     for (const auto isMatchingRoom : {isSameRoom, isInSameBlock})
         for (qsizetype i = 0; i < lines.size(); ++i)

@@ -166,7 +166,8 @@ ResrvList::ResrvList(ShownStay &stay)
                                                       selectedRooms().reservedRoomsWithNumber().size()),
                                                   countUncancelledRooms(reservationRooms).withNumber};
             // After the user has typed a number, the next line is already selected. It must stay as it is.
-            if (caption.startsWith(u"resrv_arrange") && lastCellFilledByUser.line == 0)
+            if (caption.startsWith(u"resrv_arrange") && lastCellFilledByUser.line == 0 &&
+                allBtnBar->selectedIndex() == Rooms)
                 for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
                     dgDetail->model()->setValue(line.row(), "isNumberPending", true);
                     if (caption == u"resrv_arrange")

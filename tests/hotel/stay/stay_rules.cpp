@@ -710,8 +710,8 @@ private Q_SLOTS:
                  std::tuple("0:: 0:: 0::Anna*", "12::Anna 11::Eve 0::", "1=0:: 2=11::Eve* 3=12::Anna*"),
                  // The user has typed a number for the second room, and the server has added the booker's name.
                  {"0:: 0:706: 0::", "11:703:Guo 12:706:Guo 0::", "1=0:: 2=12:706:Guo 3=11:703:Guo"},
-                 // The server has assigned numbers to the first two lines, which were selected.
-                 {"0::? 0::? 0:: 0::", "11:703:Guo 12:706:Guo 0:: 0::", "1=11:703:Guo 2=12:706:Guo 3=0:: 4=0::"},
+                 // The user has selected three lines, but the server had only two free rooms.
+                 {"0::? 0::? 0::? 0::", "11:703:Guo 12:706:Guo 0:: 0::", "1=11:703:Guo 2=12:706:Guo 3=0:: 4=0::"},
                  // Colleagues have added rooms before and after the user has assigned room 706.
                  {"0:: 0:706:? 0:: 0::", "11:703:Eve 12:706:Guo 13:709:Guo 0::",
                   "1=0:: 2=12:706:Guo 3=11:703:Eve* 4=13:709:Guo"},
