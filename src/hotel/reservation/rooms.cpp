@@ -22,9 +22,12 @@ static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
 
-bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms) const
+bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &sentRooms,
+                                   bool isCancellation) const
 {
     for (const auto &room : rooms) {
+        if (std::ranges::find(sentRooms, room.id, &ResrvListDto::id) == sentRooms.end())
+            continue;
         const auto unchanged = std::ranges::find_if(currentRooms, [&room](const ResrvListDto &current) {
             return current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId &&
                    current.rmno == room.rmno && current.sta == room.sta;
@@ -33,7 +36,8 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms) const
             return false;
         currentRooms.erase(unchanged); // rooms without a stay have no id, so each must be found separately
     }
-    return !areAllRoomsSelectedAndReserved || countUncancelledRooms(currentRooms).uncancelledRooms == 0;
+    return !isCancellation || !areAllRoomsSelectedAndReserved ||
+           countUncancelledRooms(currentRooms).uncancelledRooms == 0;
 }
 
 QList<ResrvListDto> SelectedRooms::roomsWithStayStatus(QLatin1String sta) const

@@ -20,9 +20,10 @@ struct SelectedRooms
     int cancelledRoomCountInReservation = 0;     // cancelled rooms of the whole reservation
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
-    // Whether the selected rooms still have the same number and status in `currentRooms`, the server's rooms of the
-    // reservation. If all rooms are selected, no colleague may have added one.
-    bool areUnchangedIn(QList<ResrvListDto> currentRooms) const;
+    // Whether the selected rooms that will be sent still have the same number and status in `currentRooms`, the
+    // server's rooms of the reservation. If all rooms will be cancelled, no colleague may have added one.
+    bool areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &sentRooms,
+                        bool isCancellation) const;
     // Returns the selected rooms whose stays have this status.
     QList<ResrvListDto> roomsWithStayStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.

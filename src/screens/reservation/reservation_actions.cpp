@@ -43,13 +43,14 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
     return names;
 }
 
-// Loads the rooms of the reservation again and runs `action` if the selected ones are unchanged. Otherwise, a colleague
-// has changed them, and the user gets a message and the current list.
-void runIfRoomsAreUnchanged(const RoomSelection &selection, const CompletionHandler &done,
-                            const std::function<void()> &action)
+// Loads the rooms of the reservation again and runs `action` if those that it sends are unchanged. Otherwise, a
+// colleague has changed them, and the user gets a message and the current list.
+void runIfRoomsAreUnchanged(const RoomSelection &selection, const QList<ResrvListDto> &sentRooms,
+                            const CompletionHandler &done, const std::function<void()> &action,
+                            bool isCancellation = false)
 {
     const auto runOrRefuse = [=](const QList<ResrvListDto> &currentRooms) {
-        if (selection.areUnchangedIn(currentRooms))
+        if (selection.areUnchangedIn(currentRooms, sentRooms, isCancellation))
             return action();
         done.failureCallback()(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
     };
@@ -210,11 +211,10 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .question = reassignRoomNumberQuestion,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 const auto assign = [=] {
-                     FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndAssignNumbers(), done);
-                 };
+                 const auto rooms = selection.copyRoomsAndAssignNumbers();
+                 const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, done); };
                  // Rooms without a stay have no number that could be lost. So the user can type their numbers faster.
-                 savedRoomIds(selection.rooms).isEmpty() ? assign() : runIfRoomsAreUnchanged(selection, done, assign);
+                 savedRoomIds(rooms).isEmpty() ? assign() : runIfRoomsAreUnchanged(selection, rooms, done, assign);
              }},
         {.caption = "resrv_arrange_all",
          .shortcut = 'Z',
@@ -225,7 +225,7 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-                 runIfRoomsAreUnchanged(selection, done,
+                 runIfRoomsAreUnchanged(selection, rooms, done,
                                         [=] { FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done); });
              }},
         {.caption = "resrv_unarrange",
@@ -234,9 +234,9 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .refusalReason = unsavedChangesError,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 runIfRoomsAreUnchanged(selection, done, [=] {
-                     FMasterFacadeService::saveOrUpdateArrangedRooms({}, selection.copyRoomsAndClearNumbers(), done);
-                 });
+                 const auto rooms = selection.copyRoomsAndClearNumbers();
+                 runIfRoomsAreUnchanged(selection, rooms, done,
+                                        [=] { FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, done); });
              }},
         {.caption = "resrv_check_in",
          .shortcut = 'I',
@@ -279,7 +279,9 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .question = cancelRoomsQuestion,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 runIfRoomsAreUnchanged(selection, done, [=] { cancelRooms(selection, done); });
+                 const auto cancel = [=] { cancelRooms(selection, done); };
+                 runIfRoomsAreUnchanged(selection, selection.roomsWithStayStatus(StaySta::RESERVED), done, cancel,
+                                        true);
              }},
         {.caption = "resrv_recover_rooms",
          .isEnabled = canRestoreRooms,

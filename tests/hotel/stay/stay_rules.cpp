@@ -655,7 +655,7 @@ private Q_SLOTS:
         QCOMPARE(std::pair(count.withNumber, count.uncancelledRooms), std::pair(1, 3));
     }
 
-    // The user has selected two of three rooms, or all. Meanwhile, a colleague may have changed some.
+    // The user has selected all rooms, but the action only sends some. Meanwhile, a colleague may have changed some.
     void colleaguesChangesOfSelectedRoomsAreFound()
     {
         const auto createRooms = [](const QString &numbersById) {
@@ -667,17 +667,18 @@ private Q_SLOTS:
             }
             return rooms;
         };
-        for (const auto &[selected, areAllSelected, current, isUnchanged] : {
-                 std::tuple("11:703 0:", false, "11:703 12:706 0:", true),
-                 {"11:703 0:", false, "11:709 12: 0:", false},
-                 {"0: 0:", false, "11:703 12:706 0:", false},
-                 {"11:703 0:", true, "0: 11:703", true},
-                 {"11:703 0:", true, "11:703 0: 0:", false},
+        for (const auto &[selected, sent, isCancellation, current, isUnchanged] : {
+                 std::tuple("11:703 0:", "11: 0:", false, "11:703 12:706 0:", true),
+                 {"11:703 0:", "11: 0:", false, "11:709 12: 0:", false},
+                 {"11:703 0:", "0:", false, "11:709 12: 0:", true},
+                 {"0: 0:", "0: 0:", false, "11:703 12:706 0:", false},
+                 {"11:703 0:", "11:703 0:", true, "0: 11:703", true},
+                 {"11:703 0:", "11:703 0:", true, "11:703 0: 0:", false},
              }) {
             SelectedRooms selection;
             selection.rooms = createRooms(selected);
-            selection.areAllRoomsSelectedAndReserved = areAllSelected;
-            QCOMPARE(selection.areUnchangedIn(createRooms(current)), isUnchanged);
+            selection.areAllRoomsSelectedAndReserved = true;
+            QCOMPARE(selection.areUnchangedIn(createRooms(current), createRooms(sent), isCancellation), isUnchanged);
         }
     }
 
