@@ -28,9 +28,10 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList
     for (const auto &room : rooms) {
         if (std::ranges::find(sentRooms, room.id, &ResrvListDto::id) == sentRooms.end())
             continue;
-        const auto unchanged = std::ranges::find_if(currentRooms, [&room](const ResrvListDto &current) {
+        const auto unchanged = std::ranges::find_if(currentRooms, [&](const ResrvListDto &current) {
             return current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId &&
-                   current.rmno == room.rmno && current.sta == room.sta;
+                   current.rmno == room.rmno && current.sta == room.sta &&
+                   (!isCancellation || current.name == room.name);
         });
         if (unchanged == currentRooms.end())
             return false;

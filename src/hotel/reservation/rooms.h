@@ -21,7 +21,8 @@ struct SelectedRooms
 
     QStringList names() const { return {reservation->roomAndGuestName()}; }
     // Whether the selected rooms that will be sent still have the same number and status in `currentRooms`, the
-    // server's rooms of the reservation. If all rooms will be cancelled, no colleague may have added one.
+    // server's rooms of the reservation. Rooms that will be cancelled must also have the same guests and, if these are
+    // all rooms, no colleague may have added one.
     bool areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &sentRooms,
                         bool isCancellation) const;
     // Returns the selected rooms whose stays have this status.

@@ -658,12 +658,13 @@ private Q_SLOTS:
     // The user has selected all rooms, but the action only sends some. Meanwhile, a colleague may have changed some.
     void colleaguesChangesOfSelectedRoomsAreFound()
     {
-        const auto createRooms = [](const QString &numbersById) {
+        const auto createRooms = [](const QString &idsNumbersAndNames) {
             QList<ResrvListDto> rooms;
-            for (const auto &room : numbersById.split(u' ')) {
+            for (const auto &room : idsNumbersAndNames.split(u' ')) {
                 rooms.emplaceBack().sta = StaySta::RESERVED;
                 rooms.last().id = room.section(u':', 0, 0).toDouble();
-                rooms.last().rmno = room.section(u':', 1);
+                rooms.last().rmno = room.section(u':', 1, 1);
+                rooms.last().name = room.section(u':', 2);
             }
             return rooms;
         };
@@ -674,6 +675,8 @@ private Q_SLOTS:
                  {"0: 0:", "0: 0:", false, "11:703 12:706 0:", false},
                  {"11:703 0:", "11:703 0:", true, "0: 11:703", true},
                  {"11:703 0:", "11:703 0:", true, "11:703 0: 0:", false},
+                 {"11:703:Guo", "11::Guo", false, "11:703:Eve", true},
+                 {"11:703:Guo", "11:703:Guo", true, "11:703:Eve", false},
              }) {
             SelectedRooms selection;
             selection.rooms = createRooms(selected);
