@@ -61,7 +61,7 @@ private Q_SLOTS:
         journey.takeScreenshot("folio");
     }
 
-    // A colleague moves a guest to another room while the window for assigning rooms is open.
+    // A colleague assigns another room to a guest while the window for assigning rooms is open.
     void colleaguesRoomNumberIsKept()
     {
         Journey journey("moved-guest");
@@ -69,8 +69,9 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         journey.pressKey("F3");
         QVERIFY(journey.click(journey.uiText("now_arrive")));
-        for (const auto *button : {"save", "resrv_arrange_all"}) {
-            hotel.run("update master_base set rmno = '306' where id = 10016");
+        for (const auto &[button, shownNumber] :
+             {std::pair("save", "306"), {"resrv_arrange_all", "306"}, {"resrv_arrange_all", ""}}) {
+            hotel.run("update master_base set rmno = ? where id = 10016", {shownNumber});
             QVERIFY(journey.click("黄子轩"));
             journey.pressKey("Alt+R");
             QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));

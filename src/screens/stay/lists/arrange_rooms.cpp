@@ -115,6 +115,23 @@ QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
     return removeTemporaryRoomIds(rooms);
 }
 
+void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &sentRooms, const std::function<void()> &action)
+{
+    const auto hasColleaguesNumber = [=, this](const ResrvListDto &current) {
+        const auto shown = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
+        const auto sent = std::ranges::find(sentRooms, current.id, &ResrvListDto::id);
+        return shown != loadedRooms.end() && sent != sentRooms.end() && current.rmno != shown->rmno &&
+               current.rmno != sent->rmno;
+    };
+    const auto runOrRefuse = [=, this](const StayLists::SelectedReservedRooms &current) {
+        if (std::ranges::none_of(current.rooms, hasColleaguesNumber))
+            return action();
+        TheAlert::show(Language::text("rooms_changed_meanwhile"));
+        close();
+    };
+    fetchReservedRooms(reservationRows, Callback<StayLists::SelectedReservedRooms>(this, runOrRefuse));
+}
+
 void ArrangeRooms::saveRoomNumbers()
 {
     if (countUncancelledRooms(reservedRoomGrid->rows<ResrvListDto>()).withNumber == 0) {
@@ -124,7 +141,9 @@ void ArrangeRooms::saveRoomNumbers()
     const auto rooms = roomsWithEnteredNumber();
     if (rooms.isEmpty())
         return close();
-    FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
+    runIfRoomsAreUnchanged(rooms, [=, this] {
+        FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
+    });
 }
 
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
@@ -137,10 +156,12 @@ void ArrangeRooms::assignRemainingRooms()
         FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",
                                                {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }});
     };
-    if (enteredRooms.isEmpty())
-        assignOthers({});
-    else
-        FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers});
+    runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, [=, this] {
+        if (enteredRooms.isEmpty())
+            assignOthers({});
+        else
+            FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers});
+    });
 }
 
 void ArrangeRooms::reportUnassignedCountAndClose()
