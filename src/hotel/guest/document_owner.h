@@ -17,14 +17,14 @@ struct DocumentOwnerCandidate
     bool isNameBeingTyped = false;
     bool hasOtherRooms = false;             // the guest has booked several rooms, but can only stay in one
     bool hasUserRefusedReplacement = false; // the user was asked, and doesn't want to replace the guest
-    bool isIdNoUsedInOtherRoom = false;     // a guest in another room has the same ID number
+    bool isIdNoUsedInOtherRoom = false;     // a guest in another room has the same ID number; false for guests in house
     bool isIdNoSwappedWithOtherGuest =
         false; // by mistake, this guest and another one were saved with each other's ID number
 };
 
 // Decides which guest in the form a scanned document belongs to. The holder of the document is at the desk, and will
 // stay in this room. The holder replaces some guests without a question to the user: guests of whom only the name is
-// known before their check-in, and guests whose document was scanned although they live in another room.
+// known before their check-in, and arriving guests whose document was scanned although they live in another room.
 struct DocumentOwner
 {
     enum Action {

@@ -156,7 +156,7 @@ ResrvList::ResrvList(ShownStay &stay)
     });
     // Removes a typed room number that wasn't saved.
     connect(roomActions, &ActionList::actionFailed, this, &ResrvList::mergeReservationRoomsIntoGrid);
-    // After a failure, the user already gets another message.
+    // The user already gets a message about the failure, so the one about unassigned rooms isn't shown.
     connect(roomActions, &ActionList::finishedWithUnknownOutcome, this,
             [this] { countsForPendingRoomAssignment = {}; });
     for (auto *list : {roomActions, wholeReservationActions})
@@ -399,8 +399,7 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
     // The server creates a stay for the room when it gets its first number or name. If the reservation has unsaved
-    // edits, this stay would get the previous type, dates and price. The reservation is also reloaded after each number
-    // or name. This would drop edits that a colleague has made impossible, without telling the user.
+    // edits, this stay would get the previous type, dates and price.
     if (stay.hasUnsavedEdits()) {
         reloadBlocksAndRooms();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,

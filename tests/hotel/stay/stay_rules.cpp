@@ -690,8 +690,8 @@ private Q_SLOTS:
     void roomsStayInTheirLines()
     {
         // Format: id:number:name. A star after the name means that the room has a guest of its own, and not only the
-        // booker's name. An exclamation mark means that the room was cancelled, and a question mark that this
-        // number is pending, or one that the server has chosen.
+        // booker's name. An exclamation mark means that the room was cancelled. A question mark means that this number
+        // is pending; without a number, the server has chosen one.
         const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
