@@ -318,12 +318,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Anna One isn't due any more: In-house."));
         QCOMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
         // A colleague has already assigned another room.
-        hotel.run("update master_base set rmno = '604' where rsv_id = 10108 and rmno = '506'");
+        hotel.run("update master_base set rmno = '999' where rsv_id = 10108 and rmno = '506'");
         QVERIFY(journey.click("506"));
         journey.type("305\n");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-        QVERIFY(journey.waitForText(journey.uiText("rooms_changed_meanwhile")) && journey.waitForText("604"));
-        QCOMPARE(guestsByRoom(), "206郭小雨,604Cora Three,605Anna One");
+        QVERIFY(journey.waitForText(journey.uiText("rooms_changed_meanwhile")) && journey.waitForText("999"));
+        QCOMPARE(guestsByRoom(), "206郭小雨,605Anna One,999Cora Three");
     }
 
     // The user changes the name of a reservation. Either the old name was misspelled, or another guest will come. The
