@@ -907,6 +907,11 @@ private Q_SLOTS:
             sendComposedText({}, text);
         }
         QCOMPARE(address.text(), "김포");
+        // The user clicks the field in which they are composing. This input method commits the text only afterwards.
+        sendComposedText("시", {});
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, address.geometry().center());
+        sendComposedText({}, "시");
+        QCOMPARE(address.text(), "김포시");
     }
 
     // A task waits for the end of a save, for example because a document was scanned. But the save opens a question, so

@@ -332,7 +332,10 @@ private:
     {
         const auto text = preedit;
         QGuiApplication::inputMethod()->commit();
-        textCommittedByClick = text;
+        if (preedit.isEmpty())
+            textCommittedByClick = text;
+        else
+            QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
     }
 
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
