@@ -601,6 +601,16 @@ private Q_SLOTS:
         screen.clickRow(0);
         QVERIFY(field->textInput->hasFocus() && !field->isDropDownOpen());
         QCOMPARE(screen.emittedSignals, "!.!!");
+        // The row also replaces a text that the user is still composing, even if the input method commits it later.
+        TypeAhead::start();
+        field->openDropDown();
+        QInputMethodEvent composing("门", {}), committed;
+        committed.setCommitString("门");
+        QCoreApplication::sendEvent(field->textInput, &composing);
+        const auto *rows = field->panel()->findChild<QTableView *>()->viewport();
+        QTest::mouseClick(screen.windowHandle(), Qt::LeftButton, {}, rows->mapTo(&screen, rows->rect().center()));
+        QCoreApplication::sendEvent(field->textInput, &committed);
+        QCOMPARE(field->text(), "RA2");
     }
 
     void invalidPaymentCodeLeavesFieldEmpty_data()

@@ -9,6 +9,7 @@
 #include <QContextMenuEvent>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
+#include <QTableView>
 
 static constexpr auto bypassesClickQueueProperty = "clickedAtOnce";
 
@@ -87,6 +88,15 @@ bool QueuedClick::isOnInput() const
     const auto *field = findWidgetToFocus();
     const auto *button = qobject_cast<const QAbstractButton *>(field);
     return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
+}
+
+bool QueuedClick::isOnDropDownRow() const
+{
+    const auto *ancestor = widget ? widget->parentWidget() : nullptr;
+    const bool isOnRow = qobject_cast<const QTableView *>(ancestor);
+    while (ancestor && !qobject_cast<const DropDown *>(ancestor))
+        ancestor = ancestor->parentWidget();
+    return isOnRow && ancestor;
 }
 
 bool QueuedClick::isRedundantRepetition(bool isPreviousPending) const

@@ -152,8 +152,6 @@ protected:
         const bool isNewInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::ShortcutOverride;
         if (isNewInput && object->isWindowType() && std::exchange(isComposedTextCancelled, false))
             QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the cancelled text later
-        if (event->type() == QEvent::MouseButtonPress && object->isWindowType() && !preedit.isEmpty())
-            commitComposedText();
         switch (event->type()) {
         case QEvent::FocusOut:
             return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
@@ -331,11 +329,14 @@ private:
     void commitComposedText()
     {
         const auto text = preedit;
-        QGuiApplication::inputMethod()->commit();
-        if (preedit.isEmpty())
-            textCommittedByClick = text;
-        else
-            QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
+        // A row of a drop-down list replaces the text. If the text was completed first, the list would scroll, and the
+        // user would click another row.
+        if (!lastClick->isOnDropDownRow()) {
+            QGuiApplication::inputMethod()->commit();
+            if (!preedit.isEmpty())
+                return QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
+        }
+        textCommittedByClick = text;
     }
 
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
@@ -434,6 +435,8 @@ private:
         };
         lastClick = std::make_shared<QueuedClick>(
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
+        if (!preedit.isEmpty())
+            commitComposedText();
         const auto ignoreClick = [this](const char *reason) {
             return logIgnoredInput("Click", lastClick->target(), reason);
         };
