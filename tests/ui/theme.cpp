@@ -61,6 +61,13 @@ private Q_SLOTS:
         other.setCursorPosition(2);
         other.insert("na\r\nLi\n");
         QCOMPARE(std::pair(other.text(), other.cursorPosition()), std::pair(QString("Amna Liy"), 7));
+        // The user replaces the text of a table cell that doesn't have the focus yet.
+        name.setFocus();
+        other.setText("이준");
+        other.selectAll();
+        other.insert("스미스");
+        other.setFocus();
+        QCOMPARE(other.cursorPosition(), 3);
     }
     void coloursHaveEnoughContrast_data();
     void coloursHaveEnoughContrast();

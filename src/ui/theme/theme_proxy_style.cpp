@@ -118,7 +118,9 @@ void ThemeProxyStyle::polish(QWidget *widget)
         field->installEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
         connect(field, &QLineEdit::textChanged, this, [field] {
-            if (!field->isModified()) // the user can also type in a table cell that doesn't have the focus yet
+            if (field->isModified()) // the user can also type in a table cell that doesn't have the focus yet
+                field->setProperty(savedCursorPositionProperty, {});
+            else
                 scrollToTextStart(field);
         });
         connect(field, &QLineEdit::editingFinished, this, [field] {
