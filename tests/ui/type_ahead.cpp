@@ -874,9 +874,11 @@ private Q_SLOTS:
         QInputMethodEvent composed;
         composed.setCommitString("é");
         QCoreApplication::sendEvent(&name, &composed);
-        // Korean input methods send the space directly to the field.
-        QKeyEvent space(QEvent::KeyPress, Qt::Key_Space, {}, 65, 0x20, 0, " ");
-        QCoreApplication::sendEvent(&name, &space);
+        // Korean input methods send the space directly to the field. The user holds the key, so it is repeated.
+        for (const bool isRepeated : {false, true}) {
+            QKeyEvent space(QEvent::KeyPress, Qt::Key_Space, {}, 65, 0x20, 0, " ", isRepeated);
+            QCoreApplication::sendEvent(&name, &space);
+        }
         composeLetter('L');
         QCOMPARE(name.text(), "");
         inputPause.reset();

@@ -255,8 +255,8 @@ private:
         // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
-            qt_handleKeyEvent(QGuiApplication::focusWindow(), key.type(), key.key(), key.modifiers(), key.text(), false,
-                              1);
+            qt_handleKeyEvent(QGuiApplication::focusWindow(), key.type(), key.key(), key.modifiers(), key.text(),
+                              key.isAutoRepeat(), 1);
             return true;
         }
         // If the user presses Enter in the list of a combo box, Qt sends the key once more to the window of the list,
