@@ -376,6 +376,7 @@ private:
         event.setCommitString(text);
         // This text comes from the queue, so trackComposedText() has to ignore it.
         const QScopedValueRollback keepPreedit(preedit, {}), keepCommitted(textCommittedByClick, {});
+        const QScopedValueRollback keepCancelled(isComposedTextCancelled);
         isReplaying = true;
         if (auto *field = QApplication::focusWidget())
             QCoreApplication::sendEvent(field, &event);
