@@ -479,7 +479,8 @@ bool Grid::event(QEvent *event)
         const bool isModifier = key == Qt::Key_unknown || (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock);
         if (auto *editor = isModifier ? nullptr : unfocusedEditor()) {
             editor->setFocus();
-            if (editor->hasFocus()) // the program may not move the focus if the input method sends the event by itself
+            // FocusGuard reverts setFocus() if the input method sends the key without a user action.
+            if (editor->hasFocus())
                 return QApplication::sendEvent(editor, event);
         }
     }
