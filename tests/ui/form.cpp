@@ -1079,6 +1079,20 @@ private Q_SLOTS:
             QTRY_VERIFY(caption->isVisible());
     }
 
+    void focusedFieldIsNamedAfterItsCaption()
+    {
+        const FieldRules beside{.isBesidePreviousField = true};
+        const QWidgetList controls{new DateField, new QLineEdit, new DateField, new CusNumericStepper};
+        const FieldTable fields(this, {{"", "Arrival:", controls[0]},
+                                       {"", "", controls[1], beside},
+                                       {"", "Departure:", controls[2], beside},
+                                       {"", "Nights:", controls[3]}});
+        QStringList names;
+        for (const auto *control : controls)
+            names << (control->focusProxy() ? control->focusProxy() : control)->accessibleName();
+        QCOMPARE(names, QStringList({"Arrival", "Arrival", "Departure", "Nights"}));
+    }
+
     void dialogClosesAfterSuccessfulCall()
     {
         QWidget window;

@@ -57,6 +57,21 @@ void setTabStop(QWidget *control, bool isStop)
         text->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
+// Sets the name that screen readers announce. The focus may be in a part of the control, such as the time beside a
+// date.
+void setAccessibleNames(QWidget *control, const QString &caption)
+{
+    if (caption.isEmpty())
+        return;
+    callNowAndOnLanguageChange(control, [=] {
+        const auto name = captionWithoutColon(caption);
+        const auto parts = control->findChildren<QWidget *>() << control;
+        for (auto *part : parts)
+            if (part->focusPolicy() != Qt::NoFocus && !qobject_cast<QAbstractButton *>(part))
+                part->setAccessibleName(name);
+    });
+}
+
 } // namespace
 
 void setLocked(QWidget *control, const QByteArray &reason, bool locked)
@@ -145,7 +160,12 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
                 });
     }
     const QAbstractButton *enablingCheckBox = nullptr;
+    QString caption;
     for (auto &row : rows) {
+        // Fields beside each other may share the caption of the first one. A caption widget shows its own text.
+        if (!row.rules.isBesidePreviousField || (row.caption && *row.caption))
+            caption = row.rules.captionWidget ? nullptr : row.caption;
+        setAccessibleNames(row.control, caption);
         if (!row.rules.isBesidePreviousField)
             enablingCheckBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
         if (enablingCheckBox && enablingCheckBox->isCheckable()) {
