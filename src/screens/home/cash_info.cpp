@@ -112,7 +112,6 @@ CashInfo::CashInfo()
     hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
     hotel_logo->setFixedWidth(Theme::size(34));
     hotel_logo->setFocusPolicy(Qt::NoFocus);
-    setTranslatedProperty(hotel_logo, "accessibleName", "home_hotel_page");
     setTip(hotel_logo, "home_hotel_page");
     setStyleClass(cashierBtn, "link");
     setStyleClass(imgBtn, "link");

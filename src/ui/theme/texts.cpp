@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 
+#include <QAbstractButton>
 #include <QStandardItemModel>
 
 void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show)
@@ -45,7 +46,15 @@ void setCaption(QObject *label, const QString &key)
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTranslatedProperty(field, "placeholderText", key); }
-void setTip(QObject *widget, const QString &key) { setTranslatedProperty(widget, "toolTip", key); }
+
+void setTip(QObject *widget, const QString &key)
+{
+    setTranslatedProperty(widget, "toolTip", key);
+    // Screen readers announce a button that has only an icon by this name.
+    if (const auto *button = qobject_cast<QAbstractButton *>(widget); button && button->text().isEmpty())
+        setTranslatedProperty(widget, "accessibleName", key);
+}
+
 void setTranslatedWindowTitle(QObject *window, const QString &key)
 {
     setTranslatedProperty(window, "windowTitle", key);
