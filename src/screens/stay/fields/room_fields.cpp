@@ -244,6 +244,8 @@ void RoomFields::updateFieldsForStayClass()
 {
     selectedStayLength = {};
     setCaption(stayLengthFieldCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
+    // Screen readers announce the caption when this field gets the focus.
+    stayLengthFieldCaption->setBuddy(isBookedByHour() ? dayuseHours : livedayNum);
     const auto days = pricing.pricedFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
