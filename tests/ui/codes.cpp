@@ -607,8 +607,9 @@ private Q_SLOTS:
         QInputMethodEvent composing("门", {}), committed;
         committed.setCommitString("门");
         QCoreApplication::sendEvent(field->textInput, &composing);
-        const auto *rows = field->panel()->findChild<QTableView *>()->viewport();
-        QTest::mouseClick(screen.windowHandle(), Qt::LeftButton, {}, rows->mapTo(&screen, rows->rect().center()));
+        const auto *grid = field->panel()->findChild<QTableView *>();
+        const auto thirdRow = grid->visualRect(grid->model()->index(2, 0)).center();
+        QTest::mouseClick(screen.windowHandle(), Qt::LeftButton, {}, grid->viewport()->mapTo(&screen, thirdRow));
         QCoreApplication::sendEvent(field->textInput, &committed);
         QCOMPARE(field->text(), "RA2");
     }

@@ -1,5 +1,6 @@
 #include "ui/input/queued_click.h"
 
+#include "ui/codes/suggest_data_grid.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/panels/drop_down.h"
 
@@ -90,13 +91,10 @@ bool QueuedClick::isOnInput() const
     return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
 }
 
-bool QueuedClick::isOnDropDownRow() const
+bool QueuedClick::isOnSuggestion() const
 {
-    const auto *ancestor = widget ? widget->parentWidget() : nullptr;
-    const bool isOnRow = qobject_cast<const QTableView *>(ancestor);
-    while (ancestor && !qobject_cast<const DropDown *>(ancestor))
-        ancestor = ancestor->parentWidget();
-    return isOnRow && ancestor;
+    const auto *list = widget ? qobject_cast<const QTableView *>(widget->parentWidget()) : nullptr;
+    return list && qobject_cast<const SuggestDataGrid *>(list->parentWidget());
 }
 
 bool QueuedClick::isRedundantRepetition(bool isPreviousPending) const

@@ -329,9 +329,9 @@ private:
     void commitComposedText()
     {
         const auto text = preedit;
-        // A row of a drop-down list replaces the text. If the text was completed first, the list would scroll, and the
-        // user would click another row.
-        if (!lastClick->isOnDropDownRow()) {
+        // A suggestion replaces the text. If the text was completed first, the list would scroll, and the user would
+        // click another row.
+        if (!lastClick->isOnSuggestion()) {
             QGuiApplication::inputMethod()->commit();
             if (!preedit.isEmpty())
                 return QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
@@ -436,7 +436,7 @@ private:
         };
         lastClick = std::make_shared<QueuedClick>(
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
-        if (!preedit.isEmpty())
+        if (!preedit.isEmpty() && !lastClick->isExemptFromQueue())
             commitComposedText();
         const auto ignoreClick = [this](const char *reason) {
             return logIgnoredInput("Click", lastClick->target(), reason);
