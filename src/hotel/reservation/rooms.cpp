@@ -22,11 +22,11 @@ static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }
 
-bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &sentRooms,
+bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &roomsToSend,
                                    bool isCancellation) const
 {
     for (const auto &room : rooms) {
-        if (std::ranges::find(sentRooms, room.id, &ResrvListDto::id) == sentRooms.end())
+        if (std::ranges::find(roomsToSend, room.id, &ResrvListDto::id) == roomsToSend.end())
             continue;
         const auto unchanged = std::ranges::find_if(currentRooms, [&](const ResrvListDto &current) {
             return current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId &&
@@ -134,17 +134,13 @@ static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
            (!line.rmno.isEmpty() || line.name == room.name);
 }
 
-QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
-                                          const QString &booker)
+// Finds the rooms that the server has created for the selected lines when it assigned their numbers, beginning with the
+// first line. Removes them from `rooms`. They are the newest rooms that have no line yet: a colleague may have added
+// others before. If a new room has a guest of its own, it is a colleague's, too.
+static QList<std::optional<ResrvListDto>>
+takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QList<ResrvListDto> &rooms, const QStringList &bookers)
 {
-    const auto bookers = guestNamesWithSeveralRooms(rooms, booker) << QString();
-    std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
-        return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
-    });
     QList<std::optional<ResrvListDto>> found(lines.size());
-    // The server has assigned numbers to the selected lines, beginning with the first one, and has created a room for
-    // each. These are the newest rooms that have no line yet. If a new room has a guest of its own, a colleague has
-    // added it.
     for (qsizetype i = 0; i < lines.size(); ++i) {
         const auto &line = lines[i];
         const auto isAwaitingNewRoom = [&](const RoomLine &other) {
@@ -156,8 +152,7 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         std::ranges::copy_if(rooms, std::back_inserter(newRooms), [&](const ResrvListDto &room) {
             return isInSameBlock(line, room) && !room.rmno.isEmpty() &&
                    (line.assignedNumbers.isEmpty() || line.assignedNumbers.contains(room.rmno)) &&
-                   (room.name == booker || bookers.contains(room.name)) &&
-                   std::ranges::find(lines, room.id, &RoomLine::id) == lines.end();
+                   bookers.contains(room.name) && std::ranges::find(lines, room.id, &RoomLine::id) == lines.end();
         });
         if (newRooms.isEmpty())
             continue;
@@ -165,6 +160,17 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         found[i] = newRooms[std::max<qsizetype>(0, newRooms.size() - remainingLines)];
         rooms.removeOne(*found[i]);
     }
+    return found;
+}
+
+QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
+                                          const QString &booker)
+{
+    const auto bookers = guestNamesWithSeveralRooms(rooms, booker) << QString();
+    std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
+        return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
+    });
+    auto found = takeRoomsWithPendingNumbers(lines, rooms, bookers + QStringList(booker));
     for (const auto isMatchingRoom : {isSameRoom, isInSameBlock})
         for (qsizetype i = 0; i < lines.size(); ++i)
             if (const auto room = std::ranges::find_if(rooms, std::bind_front(isMatchingRoom, lines[i]));

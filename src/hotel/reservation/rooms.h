@@ -23,7 +23,7 @@ struct SelectedRooms
     // Whether the selected rooms that will be sent still have the same number and status in `currentRooms`, the
     // server's rooms of the reservation. Rooms that will be cancelled must also have the same guests and, if these are
     // all rooms, no colleague may have added one.
-    bool areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &sentRooms,
+    bool areUnchangedIn(QList<ResrvListDto> currentRooms, const QList<ResrvListDto> &roomsToSend,
                         bool isCancellation) const;
     // Returns the selected rooms whose stays have this status.
     QList<ResrvListDto> roomsWithStayStatus(QLatin1String sta) const;

@@ -43,14 +43,14 @@ QStringList roomLabels(const QList<ResrvListDto> &rooms)
     return names;
 }
 
-// Loads the rooms of the reservation again and runs `action` if those that it sends are unchanged. Otherwise, a
+// Loads the rooms of the reservation again and runs `action` if those that it will send are unchanged. Otherwise, a
 // colleague has changed them, and the user gets a message and the current list.
-void runIfRoomsAreUnchanged(const RoomSelection &selection, const QList<ResrvListDto> &sentRooms,
+void runIfRoomsAreUnchanged(const RoomSelection &selection, const QList<ResrvListDto> &roomsToSend,
                             const CompletionHandler &done, const std::function<void()> &action,
                             bool isCancellation = false)
 {
     const auto runOrRefuse = [=](const QList<ResrvListDto> &currentRooms) {
-        if (selection.areUnchangedIn(currentRooms, sentRooms, isCancellation))
+        if (selection.areUnchangedIn(currentRooms, roomsToSend, isCancellation))
             return action();
         done.failureCallback()(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
     };
@@ -279,9 +279,10 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .question = cancelRoomsQuestion,
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
-                 const auto cancel = [=] { cancelRooms(selection, done); };
-                 runIfRoomsAreUnchanged(selection, selection.roomsWithStayStatus(StaySta::RESERVED), done, cancel,
-                                        true);
+                 const bool isCancellation = true;
+                 runIfRoomsAreUnchanged(
+                     selection, selection.roomsWithStayStatus(StaySta::RESERVED), done,
+                     [=] { cancelRooms(selection, done); }, isCancellation);
              }},
         {.caption = "resrv_recover_rooms",
          .isEnabled = canRestoreRooms,

@@ -28,16 +28,13 @@ QVariant guestOrBookerName(const QVariantList &lines, const QVariant &room)
     return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
-void fetchReservedRooms(const QVariantList &lines,
-                        const std::function<void(const StayLists::SelectedReservedRooms &)> &show)
+// Fetches all rooms of the blocks to which the lines belong.
+void fetchRoomsOfBlocks(const QVariantList &lines, const Callback<QList<ResrvListDto>> &done)
 {
     QStringList blocks;
     for (const auto &line : lines)
         blocks << StayLists::reservationBlockId(line);
-    FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(
-        {}, blocks, {UserManager::sessionContext(), [lines, show](const QList<ResrvListDto> &rooms) {
-                         show(StayLists::findSelectedReservedRooms(lines, rooms));
-                     }});
+    FMasterFacadeService::listDetailResrvListDtoByRsvSrcs({}, blocks, done);
 }
 
 } // namespace
@@ -60,12 +57,14 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
 {
     auto reservations = lines;
     reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRoomsToStay(line); });
-    fetchReservedRooms(reservations, [reservations, proceed](const StayLists::SelectedReservedRooms &result) {
-        if (!result.rooms.isEmpty())
-            (new ArrangeRooms(reservations, result.rooms))->AbstractWnd::open(proceed);
-        if (result.hasUnsupportedRow || result.rooms.isEmpty())
-            TheAlert::show(Language::text(result.hasUnsupportedRow ? "data_error" : "no_rowhouse_note"));
-    });
+    const auto openWithRooms = [reservations, proceed](const QList<ResrvListDto> &rooms) {
+        const auto selected = StayLists::findSelectedReservedRooms(reservations, rooms);
+        if (!selected.rooms.isEmpty())
+            (new ArrangeRooms(reservations, selected.rooms))->AbstractWnd::open(proceed);
+        if (selected.hasUnsupportedRow || selected.rooms.isEmpty())
+            TheAlert::show(Language::text(selected.hasUnsupportedRow ? "data_error" : "no_rowhouse_note"));
+    };
+    fetchRoomsOfBlocks(reservations, {UserManager::sessionContext(), openWithRooms});
 }
 
 ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
@@ -115,21 +114,21 @@ QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
     return removeTemporaryRoomIds(rooms);
 }
 
-void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &sentRooms, const std::function<void()> &action)
+void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend, const std::function<void()> &action)
 {
     const auto hasColleaguesNumber = [=, this](const ResrvListDto &current) {
         const auto shown = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
-        const auto sent = std::ranges::find(sentRooms, current.id, &ResrvListDto::id);
-        return shown != loadedRooms.end() && sent != sentRooms.end() && current.rmno != shown->rmno &&
-               current.rmno != sent->rmno;
+        const auto toSend = std::ranges::find(roomsToSend, current.id, &ResrvListDto::id);
+        return shown != loadedRooms.end() && toSend != roomsToSend.end() && current.rmno != shown->rmno &&
+               current.rmno != toSend->rmno;
     };
-    const auto runOrRefuse = [=, this](const StayLists::SelectedReservedRooms &current) {
-        if (std::ranges::none_of(current.rooms, hasColleaguesNumber))
+    const auto runOrRefuse = [=, this](const QList<ResrvListDto> &currentRooms) {
+        if (std::ranges::none_of(currentRooms, hasColleaguesNumber))
             return action();
-        TheAlert::show(Language::text("rooms_changed_meanwhile"));
         close();
+        TheAlert::show(Language::text("rooms_changed_meanwhile"));
     };
-    fetchReservedRooms(reservationRows, Callback<StayLists::SelectedReservedRooms>(this, runOrRefuse));
+    fetchRoomsOfBlocks(reservationRows, {this, runOrRefuse});
 }
 
 void ArrangeRooms::saveRoomNumbers()
@@ -166,9 +165,11 @@ void ArrangeRooms::assignRemainingRooms()
 
 void ArrangeRooms::reportUnassignedCountAndClose()
 {
-    fetchReservedRooms(reservationRows, [](const StayLists::SelectedReservedRooms &result) {
-        if (const auto [total, arranged] = countUncancelledRooms(result.rooms); arranged < total)
+    const auto reportUnassignedCount = [lines = reservationRows](const QList<ResrvListDto> &rooms) {
+        const auto selectedRooms = StayLists::findSelectedReservedRooms(lines, rooms).rooms;
+        if (const auto [total, arranged] = countUncancelledRooms(selectedRooms); arranged < total)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
-    });
+    };
+    fetchRoomsOfBlocks(reservationRows, {UserManager::sessionContext(), reportUnassignedCount});
     close();
 }

@@ -22,9 +22,9 @@ private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
     // Returns the rooms to which the user has given another number.
     QList<ResrvListDto> roomsWithEnteredNumber() const;
-    // Loads the rooms again and runs `action` if those that it sends still have the same number. Otherwise, a colleague
-    // has changed it, and the window is closed with a message.
-    void runIfRoomsAreUnchanged(const QList<ResrvListDto> &sentRooms, const std::function<void()> &action);
+    // Loads the rooms again and runs `action` if those that it will send still have the same number. Otherwise, a
+    // colleague has changed it, and the window is closed with a message.
+    void runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend, const std::function<void()> &action);
     void saveRoomNumbers();
     void assignRemainingRooms();
     void reportUnassignedCountAndClose();
