@@ -77,6 +77,11 @@ private Q_SLOTS:
             QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));
             hotel.run("update master_base set rmno = '305' where id = 10016");
             QVERIFY(journey.click(journey.uiText(button)));
+            if (!*shownNumber) { // the window first shows the colleague's number
+                QVERIFY(journey.waitForText(journey.uiText("rooms_changed_meanwhile")));
+                QVERIFY(journey.answerNotice(journey.uiText("okLabel")));
+                QVERIFY(journey.click(journey.uiText("save")));
+            }
             QVERIFY(journey.waitForTextGone(journey.uiText("resrv_arrange_all")));
             QCOMPARE(hotel.queryValue("select rmno from master_base where id = 10016"), "305");
         }

@@ -13,6 +13,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -70,7 +71,6 @@ void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback
 ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
     : AbstractWnd("resrv_arrange")
     , reservationRows(lines)
-    , loadedRooms(rooms)
     , reservedRoomGrid(new Grid({{"rmtype", "room_type", 90},
                                  {.field = "rmno",
                                   .title = "room_no",
@@ -84,11 +84,7 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                                  {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
                                  {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
-    // Unassigned rooms have no id, so each gets a temporary one.
-    for (int i = 0; i < loadedRooms.size(); ++i)
-        if (loadedRooms[i].id.orZero() == 0)
-            loadedRooms[i].id = -1 - i;
-    reservedRoomGrid->setRows(loadedRooms);
+    showRooms(rooms);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
     // The user may have just typed a number that still has to be validated.
     const auto createSubmitButton = [this](const char *name, void (ArrangeRooms::*save)()) {
@@ -101,6 +97,32 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
     Column{reservedRoomGrid,
            Row{createSubmitButton("resrv_arrange_all", &ArrangeRooms::assignRemainingRooms), stretch, saveBtn}}
         .attachTo(content());
+}
+
+void ArrangeRooms::showRooms(const QList<ResrvListDto> &rooms)
+{
+    loadedRooms = rooms;
+    // Unassigned rooms have no id, so each gets a temporary one.
+    for (int i = 0; i < loadedRooms.size(); ++i)
+        if (loadedRooms[i].id.orZero() == 0)
+            loadedRooms[i].id = -1 - i;
+    reservedRoomGrid->setRows(loadedRooms);
+}
+
+void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks)
+{
+    const auto rooms = StayLists::findSelectedReservedRooms(reservationRows, roomsOfBlocks).rooms;
+    if (!std::ranges::equal(rooms, loadedRooms, {}, &ResrvListDto::rmno, &ResrvListDto::rmno))
+        showRooms(rooms);
+}
+
+Callback<Fault> ArrangeRooms::showFaultAndReload()
+{
+    const auto reload = [this] {
+        fetchRoomsOfBlocks(reservationRows,
+                           {this, [this](const QList<ResrvListDto> &rooms) { showRoomsIfChanged(rooms); }});
+    };
+    return {this, [=, this](const Fault &fault) { showFault(fault, {this, reload}); }};
 }
 
 QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
@@ -125,7 +147,7 @@ void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend
     const auto runOrRefuse = [=, this](const QList<ResrvListDto> &currentRooms) {
         if (std::ranges::none_of(currentRooms, hasColleaguesNumber))
             return action();
-        close();
+        showRoomsIfChanged(currentRooms);
         TheAlert::show(Language::text("rooms_changed_meanwhile"));
     };
     fetchRoomsOfBlocks(reservationRows, {this, runOrRefuse});
@@ -141,7 +163,8 @@ void ArrangeRooms::saveRoomNumbers()
     if (rooms.isEmpty())
         return close();
     runIfRoomsAreUnchanged(rooms, [=, this] {
-        FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
+        FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }},
+                                                        showFaultAndReload());
     });
 }
 
@@ -153,13 +176,15 @@ void ArrangeRooms::assignRemainingRooms()
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
         FMasterFacadeService::autoArrangeRooms({}, unassignedRooms, "F",
-                                               {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }});
+                                               {this, [this](const QVariant &) { reportUnassignedCountAndClose(); }},
+                                               showFaultAndReload());
     };
     runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, [=, this] {
         if (enteredRooms.isEmpty())
             assignOthers({});
         else
-            FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers});
+            FMasterFacadeService::saveOrUpdateArrangedRooms({}, enteredRooms, {this, assignOthers},
+                                                            showFaultAndReload());
     });
 }
 

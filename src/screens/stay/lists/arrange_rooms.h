@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/stay/stay_query.h"
+#include "remote/fault.h"
 #include "ui/panels/dialog.h"
 
 class Grid;
@@ -20,10 +21,15 @@ public:
 
 private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+    void showRooms(const QList<ResrvListDto> &rooms);
+    // Shows the server's current rooms if a number has changed. Otherwise, keeps the numbers that the user has entered.
+    void showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks);
+    // Returns a failure callback that shows the fault. The numbers may have been saved, so it also loads them again.
+    Callback<Fault> showFaultAndReload();
     // Returns the rooms to which the user has given another number.
     QList<ResrvListDto> roomsWithEnteredNumber() const;
     // Loads the rooms again and runs `action` if those that it will send still have the same number. Otherwise, a
-    // colleague has changed it, and the window is closed with a message.
+    // colleague has changed it, and the window shows the current rooms with a message.
     void runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend, const std::function<void()> &action);
     void saveRoomNumbers();
     void assignRemainingRooms();
