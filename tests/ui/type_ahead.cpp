@@ -23,6 +23,7 @@
 #include <QScopedValueRollback>
 #include <QStandardItemModel>
 #include <QTest>
+#include <QTimer>
 
 class TypeAheadTest : public QObject
 {
@@ -627,6 +628,28 @@ private Q_SLOTS:
         inputPause.reset();
         QTRY_COMPARE(name.text(), "ab");
         QCOMPARE(nameDuringAction, "a");
+    }
+
+    // The user has typed the deposit ahead. Its first digit arrives when Tab is just opening the step with the deposit,
+    // which needs a reply first.
+    void queuedKeyWaitsForStepThatOpens()
+    {
+        QWidget window;
+        QLineEdit deposit;
+        QVERIFY(showAndFocusField(window, deposit));
+        auto inputPause = TypeAhead::pauseInput();
+        QTest::keyClick(window.windowHandle(), Qt::Key_5);
+        QTimer tab; // runs directly before the queued key
+        tab.setSingleShot(true);
+        connect(&tab, &QTimer::timeout, &window,
+                [&] { moveFocusAfterFocusChange(&window, [&] { inputPause = TypeAhead::pauseInput(); }); });
+        tab.start(0);
+        inputPause.reset();
+        QTRY_VERIFY(inputPause);
+        QCoreApplication::processEvents();
+        QCOMPARE(deposit.text(), "");
+        inputPause.reset();
+        QTRY_COMPARE(deposit.text(), "5");
     }
 
     // The user clicks a button that is disabled until the codes of a new workstation are loaded.

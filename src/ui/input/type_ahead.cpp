@@ -267,6 +267,12 @@ private:
         // whether the key is queued.
         if (!isReplaying && object->isWindowType() && interceptNewKey(key))
             return true;
+        // If Tab is still about to open the next step, the step opens before the next key: see
+        // moveFocusAfterFocusChange(). If the program now has to wait for the step, the replayed key waits, too.
+        if (isReplaying && object->isWindowType() && isInputPaused()) {
+            queueKey(key);
+            return true;
+        }
         if (isReplaying && wasPressedBeforeFormShown(key)) {
             ignoreKeysUntilPause(Language::text("keys_too_early"));
             return logIgnoredKey(key, "pressed before the payment form was displayed");
