@@ -291,8 +291,9 @@ void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariant
                                                     }),
                                          "accnt"));
     };
-    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::serverListNumber(StayLists::Reservations), {},
-                                       {UserManager::sessionContext(), returnReservations}, failed);
+    FMasterFacadeService::listReserve1WithBusyCursor({}, query, 1, 0,
+                                                     StayLists::serverListNumber(StayLists::Reservations), {},
+                                                     {UserManager::sessionContext(), returnReservations}, failed);
 }
 
 void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,

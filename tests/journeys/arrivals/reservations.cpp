@@ -25,8 +25,8 @@ class ReservationsJourney : public QObject
         journey.type(count + '\t');
         return journey.focusField(journey.uiText("room_rate_type"));
     }
-    // Tab in the last field of the sales codes saves the reservation.
-    static bool saveReservationForName(Journey &journey, const QString &name)
+    // Tab in the last field of the sales codes saves the reservation. Meanwhile, `typedAhead` is typed.
+    static bool saveReservationForName(Journey &journey, const QString &name, const QString &typedAhead = {})
     {
         journey.pressKey("Alt+2");
         if (!journey.focusField(journey.uiText("res_p_colon")))
@@ -39,7 +39,7 @@ class ReservationsJourney : public QObject
         if (!journey.focusField(journey.uiText("commission_code_colon")))
             return false;
         journey.takeScreenshot("sales");
-        journey.pressKey("Tab");
+        journey.type('\t' + typedAhead);
         return journey.waitForText(journey.uiText("deposit_take"));
     }
 
@@ -62,7 +62,8 @@ private Q_SLOTS:
         journey.type("SU\t");
         QVERIFY(journey.waitForText("755.00"));
         journey.takeScreenshot("blocks");
-        QVERIFY(saveReservationForName(journey, "Ada Brook"));
+        QVERIFY(saveReservationForName(journey, "Ada Brook", "500\n\n"));
+        QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "500.00")));
         journey.takeScreenshot("saved");
 
         // The confirmation is printed with the remark that a colleague has just added.
