@@ -908,6 +908,43 @@ private Q_SLOTS:
         QTRY_COMPARE(name.text(), "sé L");
     }
 
+    // If Tab moved the focus while the user is composing the next text, Qt would commit that text too early.
+    void queuedTabWaitsForComposedText()
+    {
+        QWidget window;
+        QLineEdit name, city;
+        QVERIFY(showAndFocusField(window, name));
+        window.layout()->addWidget(&city);
+        city.show();
+        const auto sendComposedText = [](const QString &preedit, const QString &text) {
+            QInputMethodEvent event(preedit, {});
+            event.setCommitString(text);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &event);
+        };
+        const auto composeAfterQueuedTab = [&] {
+            auto inputPause = TypeAhead::pauseInput();
+            sendComposedText({}, "王");
+            QTest::keyClick(window.windowHandle(), Qt::Key_Tab);
+            sendComposedText("bei", {});
+            inputPause.reset();
+            QTest::qWait(100);
+            return TypeAhead::queuesNewInput();
+        };
+        QVERIFY(composeAfterQueuedTab() && name.hasFocus());
+        sendComposedText({}, "北京");
+        QTRY_COMPARE(name.text() + '/' + city.text(), "王/北京");
+        // The input method doesn't report the end of the text. The queue must not wait forever.
+        const std::function<void()> endings[] = {
+            [&] { QTest::keyClick(window.windowHandle(), Qt::Key_End); },
+            [&] { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, name.geometry().center()); },
+            [&] { QApplication::focusWidget()->hide(); }};
+        for (const auto &endComposing : endings) {
+            QVERIFY(composeAfterQueuedTab());
+            endComposing();
+            QTRY_VERIFY(!TypeAhead::queuesNewInput());
+        }
+    }
+
     void clickWhileComposingDoesNotRepeatText()
     {
         QWidget window;

@@ -141,6 +141,9 @@ public:
         keyFilter.ignoreKeysUntilPause(message, requiredPause);
     }
 
+    // Whether the user is composing a text in the focused field, for example typing the letters of a Chinese name.
+    bool isComposingText() const { return composingField && composingField == QApplication::focusWidget(); }
+
     KeyFilter keyFilter;
     ScanDetector scanDetector;
 
@@ -236,7 +239,10 @@ private:
     // ShortcutOverride event first.
     bool checkShortcutAllowed(const QObject *object, const QKeyEvent &key)
     {
-        hasTypedSinceClick |= !isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key());
+        if (!isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key())) {
+            hasTypedSinceClick = true;
+            composingField = nullptr; // the input method keeps all keys for itself while the user is composing
+        }
         if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
             Popup::closeFocusedPostponableQuestion();
         const bool isAllowed =
@@ -322,6 +328,7 @@ private:
         if (object != QApplication::focusWidget()) // a grid also sends the event to its editor
             return false;
         const auto text = event.commitString(), previousPreedit = std::exchange(preedit, event.preeditString());
+        composingField = preedit.isEmpty() ? nullptr : QApplication::focusWidget();
         if (!preedit.isEmpty())
             textCommittedByClick.clear();
         const bool isText = !text.isEmpty() || !preedit.isEmpty();
@@ -335,6 +342,7 @@ private:
     void commitComposedText()
     {
         const auto text = preedit;
+        composingField = nullptr;
         // A suggestion replaces the text. If the text was completed first, the list would scroll, and the user would
         // click another row.
         if (!lastClick->isOnSuggestion()) {
@@ -383,6 +391,7 @@ private:
         // This text comes from the queue, so trackComposedText() has to ignore it.
         const QScopedValueRollback keepPreedit(preedit, {}), keepCommitted(textCommittedByClick, {});
         const QScopedValueRollback keepCancelled(isComposedTextCancelled);
+        const QScopedValueRollback keepField(composingField);
         isReplaying = true;
         if (auto *field = QApplication::focusWidget())
             QCoreApplication::sendEvent(field, &event);
@@ -550,6 +559,10 @@ private:
         discardKeysIfQuestionOpened();
         if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
             return;
+        // A key or click may move the focus. If the user is composing a text, Qt would then commit it too early, for
+        // example "zh" instead of 张.
+        if (isComposingText() && !queue.front().action && !isModifierKey(queue.front().key))
+            return replayTimer.start(20);
         const auto input = queue.front();
         queue.pop_front();
         replayedInputTime = input.pressTime;
@@ -694,6 +707,7 @@ private:
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
     bool hasTypedSinceClick = false, isComposedTextCancelled = false;
     QString preedit, textCommittedByClick; // see trackComposedText()
+    QPointer<QWidget> composingField;      // see isComposingText()
     qint64 replayedInputTime = 0;
     FocusGuard focusGuard;
 };
