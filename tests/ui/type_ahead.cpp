@@ -958,6 +958,7 @@ private Q_SLOTS:
             QCoreApplication::sendEvent(QApplication::focusWidget(), &event);
         };
         sendComposedText("김", {});
+        QVERIFY(TypeAhead::isUserTypingIn(&name));
         UserActionId::begin(); // the user clicks the address
         sendComposedText({}, "김");
         address.setFocus();

@@ -748,7 +748,7 @@ bool TypeAhead::isTextQueued() { return inputQueue().isTextQueued(); }
 
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
-    return field && field->hasFocus() && field->isModified() &&
+    return field && field->hasFocus() && (field->isModified() || inputQueue().isComposingText()) &&
            inputQueue().keyFilter.timeSinceLastKey() < screenReadingPause.count();
 }
 

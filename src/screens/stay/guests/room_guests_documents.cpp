@@ -138,10 +138,12 @@ void RoomGuests::assignWithLatinName(const ScannedGuest &document,
                                      const std::function<void(const ScannedGuest &)> &assign)
 {
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    const auto textBefore = field ? field->text() : QString();
     const bool isTyped = TypeAhead::isUserTypingIn(field); // checked first, because fetching the Latin name takes time
     fetchLatinNameForDocument(document, [=](const ScannedGuest &document) {
         assign(document);
-        if (isTyped && !(field && field->isModified()))
+        const bool isTextReplaced = !field || (!field->isModified() && field->text() != textBefore);
+        if (isTyped && isTextReplaced)
             TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
     });
 }
