@@ -685,7 +685,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                       failed);
     };
     // The guests in the room may be stored under their names in Latin letters.
-    const auto loadRoomStay = [=, this](const FMasterDto &enteredStay) {
+    const auto loadRoomStay = [=, this, inputPause = TypeAhead::pauseInput(this)](const FMasterDto &enteredStay) {
         StayDesk::load(guest.hasMasterId.toDouble(), false,
                        {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
     };
@@ -701,7 +701,7 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     save->sendCustomRequest = [typed = *stay, booker = value(line, "name").toString(),
                                room = RegisteredGuests::createRoomAssignmentForCheckIn(line, guest, *stay)](
                                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        const auto checkIn = [=](const FMasterDto &guest) {
+        const auto checkIn = [=, inputPause = TypeAhead::pauseInput()](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
                 replaceBookerDataOrOfferRetry(checkedIn, guest, booker, guestSaved);
             };
