@@ -217,6 +217,12 @@ void CheckinInfo::opened()
         // now, and still count as selected by the user.
         if (folioLineGrouping() == SingleLines && !ids.isEmpty())
             isDefaultSelection = knownLines == 0 || (isDefaultSelection && knownLines == ids.size());
+        // "Reverse" or "Transfer" must not apply to the line selected before while the new one is being loaded.
+        if (folioLineGrouping() == SingleLines && knownLines == 0 && !ids.isEmpty()) {
+            const QSignalBlocker blocker(folioGrid);
+            folioGrid->clearSelection();
+            handleLineSelectionChanged();
+        }
         pageBar->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),
