@@ -148,7 +148,7 @@ private Q_SLOTS:
 
     void scannedCodeIsNotTypedInSheet()
     {
-        QStandardItemModel prices(2, 1);
+        QStandardItemModel prices(2, 2);
         QWidget window;
         prices.setData(prices.index(0, 0), 388);
         auto *sheet = new SheetTable(&prices);
@@ -167,6 +167,14 @@ private Q_SLOTS:
         QCOMPARE(prices.index(0, 0).data(), 388);
         typeInSheet("420\r"); // continues in the same cell
         QCOMPARE(prices.index(0, 0).data().toDouble(), 420.);
+        // Right goes to the next cell, also right after a number.
+        sheet->setCurrentIndex(prices.index(0, 0));
+        for (const char key : QByteArrayView("430"))
+            QTest::keyClick(window.windowHandle(), key);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Right);
+        typeInSheet("440\r");
+        QCOMPARE(prices.index(0, 0).data().toDouble(), 430.);
+        QCOMPARE(prices.index(0, 1).data().toDouble(), 440.);
     }
 
     // A number is scanned into a normal text field while input is queued. Only fields for amounts refuse scanned codes.

@@ -133,9 +133,14 @@ bool KeyFilter::isTextFromOtherField(QObject *field, const QKeyEvent &key, qint6
     }
     if (pressedAt - std::exchange(lastTextKeyTime, pressedAt) > maxKeyIntervalInText)
         fieldWhereTypingStarted = nullptr;
-    // In a table, the first key opens a cell editor, which receives the following keys. Both count as the same field.
-    const auto *list = qobject_cast<QAbstractItemView *>(fieldWhereTypingStarted);
-    if (!fieldWhereTypingStarted || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
+    // In a table, the first key opens a cell editor, which receives the following keys, and Left or Right closes it
+    // again. Table and editor count as the same field.
+    const auto isEditorInTable = [](QObject *editor, QObject *table) {
+        const auto *view = qobject_cast<QAbstractItemView *>(table);
+        return view && view->isAncestorOf(static_cast<QWidget *>(editor));
+    };
+    if (!fieldWhereTypingStarted || isEditorInTable(field, fieldWhereTypingStarted) ||
+        isEditorInTable(fieldWhereTypingStarted, field))
         fieldWhereTypingStarted = field;
     return fieldWhereTypingStarted != field && isAmountField(field);
 }
