@@ -777,6 +777,31 @@ private Q_SLOTS:
         QCOMPARE(paymentCount, 2);
     }
 
+    // The user types an amount just when the payment form opens, so it is ignored. The next Enter must not confirm the
+    // suggested amount.
+    void paymentIsNotConfirmedAfterIgnoredAmount()
+    {
+        QWidget window;
+        QLineEdit below;
+        QVERIFY(showAndFocusField(window, below));
+        int paymentCount = 0;
+        auto *form = new FormDialog("settle_take", QVariantMap(), {{"pay", "amount", new NumericTextinput}},
+                                    [&](const QVariantMap &, const CompletionHandler &) { ++paymentCount; });
+        TypeAhead::protectPaymentForm(form);
+        const auto pressKeyAndPause = [&](Qt::Key key) {
+            QTest::keyClick(window.windowHandle(), key);
+            QTest::qWait(600);
+        };
+        QTest::keyClick(window.windowHandle(), Qt::Key_1);
+        form->open();
+        pressKeyAndPause(Qt::Key_5);
+        pressKeyAndPause(Qt::Key_Return);
+        QCOMPARE(paymentCount, 0);
+        pressKeyAndPause(Qt::Key_Return);
+        QCOMPARE(paymentCount, 1);
+        form->close(false);
+    }
+
     // The reply to an earlier key press tries to move the focus. The current field keeps the focus, and must not emit
     // editingFinished().
     void lateReplyDoesNotStealFocus()

@@ -33,6 +33,7 @@ void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::millis
     if (!message.isEmpty()) {
         showToast(message, ToastKind::Error);
         ignoredKeysToast = currentToast();
+        ignoredKeysMessage = message;
     }
 }
 
@@ -57,6 +58,8 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         recordKeyTime();
     ignoresUntilPause = isRejected;
+    if (isRejected && !isAfterFieldRejection)
+        recordIgnoredKey(key.key());
     return isRejected;
 }
 
@@ -93,6 +96,26 @@ bool KeyFilter::wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedA
         if (displayTimesOfPaymentForms.value(widget, pressedAt) > pressedAt)
             return true;
     return false;
+}
+
+static bool isEnter(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter; }
+
+void KeyFilter::recordIgnoredKey(int key)
+{
+    const bool isModifier = key >= Qt::Key_Shift && key <= Qt::Key_Alt;
+    if (isEnter(key) || isModifier || key == 0 || key == Qt::Key_unknown) // wouldn't have changed a value
+        return;
+    // Only keys that were pressed when the form opened may belong to the payment. The focus may still be outside then.
+    static constexpr qint64 maxTimeSinceOpening = 5000;
+    for (auto form = displayTimesOfPaymentForms.cbegin(); form != displayTimesOfPaymentForms.cend(); ++form)
+        if (static_cast<const QWidget *>(form.key())->isVisible() && now() - form.value() < maxTimeSinceOpening)
+            widgetThatIgnoredKey = QApplication::focusWidget();
+}
+
+QString KeyFilter::takeMessageToRepeat(const QKeyEvent &key)
+{
+    const bool isConfirming = isEnter(key.key()) && wasPressedBeforeFormShown(QApplication::focusWidget(), -1);
+    return isConfirming && std::exchange(widgetThatIgnoredKey, nullptr) ? ignoredKeysMessage : QString();
 }
 
 void KeyFilter::registerAmountField(QWidget *field)

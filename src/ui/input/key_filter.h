@@ -3,6 +3,7 @@
 #include <QHash>
 #include <QPointer>
 #include <QSet>
+#include <QString>
 #include <chrono>
 
 class QKeyEvent;
@@ -41,6 +42,10 @@ public:
     void protectPaymentFormFromEarlierKeys(const QWidget *form);
     void updateFormDisplayTime(const QObject *form);
     bool wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
+    // If a payment form has ignored a key, a part of the amount or the payment method may be missing. So the next Enter
+    // doesn't confirm the form, but only shows the message again: takeMessageToRepeat() returns it.
+    void recordIgnoredKey(int key);
+    QString takeMessageToRepeat(const QKeyEvent &key);
 
     // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
     // the rest of a number in which a key was rejected.
@@ -55,6 +60,8 @@ private:
 
     bool ignoresUntilPause = false, isAfterFieldRejection = false;
     QPointer<QWidget> ignoredKeysToast; // shows why keys are ignored
+    QString ignoredKeysMessage;
+    QPointer<QWidget> widgetThatIgnoredKey; // see recordIgnoredKey()
     qint64 lastKeyTime = 0, idleBeforeKey = 0, idleTimeToAcceptKeysAgain = 0;
     QHash<const QObject *, qint64> displayTimesOfPaymentForms;
     QSet<const QObject *> amountFields;

@@ -135,6 +135,8 @@ public:
 
     void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
     {
+        for (const auto &input : queue)
+            keyFilter.recordIgnoredKey(input.key);
         discardQueuedInput();
         if (!isReplaying)
             keyFilter.recordKeyTime();
@@ -280,6 +282,7 @@ private:
             return true;
         }
         if (isReplaying && wasPressedBeforeFormShown(key)) {
+            keyFilter.recordIgnoredKey(key.key());
             ignoreKeysUntilPause(Language::text("keys_too_early"));
             return logIgnoredKey(key, "pressed before the payment form was displayed");
         }
@@ -305,9 +308,15 @@ private:
         if (keyFilter.filterKeyPress(key))
             return logIgnoredKey(key, "keys are ignored until the user pauses");
         if (keyFilter.wasPopupUnreadBeforeKey()) {
-            if (!isUnidentifiedKey(key) && !isModifierKey(key.key()))
+            if (!isUnidentifiedKey(key) && !isModifierKey(key.key())) {
+                keyFilter.recordIgnoredKey(key.key());
                 ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
+            }
             return logIgnoredKey(key, "a popup has just opened");
+        }
+        if (const auto message = keyFilter.takeMessageToRepeat(key); !message.isEmpty()) {
+            ignoreKeysUntilPause(message, TypeAhead::screenReadingPause);
+            return logIgnoredKey(key, "the payment form has ignored earlier keys");
         }
         if (!queuesNewInput())
             return false;
