@@ -59,7 +59,9 @@ private Q_SLOTS:
         journey.takeScreenshot("same-number");
         journey.type("\n");
 
-        // The next document belongs to another person, who replaces the first guest here.
+        // The next document belongs to another person, who replaces the first guest here. The form has already asked
+        // for the document that was on the scanner before. If that reply arrived later, it would count as the scan.
+        QVERIFY(journey.waitForTextGone(text("now_chech_service")));
         QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.answerNotice(text("yesLabel")));
         QVERIFY(journey.waitForText("1985-09-23"));
