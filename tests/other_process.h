@@ -20,10 +20,9 @@ public:
     }
     ~OtherProcess() { terminate(); }
     Q_DISABLE_COPY_MOVE(OtherProcess)
-    void claimPendingTasks(const QString &owner)
+    void claimPendingTasks(const QString &owner, Database &database = Database::of("Kept.db"))
     {
-        Database::of("Kept.db").execute("UPDATE KeptWork SET program = ? WHERE owner LIKE ?",
-                                        {qint64(pid), owner + u'%'});
+        database.execute("UPDATE KeptWork SET program = ? WHERE owner LIKE ?", {qint64(pid), owner + u'%'});
     }
     void terminate()
     {

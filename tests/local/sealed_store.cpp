@@ -7,8 +7,10 @@
 
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
 #include <csignal>
 #include <sys/resource.h>
+#include <thread>
 
 class SealedStoreTest : public QObject
 {
@@ -100,6 +102,16 @@ private Q_SLOTS:
         SealedStore::save("ann", "1", "second");
         QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
         claimed.reset();
+        {
+            Database otherConnection(Database::of("Kept.db").path);
+            otherConnection.execute("BEGIN IMMEDIATE");
+            other.claimPendingTasks("ann", otherConnection);
+            const std::jthread committing([&] {
+                QThread::msleep(100);
+                otherConnection.execute("COMMIT");
+            });
+            QVERIFY2(!SealedStore::tryAcquireValueLock("ann", "1"), "both instances have claimed the entry");
+        }
         other.claimPendingTasks("ann");
         QVERIFY(SealedStore::isValueLockedByAnyInstance("ann", "1") && !SealedStore::tryAcquireValueLock("ann", "1"));
         other.terminate();

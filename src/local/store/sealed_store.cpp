@@ -234,7 +234,16 @@ bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString
 
 std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const QString &owner, const QString &key)
 {
-    return isValueLockedByAnyInstance(owner, key) ? nullptr : std::make_shared<ValueLock>(owner, key);
+    std::shared_ptr<ValueLock> lock;
+    const auto lockIfFree = [&] {
+        if (!isValueLockedByAnyInstance(owner, key))
+            lock = std::make_shared<ValueLock>(owner, key);
+    };
+    // In the transaction, no other instance can reserve the value between the check and the change.
+    const auto error = encryptedValuesDatabase().runInTransaction(lockIfFree);
+    if (!error.isEmpty() && !lock)
+        lockIfFree(); // the file can't be written, but this instance still has to process its own values
+    return lock;
 }
 
 SealedStore::ValueLock::ValueLock(const QString &owner, const QString &key)
