@@ -49,7 +49,7 @@ private Q_SLOTS:
             hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
                 .toString();
         failNextCall(*hotel, "checkIn", "cut");
-        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {}, {});
+        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {}, {}, {});
         const auto reportedStays = [&] {
             return hotel->database.queryValue("select group_concat(accnt) from police_report").toString();
         };
@@ -59,11 +59,26 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         bool isActionDone = false;
-        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {this, [&](const auto &) { isActionDone = true; }}, {});
+        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {}, {this, [&](const auto &) { isActionDone = true; }}, {});
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(!isActionDone && clickButton(desk, "okLabel") && isActionDone);
         QTest::qWait(300);
         QCOMPARE(reportedStays(), stay);
+    }
+
+    // The list still shows the former guest.
+    void replacedGuestIsNotCheckedInWithoutQuestion()
+    {
+        const auto stay =
+            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> ''").toString();
+        QWidget desk;
+        desk.show();
+        bool isActionDone = false;
+        CheckIns::checkInReservedStays(0, {stay}, {"Former Guest"}, {}, {},
+                                       {this, [&](const auto &) { isActionDone = true; }}, {});
+        QTRY_VERIFY(clickButton(desk, "noLabel"));
+        QTRY_VERIFY(isActionDone);
+        QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
     }
 
     // The connection is lost while two guests are checked in.
@@ -293,7 +308,7 @@ private Q_SLOTS:
             stays << value(row, "id").toString();
         hotel->database.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                             {stays.value(0), stays.value(1)});
-        CheckIns::checkInReservedStays(0, stays, {}, {}, {}, {});
+        CheckIns::checkInReservedStays(0, stays, {}, {}, {}, {}, {});
         const auto reportCount = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
         QTRY_COMPARE(reportCount("Ida Berg"), 1);
         QTRY_COMPARE(hotel->database.queryValue("select count(*) from master_base where is_send = 'T' and id in (?, ?)",

@@ -247,10 +247,12 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  const auto readyRooms = selection.roomsReadyForCheckIn();
                  const auto ids = savedRoomIds(readyRooms);
-                 QStringList numbers;
-                 for (const auto &room : readyRooms)
+                 QStringList guests, numbers;
+                 for (const auto &room : readyRooms) {
+                     guests << room.name;
                      numbers << room.rmno;
-                 CheckIns::checkInReservedStays(selection.reservation->masterBase.id, ids, numbers,
+                 }
+                 CheckIns::checkInReservedStays(selection.reservation->masterBase.id, ids, guests, numbers,
                                                 FrontDesk::latestArrivalInRows(toVariantRows(readyRooms)),
                                                 {UserManager::sessionContext(),
                                                  [done, ids](const std::optional<FMasterDto> &reservation) {

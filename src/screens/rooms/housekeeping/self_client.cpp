@@ -91,8 +91,8 @@ QList<Action<QVariant>> createGuestRequestActions()
                  // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
                  const auto openCheckInOfStay = [=](const std::optional<FMasterDto> &stay) {
                      CheckIns::checkInReservedStays(
-                         value(row, "resrvId").toDouble(), {fieldText(row, "masterId")}, {fieldText(row, "rmno")},
-                         stay ? stay->masterBase.arr : QDateTime(),
+                         value(row, "resrvId").toDouble(), {fieldText(row, "masterId")}, {fieldText(row, "name")},
+                         {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
                          done.withReplyHandler([](const std::optional<FMasterDto> &reservation) {
                              if (reservation)
                                  transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");

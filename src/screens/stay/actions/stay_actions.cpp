@@ -102,8 +102,8 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
 void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
     CheckIns::checkInReservedStays(
-        context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterBase.rmno},
-        context.stay.masterBase.arr,
+        context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterGuest.name},
+        {context.stay.masterBase.rmno}, context.stay.masterBase.arr,
         {&shownStay,
          [&shownStay, done](const std::optional<FMasterDto> &reservation) {
              shownStay.fetchAndMerge(

@@ -325,17 +325,18 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          },
          .execute =
              [](const SelectedStaysAndList &selection, const CompletionHandler &done) {
-                 QStringList stays, rooms;
+                 QStringList stays, guests, rooms;
                  QVariantList readyStays;
                  for (const auto &row : selection.rows)
                      if (canCheckInStay(row)) {
                          readyStays << row;
                          stays << stayIdText(row);
+                         guests << value(row, "username").toString();
                          rooms << value(row, "rmno").toString();
                      }
                  CheckIns::checkInReservedStays(
-                     selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
-                     FrontDesk::latestArrivalInRows(readyStays),
+                     selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays, guests,
+                     rooms, FrontDesk::latestArrivalInRows(readyStays),
                      {UserManager::sessionContext(),
                       [done](const auto &answer) {
                           done();

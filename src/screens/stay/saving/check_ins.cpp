@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
+#include "hotel/guest/guest_matching.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
@@ -16,39 +17,53 @@
 #include "ui/panels/the_alert.h"
 
 // Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
-// checked them in since the list was loaded. A second check-in would report these guests to the police again.
-static void fetchStillReservedStayIds(const QStringList &stays, const Callback<QStringList> &found)
+// checked them in since the list was loaded. A second check-in would report these guests to the police again. If a
+// colleague has replaced a guest, the user decides whether to check in the new one. `guests` are the names that the
+// user has seen; an empty one isn't compared.
+static void fetchStillReservedStayIds(const QStringList &stays, const QStringList &guests,
+                                      const Callback<QStringList> &found)
 {
     struct Results
     {
         qsizetype missingReplies;
-        QStringList reservedStayIds, notReservedMessages;
+        QStringList reservedStayIds, notReservedMessages, newGuestMessages;
     };
-    const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}});
+    const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}, {}});
     auto *login = UserManager::sessionContext();
-    for (const auto &id : stays)
-        MasterFacadeService::findMasterBaseByMasterBaseId(
-            id,
-            {login,
-             [=](const std::optional<MasterBase> &current) {
-                 if (!current || current->sta != StaySta::RESERVED) {
-                     results->reservedStayIds.removeOne(id);
-                     results->notReservedMessages
-                         << (current ? FrontDesk::noLongerExpectedMessage(current->rmno, current->sta)
-                                     : Language::text("record_gone"));
-                 }
-                 if (--results->missingReplies > 0)
-                     return;
-                 const auto message = results->notReservedMessages.join(u'\n');
-                 // If no stay can be checked in, continues after the user has read the reason.
-                 if (results->reservedStayIds.isEmpty())
-                     return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
-                                                {login, [=](TheAlert::Button) { found({}); }}));
-                 if (!message.isEmpty())
-                     TheAlert::show(message);
-                 found(results->reservedStayIds);
-             }},
-            createFaultMessageCallback(login));
+    const auto passReservedStays = [=] {
+        const auto message = results->notReservedMessages.join(u'\n');
+        // If no stay can be checked in, continues after the user has read the reason.
+        if (results->reservedStayIds.isEmpty())
+            return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
+                                       {login, [=](TheAlert::Button) { found({}); }}));
+        if (!message.isEmpty())
+            TheAlert::show(message);
+        if (results->newGuestMessages.isEmpty())
+            return found(results->reservedStayIds);
+        const auto passIfConfirmed = [=](TheAlert::Button pressed) {
+            found(pressed == TheAlert::YES ? results->reservedStayIds : QStringList());
+        };
+        TheAlert::show(results->newGuestMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr, {login, passIfConfirmed},
+                       {.defaultButtonFlag = TheAlert::NO});
+    };
+    for (qsizetype i = 0; i < stays.size(); ++i) {
+        const auto checkStay = [=, id = stays[i],
+                                seenName = guests.value(i)](const std::optional<FMasterDto> &current) {
+            if (!current || current->masterBase.sta != StaySta::RESERVED) {
+                results->reservedStayIds.removeOne(id);
+                results->notReservedMessages
+                    << (current ? FrontDesk::noLongerExpectedMessage(current->masterBase.rmno, current->masterBase.sta)
+                                : Language::text("record_gone"));
+            } else if (!seenName.isEmpty() && !MasterUtil::isSameName(current->masterGuest.name, seenName)) {
+                results->newGuestMessages << LanguageUtil::getMessage(
+                    Language::text("room_given_meanwhile"), current->masterBase.rmno, current->masterGuest.name);
+            }
+            if (--results->missingReplies == 0)
+                passReservedStays();
+        };
+        StayDesk::load(stays[i].toDouble(), false, {login, checkStay}, createFaultMessageCallback(login));
+    }
 }
 
 // Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
@@ -94,16 +109,17 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                    }});
 }
 
-void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, const QStringList &rooms,
-                                    const QDateTime &due, const Callback<std::optional<FMasterDto>> &done,
-                                    const Callback<Fault> &failed)
+void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, const QStringList &guests,
+                                    const QStringList &rooms, const QDateTime &due,
+                                    const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto checkInStillReserved = [=] {
-        fetchStillReservedStayIds(stays, {login, [=](const QStringList &expected) {
-                                              expected.isEmpty() ? done(std::nullopt)
-                                                                 : sendCheckIn(reservation, expected, done, failed);
-                                          }});
+        fetchStillReservedStayIds(stays, guests, {login, [=](const QStringList &expected) {
+                                                      expected.isEmpty()
+                                                          ? done(std::nullopt)
+                                                          : sendCheckIn(reservation, expected, done, failed);
+                                                  }});
     };
     const auto checkRooms = [=] {
         checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
