@@ -275,6 +275,9 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
         return false;
     if (isByUser && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
         Q_EMIT readOnlyEditAttempted(index);
+        // The typed digit has opened a window, for which the rest of the number isn't meant.
+        if (trigger == AnyKeyPressed && !hasFocus())
+            TypeAhead::ignoreKeysUntilPause(Language::text("keys_unread"));
         return false;
     }
     const auto selected = selectedIndexes();

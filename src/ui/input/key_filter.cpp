@@ -30,6 +30,8 @@ void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::millis
     ignoresUntilPause = true;
     isAfterFieldRejection = message.isEmpty();
     idleTimeToAcceptKeysAgain = requiredPause.count();
+    if (requiredPause >= TypeAhead::typingPause)
+        forgetFieldWhereTypingStarted(); // after such a pause, the next key begins a new text
     if (!message.isEmpty()) {
         showToast(message, ToastKind::Error);
         ignoredKeysToast = currentToast();

@@ -69,8 +69,9 @@ private Q_SLOTS:
 
         // If a budget is entered for single days, the budget of the month is their sum.
         QVERIFY(journey.click("Breakfast"));
-        journey.type("1"); // the digit opens the list of days and is then discarded
+        journey.type("1\n2\n3\n"); // the first digit opens the list of days, and the other keys are ignored
         QVERIFY(journey.waitForText("22 – 28"));
+        QTest::qWait(1100);
         journey.pressKey("Home");
         journey.type("120\n130.5\n");
         QVERIFY(journey.waitForText("250.50"));
