@@ -12,6 +12,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 
 #include <QApplication>
@@ -396,6 +397,9 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
             return;
         }
     rmnoInput->selectAll();
+    // Ignores the following keys. Otherwise, Alt+2 would finish the request of another room.
+    if (!rmnoInput->text().isEmpty())
+        TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), rmnoInput->text()));
 }
 
 QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
