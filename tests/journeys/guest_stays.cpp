@@ -295,8 +295,11 @@ private Q_SLOTS:
             journey.type(freeRoom(rmtype) + "\t2\t\n");
             QVERIFY(journey.waitForText(uiText(answer)));
             journey.takeScreenshot(answer);
-            if (rmtype == QByteArray("SU")) // this question has no default; the second answer is selected
-                journey.pressKey("Right"), journey.pressKey("Right");
+            if (rmtype == QByteArray("SU")) { // this question has no default; the second answer is selected
+                journey.sendHotelCommand("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=slow");
+                for (const auto *key : {"Right", "Right", "Return"})
+                    journey.pressKey(key); // the next Return arrives while the price is being fetched
+            }
             journey.pressKey("Return");
             QTRY_COMPARE(savedStay(), expectedStay);
             QVERIFY(journey.waitForTextGone(uiText("room_change_to")));

@@ -8,6 +8,7 @@
 #include "hotel/stay/stay_period.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
+#include "remote/service.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
 #include "screens/stay/saving/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
@@ -118,8 +119,10 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
             base.rmtype = newRoom.rmtype;
         base.upRmtype = isFreeUpgrade && base.rmtype != paidRmtype ? paidRmtype : QString();
         pricing.handleEditedRateFields();
+        // The window is busy until the price is known. If the user stops waiting, the guests aren't moved.
+        const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); };
         pricing.checkPricePermission(
-            {this, [this] {
+            {this, [this, busy = Service::createWindowBlockingToken({this, stopWaiting})] {
                  if (stayWithNewRoom.masterBase.realRate.hasValue()) // guests are only moved at a known price
                      saveRoomChange();
              }});
