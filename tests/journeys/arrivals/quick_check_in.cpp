@@ -239,6 +239,22 @@ private Q_SLOTS:
         QCOMPARE(inHouseGuests(journey), "307 程立");
     }
 
+    // The user has read a member's card and types the name of another guest before the server has found the member.
+    void nameTypedDuringMemberQueryIsComplete()
+    {
+        Journey journey("quick-member");
+        QVERIFY(journey.logIn("zhou"));
+        journey.pressKey("F6");
+        QVERIFY(journey.click(journey.uiText("quick_reg_model")));
+        journey.type("307 ");
+        QVERIFY(journey.waitForText("DK*1"));
+        journey.sendHotelCommand("trouble?call=listByMemberQueryDto&kind=slow");
+        QVERIFY(journey.click(journey.uiText("readCard")));
+        QTest::qWait(1500);
+        journey.type("\nAnn Able");
+        QVERIFY(journey.waitForText("Ann Able"));
+    }
+
     // It is after midnight, and the previous day isn't closed yet. The user selects an hourly stay, and then a travel
     // agent. Agents have no hourly stays, so the room is sold for the rest of the night at the agent's rate.
     void roomSoldAfterMidnightGetsAgentRate()

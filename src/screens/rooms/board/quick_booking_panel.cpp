@@ -302,15 +302,14 @@ void QuickBookingPanel::handleMemberSelection(const QString &action, const QVari
 
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
 {
-    const auto memberLookupToken = std::make_shared<int>();
-    runningMemberLookup = memberLookupToken;
-    shouldBookAfterMemberLookup = false;
+    const auto inputPauseUntilBooked = std::make_shared<std::shared_ptr<void>>();
+    runningMemberLookup = inputPauseUntilBooked;
     const auto notifyGuestInputFinished = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT memberInputFinished();
     };
     notifyGuestInputFinished(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
-    const auto showHolderAndBook = [this, isSelf, memberLookupToken,
+    const auto showHolderAndBook = [this, isSelf, inputPauseUntilBooked,
                                     notifyGuestInputFinished](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Member) {
             guestType->setSelectedIndex(Member);
@@ -322,7 +321,7 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         rebuildStayTemplate();
         notifyGuestInputFinished();
         runningMemberLookup.reset();
-        if (std::exchange(shouldBookAfterMemberLookup, false))
+        if (*inputPauseUntilBooked)
             applyActionToSelectedRooms();
     };
     FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
@@ -332,9 +331,10 @@ void QuickBookingPanel::applyActionToSelectedRooms()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
-    shouldBookAfterMemberLookup = !runningMemberLookup.expired();
-    if (shouldBookAfterMemberLookup)
+    if (const auto inputPauseUntilBooked = runningMemberLookup.lock()) {
+        *inputPauseUntilBooked = TypeAhead::pauseInput(parentWidget()); // the next keys are for the guest's name
         return;
+    }
     if (!companyInput->isEmptyOrAcceptedCode())
         return companyInput->showInvalidCodeError(companyInput->text());
     auto *visibleRatecodeField = visibleRatecodeInput();

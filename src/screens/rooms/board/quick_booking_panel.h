@@ -64,9 +64,9 @@ private:
     std::optional<VipGuestInfoDto> selectedMember;
     QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestMemberLookup;
-    // Exists while the member's data is loading. Rooms can't be booked meanwhile.
-    std::weak_ptr<void> runningMemberLookup;
-    bool shouldBookAfterMemberLookup = false;
+    // Exists while the member's data is loading. Rooms can't be booked meanwhile. If the user confirms the booking, it
+    // contains a token that pauses the input, and the rooms are booked afterwards.
+    std::weak_ptr<std::shared_ptr<void>> runningMemberLookup;
 
     MemberCardNumberInput *vipInput;
     SingleChoiceButtonBar *rsvClassSuggest, *guestType;
