@@ -354,6 +354,26 @@ private Q_SLOTS:
             "R");
     }
 
+    // The user changes the telephone number, checks the guest in and types a deposit, without waiting for the server.
+    void depositTypedDuringCheckInIsPostedAfterwards()
+    {
+        Journey journey("deposit-at-check-in");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(searchAndOpenStay(journey, "505"));
+        journey.pressKey("Alt+2");
+        QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
+        journey.type("13800001111");
+        journey.sendHotelCommand("slow?ms=800");
+        journey.pressKey("Alt+I");
+        journey.pressKey("Alt+4");
+        journey.type("300\n\n");
+        QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "300.00")));
+        QCOMPARE(HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+                     .queryValue("select a.gen_date >= m.arr from account a join master_base m on m.id = a.accnt "
+                                 "where m.rmno = '505' and m.sta = 'I'"),
+                 1);
+    }
+
     void stayChangesGroupAndRateClass()
     {
         Journey journey("kinds-of-stay");

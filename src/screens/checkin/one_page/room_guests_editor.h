@@ -37,6 +37,7 @@ public:
 
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override { guests->handleSaved(answer); }
+    void assignScannedDocuments() override { guests->assignScannedDocuments(); }
 
 private:
     void select(int index);

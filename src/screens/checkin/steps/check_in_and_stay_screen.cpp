@@ -263,13 +263,17 @@ void CheckInAndStayScreen::sendStay()
                 if (isRefused && !fault.isUserInformed && !isAutomatic && isShown())
                     Q_EMIT stay.saveRejectedByServer();
             });
-    connect(save, &StaySave::saved, this, [this, isShown, isAutomatic = isAutoSave](const FMasterDto &answer) {
+    connect(save, &StaySave::saved, this, [this, save, isShown, isAutomatic = isAutoSave](const FMasterDto &answer) {
         guestEditor->handleSaved(answer);
         if (!isShown())
             return;
         setSaveButtonDisabled(false);
         handleSaved(answer, isAutomatic);
-        std::exchange(afterSave, {})();
+        if (afterSave)
+            connect(save, &StaySave::finished, this, [this, then = std::exchange(afterSave, {})] {
+                guestEditor->assignScannedDocuments(); // before `then` checks in the guests
+                then();
+            });
     });
     save->followUp.applyGuestChangeToForm = {
         this, [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};

@@ -257,6 +257,8 @@ QHash<QString, ScannedGuest> MasterStepContainer2::scannedGuestsByIdNo() const
 
 void MasterStepContainer2::handleSaved(const FMasterDto &answer) { guests->handleSaved(answer); }
 
+void MasterStepContainer2::assignScannedDocuments() { guests->assignScannedDocuments(); }
+
 void MasterStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
     scannedGuestRows.clear();

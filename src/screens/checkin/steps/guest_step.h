@@ -38,6 +38,7 @@ public:
     const FMasterDto &selectedGuest() override { return shownGuest(); }
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override;
+    void assignScannedDocuments() override;
 
 protected:
     // For subclasses, which can change the options.

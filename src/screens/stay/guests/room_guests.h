@@ -24,6 +24,8 @@ public:
     virtual QHash<QString, ScannedGuest> scannedGuestsByIdNo() const = 0;
     // Call after a save.
     virtual void handleSaved(const FMasterDto &answer) = 0;
+    // Assigns the documents that were scanned during the save. Call before an action that checks in the guests.
+    virtual void assignScannedDocuments() = 0;
 };
 
 // Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
@@ -128,6 +130,8 @@ public:
     // Returns a token that delays a save until all copies of it are destroyed.
     std::shared_ptr<void> createSaveDelayToken();
     void handleSaved(const FMasterDto &answer);
+    // Assigns the scanned documents at once, without waiting for the keys that the user has pressed before.
+    void assignScannedDocuments();
 
 Q_SIGNALS:
     void guestChanged(int guest);

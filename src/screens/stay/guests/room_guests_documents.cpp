@@ -95,6 +95,13 @@ void RoomGuests::processPendingDocuments()
             queueDocument(pending);
 }
 
+void RoomGuests::assignScannedDocuments()
+{
+    for (const auto &pending : QList(pendingDocuments))
+        if (!pending->isAwaitingUserAnswer)
+            processDocument(pending);
+}
+
 void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 {
     if (Popup::isCoveredByModalPopup(form()))

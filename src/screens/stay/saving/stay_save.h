@@ -33,6 +33,9 @@ Q_SIGNALS:
     // The save has failed, and the user has already seen the error message.
     void failed(const Fault &fault);
     void saved(const FMasterDto &answer);
+    // Emitted after saved(), whose handlers send their requests in the background. Start an action here if the user's
+    // next keys have to wait for it.
+    void finished();
 
 private:
     bool entersNewRoom() const;
