@@ -277,13 +277,23 @@ private Q_SLOTS:
         QWidget window;
         QLineEdit below;
         QVERIFY(showAndFocusField(window, below));
-        QPointer<QLineEdit> name = new QLineEdit;
+        QPointer<QLineEdit> name;
         QPointer<FormDialog> form;
         bool isAnswered = false;
-        bindShortcut(&window, Qt::ALT | Qt::Key_N, [&] {
+        const auto openForm = [&] {
+            name = new QLineEdit;
             form = new FormDialog("name", QVariantMap(), {{"name", "name", name}},
                                   [](const QVariantMap &, const CompletionHandler &) {});
             form->open();
+        };
+        bindShortcut(&window, Qt::ALT | Qt::Key_N, openForm);
+        bindShortcut(&window, Qt::ALT | Qt::Key_R, [&] {
+            const auto openAfterReply = [&, busy = TypeAhead::pauseInput(), request = UserActionId::current()] {
+                const UserActionScope scope(request);
+                openForm();
+                TypeAhead::passQueuedInputToOpenedForm();
+            };
+            QTimer::singleShot(50, &window, openAfterReply);
         });
         bindShortcut(&window, Qt::ALT | Qt::Key_Q, [&] {
             TheAlert::confirm("Sure?", {&window, [&] { isAnswered = true; }});
@@ -293,9 +303,11 @@ private Q_SLOTS:
             QTest::keyClick(window.windowHandle(), order, Qt::AltModifier);
             QTest::keyClick(window.windowHandle(), next);
         };
-        pressTwoKeys(Qt::Key_N, Qt::Key_A);
-        QTRY_VERIFY(name && name->text() == "a");
-        form->close(false);
+        for (const auto order : {Qt::Key_N, Qt::Key_R}) {
+            pressTwoKeys(order, Qt::Key_A);
+            QTRY_VERIFY(name && name->text() == "a");
+            form->close(false);
+        }
         pressTwoKeys(Qt::Key_Q, Qt::Key_Return);
         QTest::qWait(50);
         QVERIFY(!isAnswered);

@@ -1,8 +1,8 @@
 #include "screens/reports/param_dialog.h"
 
 #include "base/text/string_utils.h"
-#include "base/user_action.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/input/type_ahead.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -59,11 +59,7 @@ public:
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
         open({this, [this, answer] { answer(enteredParams); }});
-        // A dialog that opens after a reply first ignores keys, because they may be meant for another field. If the
-        // user hasn't pressed a key since they requested this dialog, they are waiting for it, so it accepts the next
-        // key at once.
-        if (UserActionId::current().isLatest())
-            markFocusedPopupNoticed();
+        TypeAhead::passQueuedInputToOpenedForm();
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);
     }

@@ -118,6 +118,15 @@ public:
         }
     }
 
+    void passQueuedInputToOpenedForm()
+    {
+        // If another key has been handled since the request, the user may not be waiting for the form any more.
+        if (!UserActionId::current().isLatest())
+            return;
+        Popup::markFocusedPopupNoticed();
+        focusWhenQueueStarted = QApplication::focusWidget();
+    }
+
     bool isTextQueued() const
     {
         return std::ranges::any_of(queue, [](const QueuedInput &input) { return !input.text.isEmpty(); });
@@ -766,6 +775,8 @@ std::chrono::milliseconds TypeAhead::idleTimeBeforeKey()
 {
     return std::chrono::milliseconds(inputQueue().keyFilter.idleTimeBeforeKey());
 }
+
+void TypeAhead::passQueuedInputToOpenedForm() { inputQueue().passQueuedInputToOpenedForm(); }
 
 void TypeAhead::discardQueuedInput(QWidget *rejectedField)
 {

@@ -49,6 +49,10 @@ std::chrono::milliseconds currentKeyAge();
 // Returns the time between the current key press and the one before.
 std::chrono::milliseconds idleTimeBeforeKey();
 
+// Passes the queued input to the form that has just opened. Call this for a form that the user has requested, but that
+// opens only after a reply. Otherwise, the keys that they have typed ahead for it would be discarded.
+void passQueuedInputToOpenedForm();
+
 // Discards the queued input. Call this if an operation has failed, because the user typed the input in the belief that
 // it would succeed. If the value of a field was rejected, pass the field, too: if the user is still typing a text, the
 // rest of it is then ignored.

@@ -17,6 +17,7 @@
 #include "ui/grids/grid.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -147,10 +148,10 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
     StayDesk::load(stay.masterBase.id, false,
                    {login,
                     [makesRoomCardAtOnce](const std::optional<FMasterDto> &current) {
-                        if (current)
-                            (new DoorCardMake(DoorCardScope::fromStay(*current), makesRoomCardAtOnce))->open();
-                        else
-                            TheAlert::show(Language::text("stay_gone"));
+                        if (!current)
+                            return void(TheAlert::show(Language::text("stay_gone")));
+                        (new DoorCardMake(DoorCardScope::fromStay(*current), makesRoomCardAtOnce))->open();
+                        TypeAhead::passQueuedInputToOpenedForm();
                     }},
                    createFaultMessageCallback(login));
 }
