@@ -71,6 +71,11 @@ PackagesBlendClient::PackagesBlendClient()
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
             openStationSettings(stationSettings.value_or(createRecordWithHotelIds<PosBfStation>()));
     });
+    // A question interrupts the user in the next room number. They type it again, so it replaces the first digits.
+    Popup::connectToPopupChanges(this, [this] {
+        if (Popup::isCoveredByModalPopup(this))
+            roomNumberInput->selectAll();
+    });
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
             [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentMealCheck->rmno)); });

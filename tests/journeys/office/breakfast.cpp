@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(mealMessage("meal_nobody", "206")));
 
         // The guest of room 202 comes again, without the door card, and has no breakfast left.
-        journey.type("202\n");
+        journey.type("202\n21"); // the question interrupts the next room number
         QVERIFY(journey.waitForText(uiText("noLabel")));
         journey.type("203\n"); // typing the next room must not post a breakfast for the previous one
         QVERIFY(journey.click(uiText("noLabel")) && journey.waitForText(mealMessage("meal_all_used", "202")));
