@@ -191,6 +191,19 @@ private Q_SLOTS:
         QVERIFY2(journey.waitForText("B9"), "the bill of the joint settlement must be selected, not an earlier one");
     }
 
+    // The user splits a charge again while the list is still being loaded.
+    void chargeIsSplitTwice()
+    {
+        Journey journey("split-twice");
+        QVERIFY(journey.logInAndOpenFolio() && enterCharge(journey, "1000", "300.00"));
+        journey.sendHotelCommand("slow?ms=300");
+        for (const auto *part : {"100\n", "50\n"}) {
+            journey.pressKey("Alt+D");
+            journey.type(part);
+        }
+        QVERIFY(journey.waitForText("150.00 (1)"));
+    }
+
     // The guest gets refunds in several parts. Meanwhile the balance can't be loaded, and a colleague posts another
     // payment.
     void splitPaymentsSettleBill()

@@ -18,6 +18,7 @@
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -223,6 +224,8 @@ void CheckinInfo::opened()
             folioGrid->clearSelection();
             handleLineSelectionChanged();
         }
+        // Keys wait until the list is loaded. Otherwise, a second "Split" would use the line's previous amount.
+        const ActionCallScope reload({}, TypeAhead::pauseInput(this));
         pageBar->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),
