@@ -180,6 +180,7 @@ private Q_SLOTS:
         pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!first->isOpen());
         QCOMPARE(saveCount, 0);
+        QTest::qWait(int(TypeAhead::typingPause.count()) + 50); // keys are ignored after an unavailable shortcut
         pressKeyInFocusedWidget(Qt::Key_F2);
         QCOMPARE(saveCount, 1);
     }

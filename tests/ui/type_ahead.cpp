@@ -905,6 +905,33 @@ private Q_SLOTS:
         QCOMPARE(answerCount, 5);
     }
 
+    // The user types on for the next form while a question is open, or while a popup without fields is still working.
+    // Tab and Enter must not choose an answer, and the rest of the text must not get into the field below.
+    void textTypedIntoPopupIsIgnoredAsAWhole()
+    {
+        QWidget window;
+        NumericTextinput amount;
+        QVERIFY(showAndFocusField(window, amount));
+        int answerCount = 0;
+        const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+        UserActionId::begin(); // the user has asked for the question
+        TheAlert::show("Unusual. Take it anyway?", {}, TheAlert::YES | TheAlert::NO, nullptr,
+                       {&window, [&](TheAlert::Button) { ++answerCount; }}, {.defaultButtonFlag = TheAlert::NO});
+        for (const auto key : {Qt::Key_2, Qt::Key_Tab, Qt::Key_5, Qt::Key_Return, Qt::Key_Return})
+            pressKey(key);
+        QCOMPARE(answerCount, 0);
+        TheAlert::closeAllPopups();
+        waitForTypingPause();
+        auto *working = new CalloutPanel;
+        UserActionId::begin();
+        working->open(nullptr, true);
+        pressKey(Qt::Key_1);
+        working->close();
+        pressKey(Qt::Key_3);
+        QCOMPARE(amount.text(), "");
+        waitForTypingPause();
+    }
+
     void questionWaitsWhileAmountIsTyped()
     {
         QWidget window;

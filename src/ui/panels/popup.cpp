@@ -1,8 +1,10 @@
 #include "ui/panels/popup.h"
 
+#include "base/text/language.h"
 #include "base/user_action.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/selection.h"
 #include "ui/theme/theme.h"
 
@@ -10,6 +12,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QPushButton>
 
 // All open popups, in the order in which they lie on top of each other. The topmost is the last one.
 class PopupStack : public QObject
@@ -403,8 +406,13 @@ bool Popup::focusNextPrevChild(bool next)
 
 void Popup::keyPressEvent(QKeyEvent *event)
 {
+    const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
     if (event->key() == Qt::Key_Escape)
         handleCloseRequest();
+    else if (isText && (hasFocus() || qobject_cast<QPushButton *>(focusWidget())))
+        // The user is typing for another form. The rest of the text must neither press a button here, nor end up in the
+        // form below if this popup closes meanwhile.
+        TypeAhead::ignoreKeysUntilPause(Language::text("keys_unread"));
     else
         OCContainer::keyPressEvent(event);
     event->accept();

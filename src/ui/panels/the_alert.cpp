@@ -158,8 +158,10 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
     const bool isSpace = key->key() == Qt::Key_Space;
     if (isSpace || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
         return !std::exchange(ignoreKeysUntil, isSpace ? ignoreKeysUntil : QDeadlineTimer()).hasExpired();
-    if (!key->text().isEmpty() && key->text()[0].isPrint())
+    if (!key->text().isEmpty() && key->text()[0].isPrint()) {
         ignoreKeysUntil.setRemainingTime(TypeAhead::typingPause);
+        setInitialFocus(); // Tab may have belonged to the text, and must not have selected another answer
+    }
     return false;
 }
 
