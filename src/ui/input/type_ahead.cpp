@@ -132,6 +132,8 @@ public:
         return std::ranges::any_of(queue, [](const QueuedInput &input) { return !input.text.isEmpty(); });
     }
 
+    int queuedTabCount() const { return int(std::ranges::count(queue, int(Qt::Key_Tab), &QueuedInput::key)); }
+
     bool queuesNewInput()
     {
         discardKeysIfQuestionOpened();
@@ -199,6 +201,8 @@ protected:
             keyFilter.updateFormDisplayTime(object);
             DoubleClickFilter::recordWidgetShown(object);
             return false;
+        case QEvent::InputMethodQuery:
+            return letTableAnswerInputMethodQuery(object, *static_cast<QInputMethodQueryEvent *>(event));
         case QEvent::InputMethod:
             return trackComposedText(object, *static_cast<QInputMethodEvent *>(event)) ||
                    interceptComposedText(*static_cast<QInputMethodEvent *>(event));
@@ -371,6 +375,19 @@ private:
         textCommittedByClick = text;
     }
 
+    // If the user has pressed Tab while the program is busy, they are already typing the text for the next cell. So the
+    // table decides whether input methods are enabled, not the editor of this cell.
+    bool letTableAnswerInputMethodQuery(const QObject *object, QInputMethodQueryEvent &query) const
+    {
+        auto *field = QApplication::focusWidget();
+        auto *table = object == field && queuedTabCount() > 0 ? Control::tableOfCellEditor(field) : nullptr;
+        if (!table)
+            return false;
+        QCoreApplication::sendEvent(table, &query);
+        query.setValue(Qt::ImEnabled, table->testAttribute(Qt::WA_InputMethodEnabled));
+        return true;
+    }
+
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
     // Returns true if it is queued or discarded.
     bool interceptComposedText(const QInputMethodEvent &composed)
@@ -452,6 +469,8 @@ private:
         if (queue.empty())
             focusWhenQueueStarted = QApplication::focusWidget();
         queue.insert(before, input);
+        if (leavesField(input))
+            QGuiApplication::inputMethod()->update(Qt::ImEnabled); // see queuedTabCount()
     }
 
     // Returns true if the mouse press is queued or discarded. It is queued if earlier input is still in the queue. It
@@ -763,6 +782,8 @@ bool TypeAhead::queuesNewInput() { return inputQueue().queuesNewInput(); }
 bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
 bool TypeAhead::isTextQueued() { return inputQueue().isTextQueued(); }
+
+int TypeAhead::queuedTabCount() { return inputQueue().queuedTabCount(); }
 
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
