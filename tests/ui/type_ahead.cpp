@@ -537,7 +537,7 @@ private Q_SLOTS:
             {"aT-I3", "a/ "},      {"aTI3", "a/3 T"},  {"aI^52", "a/52 "},
             {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},
             {"S", "/ S"},          {"O", "/ ro"},      {"aCI5", "a/5 C"},
-            {"a\t~I52", "a/52 "},  {"a|S", "a/ "},     {"a\t~IB", "a/ b"},
+            {"a\t~I52", "a/52 "},  {"a|S5", "a/ "},    {"a\t~IB", "a/ b"},
             {"a&I3", "a/3 "},      {"D", "/ ro"},      {"aV-I3", "a/3 V"},
         };
         for (const auto &[inputs, result] : cases)

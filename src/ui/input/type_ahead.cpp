@@ -196,6 +196,7 @@ protected:
             return false;
         case QEvent::Shortcut:
             keyFilter.recordKeyTime();
+            ignoredClickTime = 0;
             return false;
         case QEvent::Show:
             keyFilter.updateFormDisplayTime(object);
@@ -330,6 +331,11 @@ private:
         if (const auto message = keyFilter.takeMessageToRepeat(key); !message.isEmpty()) {
             ignoreKeysUntilPause(message, TypeAhead::screenReadingPause);
             return logIgnoredKey(key, "the payment form has ignored earlier keys");
+        }
+        if (ignoredClickTime && !key.text().isEmpty() &&
+            KeyFilter::now() - std::exchange(ignoredClickTime, 0) < TypeAhead::typingPause.count()) {
+            reportIgnoredClick(*lastClick);
+            return logIgnoredKey(key, "the click before it was ignored");
         }
         if (!queuesNewInput())
             return false;
@@ -490,6 +496,7 @@ private:
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
         if (!preedit.isEmpty() && !lastClick->isExemptFromQueue())
             commitComposedText();
+        ignoredClickTime = 0;
         const auto ignoreClick = [this](const char *reason) {
             return logIgnoredInput("Click", lastClick->target(), reason);
         };
@@ -532,8 +539,10 @@ private:
                        isQueueEmpty && !isDiscarding && OCContainer::hasOpenedSinceLastUserAction(lastClick->target());
         if (isQueueEmpty && !isFirst && !isInputPaused(&ActivePause::isForAllForms))
             return false;
-        if ((isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput()) ||
-            lastClick->isRedundantRepetition(isQueueEmpty))
+        const bool isImpatient = isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput();
+        if (isImpatient && !lastClick->isOnLastClickedButton())
+            ignoredClickTime = KeyFilter::now();
+        if (isImpatient || lastClick->isRedundantRepetition(isQueueEmpty))
             // A second press on a row isn't logged, because a double click still opens the row.
             return lastClick->opensSelectedItem() || ignoreClick("the program is busy with the previous one");
         // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
@@ -644,6 +653,12 @@ private:
             return click.replay();
         }
         logIgnoredInput("Click", click.target(), "its target has changed since");
+        reportIgnoredClick(click);
+    }
+
+    // Tells the user that the click had no effect, and ignores the keys that follow.
+    void reportIgnoredClick(const QueuedClick &click)
+    {
         const auto buttonText = click.buttonText();
         buttonText.isEmpty() ? ignoreKeysUntilPause(Language::text("click_refused"))
                              : TypeAhead::reportUnavailableAction(buttonText);
@@ -742,6 +757,9 @@ private:
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
+    // When the user clicked while the program was busy; 0 if the last click wasn't ignored. Keys that follow at once
+    // were meant for what the click would have opened.
+    qint64 ignoredClickTime = 0;
     bool hasTypedSinceClick = false, isComposedTextCancelled = false;
     QString preedit, textCommittedByClick; // see trackComposedText()
     QPointer<QWidget> composingField;      // see isComposingText()
