@@ -315,6 +315,31 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // A queued Enter opens a form. The first digit is discarded, so the form must not receive the rest of the number.
+    void numberIsNotTruncatedInOpenedForm()
+    {
+        QWidget window;
+        QLineEdit below;
+        QVERIFY(showAndFocusField(window, below));
+        auto *amount = new QLineEdit;
+        auto *form = new FormDialog("money_colon", QVariantMap(), {{"amount", "money_colon", amount}},
+                                    [](const QVariantMap &, const CompletionHandler &) {});
+        const auto typeNextDigit = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_7); };
+        connect(&below, &QLineEdit::returnPressed, form, [&] {
+            form->open();
+            QMetaObject::invokeMethod(form, typeNextDigit, Qt::QueuedConnection);
+        });
+        auto busy = TypeAhead::pauseInput();
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        QTest::keyClick(window.windowHandle(), Qt::Key_1);
+        busy.reset();
+        QTRY_VERIFY(form->isOpen());
+        QTest::qWait(50);
+        QCOMPARE(amount->text(), "");
+        form->close(false);
+        waitForTypingPause();
+    }
+
     // The dialog sends a request that doesn't block the window. Meanwhile, the user presses Enter again and clicks OK.
     void anotherEnterOrClickDoesNotSendAgain()
     {

@@ -261,9 +261,11 @@ private:
         }
         if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
             Popup::closeFocusedPostponableQuestion();
+        // queuesNewInput() comes first: if it discards the queued keys, this key is ignored with them. Otherwise, "176"
+        // would become "76".
         const bool isAllowed =
             isReplaying ? !wasPressedBeforeFormShown(key)
-                        : !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread() && !queuesNewInput();
+                        : !queuesNewInput() && !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread();
         if (isAllowed)
             rememberLastShortcut(object, key);
         return isAllowed;
@@ -403,7 +405,7 @@ private:
             return false;
         const bool isTooSoon = !isReplaying && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
         if (isReplaying ? !wasPressedBeforeFormShown()
-                        : !keyFilter.isIgnoringKeys() && !isTooSoon && !queuesNewInput()) {
+                        : !queuesNewInput() && !keyFilter.isIgnoringKeys() && !isTooSoon) {
             beginUserActionAndAcceptKeys();
             keyFilter.recordKeyTime();
             return false;
