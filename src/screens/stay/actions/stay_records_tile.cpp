@@ -37,7 +37,11 @@ void StayRecordListTile::opened()
 // If `keepsInput`, only updates the list. Otherwise, also resets the form.
 void StayRecordListTile::reloadRows(bool keepsInput)
 {
-    const LookupScope background(this);
+    // The user can fill in the form before the list is loaded. If there is no form, the next keys are meant for the
+    // list.
+    std::optional<LookupScope> background;
+    if (!isCloseMode)
+        background.emplace(this);
     listDefinition.fetchRows(
         *stay, Callback<Container>{this, latestRowsRequest([this, keepsInput](const Container &rows) {
                                        if (!keepsInput && listDefinition.writeRowCountToStay)
