@@ -270,13 +270,15 @@ private Q_SLOTS:
         QCOMPARE(okPressCount, 0);
     }
 
-    // A queued shortcut opens a form or a question. The next key goes to the form, but doesn't answer the question,
-    // because the user hasn't read it yet.
+    // A queued shortcut opens a form or a question, or Enter opens the form of a row. The next key goes to the form,
+    // but doesn't answer the question, because the user hasn't read it yet.
     void queuedKeysGoToOpenedForm()
     {
         QWidget window;
-        QLineEdit below;
-        QVERIFY(showAndFocusField(window, below));
+        Grid list({{"name", "name", 100}});
+        list.setRows(QVariantList{QVariantMap{{"name", "Zhou"}}});
+        QVERIFY(showAndFocusField(window, list));
+        list.selectRow(0);
         QPointer<QLineEdit> name;
         QPointer<FormDialog> form;
         bool isAnswered = false;
@@ -286,6 +288,7 @@ private Q_SLOTS:
                                   [](const QVariantMap &, const CompletionHandler &) {});
             form->open();
         };
+        connect(&list, &Grid::rowActivated, &window, openForm);
         bindShortcut(&window, Qt::ALT | Qt::Key_N, openForm);
         bindShortcut(&window, Qt::ALT | Qt::Key_R, [&] {
             const auto openAfterReply = [&, busy = TypeAhead::pauseInput(), request = UserActionId::current()] {
@@ -300,10 +303,10 @@ private Q_SLOTS:
         });
         const auto pressTwoKeys = [&](Qt::Key order, Qt::Key next) {
             const auto busy = TypeAhead::pauseInput();
-            QTest::keyClick(window.windowHandle(), order, Qt::AltModifier);
+            QTest::keyClick(window.windowHandle(), order, order == Qt::Key_Return ? Qt::NoModifier : Qt::AltModifier);
             QTest::keyClick(window.windowHandle(), next);
         };
-        for (const auto order : {Qt::Key_N, Qt::Key_R}) {
+        for (const auto order : {Qt::Key_N, Qt::Key_R, Qt::Key_Return}) {
             pressTwoKeys(order, Qt::Key_A);
             QTRY_VERIFY(name && name->text() == "a");
             form->close(false);

@@ -618,11 +618,14 @@ private:
             focusGuard.beginUserAction();
             input.action();
         } else {
+            // If a click, a shortcut or Enter in a list has opened a form, the following keys in the queue are meant
+            // for that form.
+            const bool canOpenForm = input.click || input.modifiers & (Qt::ALT | Qt::CTRL) ||
+                                     qobject_cast<QAbstractItemView *>(QApplication::focusWidget());
             input.click ? replay(*input.click) : replay(window, input);
-            // If a click or shortcut has opened a form, the following keys in the queue are meant for that form.
             auto *focused = QApplication::focusWidget();
-            if ((input.click || input.modifiers & (Qt::ALT | Qt::CTRL)) && focusWhenQueueStarted &&
-                Popup::isCoveredByModalPopup(focusWhenQueueStarted) && !qobject_cast<QAbstractButton *>(focused))
+            if (canOpenForm && focusWhenQueueStarted && Popup::isCoveredByModalPopup(focusWhenQueueStarted) &&
+                !qobject_cast<QAbstractButton *>(focused))
                 focusWhenQueueStarted = focused;
             if (!input.click && isInputPaused())
                 discardRepeatedShortcuts();
