@@ -343,6 +343,43 @@ private Q_SLOTS:
         QCOMPARE(arrivals, QVariantList{QVariantMap({{"id", 3}})});
     }
 
+    // After Alt+S, Enter isn't an accidental repetition. It waits for the changed row and opens it.
+    void enterAfterShortcutOpensChangedRow()
+    {
+        const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
+        TypeAhead::typingPause = std::chrono::hours(1);
+        TypeAhead::start();
+        OCContainer window;
+        std::optional<ListCallback> pendingReply;
+        auto *list =
+            new ListView({.source = [&](const ListQuery &, const ListCallback &show) { pendingReply.emplace(show); },
+                          .columns = {{"id", "id"}, {"name", "name"}}});
+        QString openedName;
+        new ActionBar(new SelectedRowActions(
+                          list,
+                          {{.caption = "Save",
+                            .shortcut = 'S',
+                            .execute = [](const QVariant &, const CompletionHandler &saved) { saved(); }},
+                           {.caption = "Open",
+                            .execute = [&](const QVariant &row,
+                                           const CompletionHandler &) { openedName = value(row, "name").toString(); }}},
+                          "Open"),
+                      0, &window);
+        Column{list}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto sendReply = [&](const char *name) {
+            (*std::exchange(pendingReply, {}))(QVariantList{QVariantMap{{"id", 1}, {"name", name}}});
+        };
+        list->search();
+        sendReply("old");
+        list->grid->setFocus();
+        QTest::keyClick(window.windowHandle(), Qt::Key_S, Qt::AltModifier);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        sendReply("new");
+        QTRY_COMPARE(openedName, "new");
+    }
+
     void formsOpenInTheirTile()
     {
         QWidget window;

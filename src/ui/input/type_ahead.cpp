@@ -142,6 +142,8 @@ public:
 
     bool isInputPaused() const { return isInputPaused(nullptr); }
 
+    bool isLastKeyShortcut() const { return hasTypedSinceClick && lastShortcut != QKeyCombination(); }
+
     qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - replayedInputTime : 0; }
 
     void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
@@ -807,6 +809,8 @@ bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 bool TypeAhead::isTextQueued() { return inputQueue().isTextQueued(); }
 
 int TypeAhead::queuedTabCount() { return inputQueue().queuedTabCount(); }
+
+bool TypeAhead::isLastKeyShortcut() { return inputQueue().isLastKeyShortcut(); }
 
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {

@@ -48,6 +48,8 @@ bool isUserTypingIn(const QLineEdit *field);
 // Returns how long ago the user pressed the key that is being replayed from the queue; zero for a key that wasn't
 // queued.
 std::chrono::milliseconds currentKeyAge();
+// Whether the last key press was a shortcut, such as Alt+S. An Enter after it isn't an accidental repetition.
+bool isLastKeyShortcut();
 // Returns the time between the current key press and the one before.
 std::chrono::milliseconds idleTimeBeforeKey();
 

@@ -167,13 +167,15 @@ bool ListView::event(QEvent *event)
     return OCContainer::event(event);
 }
 
-// If the user presses a key for rows, such as an arrow key, while the first rows are being fetched, the key is queued
-// until they arrive.
+// If the user presses a key for rows, such as an arrow key, while the rows for which it is meant are being fetched, the
+// key is queued until they arrive.
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
     const auto inputPause = inputPauseTokenDuringFetch.lock();
-    if (inputPause && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
+    const bool areRowsOutdated =
+        grid->rows().isEmpty() || isAwaitingNewQueryRows || (preventsRepeatedEnter && isChangedByShortcut);
+    if (inputPause && event->type() == QEvent::KeyPress && areRowsOutdated) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
             std::find(std::begin(rowKeys), std::end(rowKeys), key.key()) != std::end(rowKeys)) {
@@ -253,6 +255,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
     if (auto *actionWidget = focusedWidgetIfButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
         containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget, false);
     preventsRepeatedEnter = true;
+    isChangedByShortcut = TypeAhead::isLastKeyShortcut();
     reload();
 }
 
@@ -389,7 +392,8 @@ void ListView::refilterLoadedRows()
         focusWidgetAndIgnoreEnter(grid, false);
     } else if (actionWidget && !Popup::isCoveredByModalPopup(this)) {
         stopIgnoringEnter(actionWidget);
-        containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget);
+        if (actionWidget != grid || !isChangedByShortcut)
+            containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget);
     }
     updateStatusText();
     Q_EMIT displayedRowsChanged();
