@@ -7,6 +7,7 @@
 #include "screens/reservation/reservation_actions.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/stay_records_tile.h"
+#include "ui/forms/unsaved_changes.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -144,12 +145,14 @@ private Q_SLOTS:
                 value(list.createPrefilledRow({}), "beginDatetime"));
     }
 
-    // A record is saved, and its list is still loading. A correction that is typed now couldn't be saved.
+    // A record is saved, and its list is still loading. A correction that is typed now couldn't be saved. When the list
+    // is loaded, the next key may open another step, and must not be stopped by a question about unsaved input.
     void savedRecordIsLockedUntilListIsLoaded()
     {
         ShownStay shown;
         StayRecordListDefinition list;
-        list.fetchRows = [](const FMasterDto &, const ListCallback &) {};
+        ListCallback showRows{Callback<Container>()};
+        list.fetchRows = [&showRows](const FMasterDto &, const ListCallback &rows) { showRows = rows; };
         list.fields = {{"remark", "remark", new QLineEdit}};
         list.createPrefilledRow = [](const FMasterDto &) { return QVariantMap{{"remark", "late bus"}}; };
         list.recordStore.isNew = [](const QVariant &) { return true; };
@@ -160,11 +163,15 @@ private Q_SLOTS:
         auto *remark = tile.findChild<QLineEdit *>();
         QTRY_COMPARE(remark->text(), "late bus");
         QVERIFY(remark->isEnabled());
+        QTest::keyClicks(remark, "!");
+        QVERIFY(UnsavedChanges::find(&tile));
         for (auto *button : tile.findChildren<QPushButton *>())
             if (button->text() == Language::text("okLabel"))
                 button->click();
         QTRY_VERIFY(!remark->isEnabled());
         QVERIFY2(tile.focusWidget(), "Esc can't close the form");
+        showRows(QVariantList{QVariantMap{{"remark", "late bus!"}}});
+        QVERIFY(!UnsavedChanges::find(&tile));
     }
 
     // A wake-up call is moved to a later time, and a delivered message gets a new text.

@@ -21,8 +21,9 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
     if (list.extraActionTextKey)
         setText(otherBtn, list.extraActionTextKey);
     connect(datagrid, &Grid::rowSelectionChanged, this, &StayRecordListTile::updateExtraActionButton);
-    // A new row may be valid without any input, e.g. a wake-up call for the next morning.
-    enableUnsavedInputQuestion([this] { return !isSaved && fields->isModified(); },
+    // After a save, the form still contains the input for a moment when the list is already shown. A new row may be
+    // valid without any input, e.g. a wake-up call for the next morning.
+    enableUnsavedInputQuestion([this] { return Mode() != LIST_MODE && !isSaved && fields->isModified(); },
                                [this] { return !isSaved && isFormForNewRow && fields->isValid(); });
 }
 
