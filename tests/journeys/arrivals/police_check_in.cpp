@@ -138,6 +138,9 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(joinButton));
         journey.takeScreenshot("join");
         QVERIFY(journey.click(joinButton));
+        journey.pressKey("Alt+4"); // the user doesn't wait until the stay opens again
+        journey.type("200\n\n");
+        QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "200.00")));
         QVERIFY(journey.waitForTextGone(joinButton));
         QVERIFY(journey.waitForText("SMITH JOHN"));
 

@@ -746,7 +746,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
     save->followUp.isGuestDataFromPolice = true;
-    connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
+    connect(save, &StaySave::finished, this, [this](const FMasterDto &answer) {
         const auto handlePayment = [this, id = answer.masterBase.id](bool isPosted, const QList<Num> &lines) {
             for (const auto line : lines)
                 AccountSubFacadeService::updateMasterPayway(id.toString(), line);

@@ -106,18 +106,19 @@ void StaySave::sendSaveRequest()
                            if (!keepsTrayItem)
                                TrayManager::getInstance().removeTray(trayItemId(stay));
                            StaticVar::updatedByMe.insert(received.masterBase.id.toId());
+                           FMasterDto answer;
                            {
                                // Further requests run in the background, because the user may already be
                                // entering the next guest.
                                const LookupScope background(UserManager::sessionContext());
-                               const auto answer = markGuestsReportedToPolice(received);
+                               answer = markGuestsReportedToPolice(received);
                                Q_EMIT saved(answer);
                                FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
                                followUp.run(loaded, answer);
                            }
                            if (pendingFollowUp)
                                pendingFollowUp->discardStoredFollowUp();
-                           Q_EMIT finished();
+                           Q_EMIT finished(answer);
                            deleteLater();
                        }},
                       {this, [this, pendingFollowUp](const Fault &fault) {

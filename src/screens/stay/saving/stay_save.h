@@ -35,7 +35,7 @@ Q_SIGNALS:
     void saved(const FMasterDto &answer);
     // Emitted after saved(), whose handlers send their requests in the background. Start an action here if the user's
     // next keys have to wait for it.
-    void finished();
+    void finished(const FMasterDto &answer);
 
 private:
     bool entersNewRoom() const;
