@@ -305,6 +305,7 @@ private Q_SLOTS:
         journey.type("Anna One\nBert Two\n");
         QVERIFY(journey.waitForText("郭小雨 isn't due any more: In-house."));
         QTest::qWait(1500);
+        hotel.run("update master_base set sta = 'O' where rsv_id = 10108 and rmno = '206'");
         journey.type("Cora Three\n");
         const auto guestsByRoom = [&] {
             return hotel.queryValue(
@@ -312,11 +313,13 @@ private Q_SLOTS:
                 "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
         };
         QTRY_COMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
-        // The list still shows the room as reserved.
+        QVERIFY(journey.waitForText(journey.uiText("resrv_sta_left"))); // the list has been loaded again after the save
+        // Now it still shows the room as reserved.
         hotel.run("update master_base set sta = 'I' where rsv_id = 10108 and rmno = '605'");
         QVERIFY(journey.click("Anna One"));
         journey.type("Anna Two\n");
-        QVERIFY(journey.waitForText("Anna One isn't due any more: In-house."));
+        QVERIFY(journey.waitForNotice("Anna One isn't due any more: In-house."));
+        QVERIFY(journey.click(journey.uiText("okLabel")));
         QCOMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
         // A colleague has already assigned another room.
         hotel.run("update master_base set rmno = '999' where rsv_id = 10108 and rmno = '506'");
