@@ -12,6 +12,7 @@
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "remote/call_context.h"
+#include "remote/service.h"
 #include "screens/cashier/payments/account_actions.h"
 #include "screens/stay/folio/account_remark.h"
 #include "ui/forms/layout.h"
@@ -24,6 +25,7 @@
 #include "ui/theme/theme.h"
 
 #include <QLabel>
+#include <QTimer>
 
 namespace {
 
@@ -224,15 +226,32 @@ void CheckinInfo::opened()
             folioGrid->clearSelection();
             handleLineSelectionChanged();
         }
-        // Keys wait until the list is loaded. Otherwise, a second "Split" would use the line's previous amount.
-        const ActionCallScope reload({}, TypeAhead::pauseInput(this));
-        pageBar->reload();
+        reloadWhileKeysWait();
     });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),
                          [this](Num accnt) { openAccountOfTransfer(accnt); });
     reloadFolioWithDefaultView();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
+}
+
+// Reloads the list after a change. Keys wait until it is loaded. Otherwise, a second "Split" would use the line's
+// previous amount.
+void CheckinInfo::reloadWhileKeysWait()
+{
+    const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    const auto stopWaiting = [this, pending = std::weak_ptr(inputPause)] {
+        outdatedFolioWarning->show();
+        if (const auto pause = pending.lock())
+            pause->reset();
+    };
+    // If the server is slow, the window shows that it is busy, and the user can stop waiting.
+    QTimer::singleShot(1000, this, [this, stopWaiting, pending = std::weak_ptr(inputPause)] {
+        if (const auto pause = pending.lock())
+            *pause = Service::createWindowBlockingToken({this, stopWaiting});
+    });
+    const ActionCallScope reload({}, inputPause);
+    pageBar->reload();
 }
 
 // Moves the focus from the buttons to the list. Otherwise, a late key press could repeat an action that was meant for

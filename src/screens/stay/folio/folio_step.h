@@ -33,6 +33,7 @@ private:
     enum FolioLineGrouping { ByRoom, ByCode, SingleLines };
     FolioLineGrouping folioLineGrouping() const;
     void reloadFolioWithDefaultView();
+    void reloadWhileKeysWait();
     void moveFocusToList();
     void selectDefaultFolioView();
     void setLinkedRoomFoliosShown(bool includesLinkedRooms);
