@@ -491,9 +491,14 @@ private Q_SLOTS:
         };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(searchAndOpenStay(journey, room));
+        const bool isPriceSlow = button == "stay_day_use" && !isRoomShared;
+        if (isPriceSlow)
+            journey.sendHotelCommand("trouble?call=findRoomDayuseDefineByRmtypeAndRateCode&kind=slow");
         QVERIFY(journey.click(journey.uiText(button.toLatin1())));
         if (button == "stay_day_use")
-            QVERIFY(journey.waitForText("136.00") && journey.click(journey.uiText("okLabel")));
+            QVERIFY((isPriceSlow || journey.waitForText("136.00")) && journey.click(journey.uiText("okLabel")));
+        if (isPriceSlow)
+            journey.pressKey("Escape"); // must not close the form while the stay is being changed
         QVERIFY(waitForQuestion(true));
         if (room == "702" || isRoomShared)
             QVERIFY(journey.visibleTexts().filter(question).first().endsWith(isRoomShared ? "\n张思远" : "\n赵小雨"));

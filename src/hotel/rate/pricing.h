@@ -77,6 +77,8 @@ public:
     // `allowed`; otherwise restores the last allowed price. Without `allowed`, a price that isn't allowed stays in the
     // record, and enteredPriceRejected() is emitted.
     void checkPricePermission(const Callback<> &allowed);
+    // If a check is still waiting for replies, it won't call `allowed`.
+    void cancelPendingPermissionCheck() { pendingReplies.cancelSave(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
     // price that was already saved without a reason.
     bool requiresPriceReason() const { return isCustomPrice() && pricedFields().realRate != savedPriceWithoutReason; }

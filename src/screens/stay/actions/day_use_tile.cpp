@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/stay/stay_desk.h"
+#include "remote/service.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/dates/date_inputs.h"
@@ -59,9 +60,13 @@ void DayUseToNormalTile::doOk()
         // Validates again, because the server's price may have arrived only after the first validation.
         FieldTable::submit({fields}, {this, [this] { confirmAndSendConversion(); }});
     };
-    FieldTable::submit({fields}, {this, [this, validateAgain] {
-                                      pricing.checkPricePermission({this, validateAgain});
-                                  }});
+    const auto checkPrice = [this, validateAgain] {
+        // The window is busy until the price is known. If the user stops waiting, the stay isn't converted.
+        const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
+        const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
+        pricing.checkPricePermission({this, [validateAgain, busy] { validateAgain(); }});
+    };
+    FieldTable::submit({fields}, {this, checkPrice});
 }
 
 void DayUseToNormalTile::confirmAndSendConversion()
