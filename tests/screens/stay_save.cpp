@@ -81,6 +81,25 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
     }
 
+    // The list still shows the former room, but a colleague has moved the guest to a room that isn't clean.
+    void dirtyRoomIsNoticedAfterMove()
+    {
+        const auto stay =
+            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> ''").toString();
+        const auto setRoomState = [&](const QString &state) {
+            hotel->database.run(
+                "update room_no set room_sta = ? where code = (select rmno from master_base where id = ?)",
+                {state, stay});
+        };
+        setRoomState("D");
+        QWidget desk;
+        desk.show();
+        CheckIns::checkInReservedStays(0, {stay}, {}, {"999"}, {}, {}, {});
+        QTRY_VERIFY(clickButton(desk, "cancelLabel"));
+        QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
+        setRoomState("R");
+    }
+
     // The connection is lost while two guests are checked in.
     void reloadAfterLostReplyKeepsGuestsCheckedIn()
     {

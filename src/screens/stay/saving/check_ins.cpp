@@ -16,20 +16,33 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
+// Whether the stay has another guest than the one with the name `seenName`. If a colleague has only completed this
+// name, or moved it to the field for the Latin name, it is still the same guest.
+static bool hasOtherGuest(const FMasterDto &stay, const QString &seenName)
+{
+    const auto &guest = stay.masterGuest;
+    return !seenName.isEmpty() && !MasterUtil::isSameName(seenName, guest.name) &&
+           !MasterUtil::isPartialNameOf(seenName, guest.name) && !MasterUtil::isPartialNameOf(seenName, guest.name2);
+}
+
 // Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
 // checked them in since the list was loaded. A second check-in would report these guests to the police again. If a
-// colleague has replaced a guest, the user decides whether to check in the new one. `guests` are the names that the
-// user has seen; an empty one isn't compared.
-static void fetchStillReservedStayIds(const QStringList &stays, const QStringList &guests,
+// colleague has replaced a guest, the user decides whether to check in the new one. `guests` and `rooms` are the names
+// and room numbers that the user has seen; an empty one isn't compared.
+static void fetchStillReservedStayIds(const QStringList &stays, const QStringList &guests, const QStringList &rooms,
                                       const Callback<QStringList> &found)
 {
     struct Results
     {
         qsizetype missingReplies;
-        QStringList reservedStayIds, notReservedMessages, newGuestMessages;
+        QStringList reservedStayIds, notReservedMessages, newGuestMessages, newRooms;
     };
-    const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}, {}});
+    const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}, {}, {}});
     auto *login = UserManager::sessionContext();
+    const auto checkNewRooms = [=] {
+        checkDirtyRooms(results->newRooms, {login, [=] { found(results->reservedStayIds); }}, {},
+                        createFaultMessageCallback(login));
+    };
     const auto passReservedStays = [=] {
         const auto message = results->notReservedMessages.join(u'\n');
         // If no stay can be checked in, continues after the user has read the reason.
@@ -39,25 +52,28 @@ static void fetchStillReservedStayIds(const QStringList &stays, const QStringLis
         if (!message.isEmpty())
             TheAlert::show(message);
         if (results->newGuestMessages.isEmpty())
-            return found(results->reservedStayIds);
+            return checkNewRooms();
         const auto passIfConfirmed = [=](TheAlert::Button pressed) {
-            found(pressed == TheAlert::YES ? results->reservedStayIds : QStringList());
+            pressed == TheAlert::YES ? checkNewRooms() : found({});
         };
         TheAlert::show(results->newGuestMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr, {login, passIfConfirmed},
                        {.defaultButtonFlag = TheAlert::NO});
     };
     for (qsizetype i = 0; i < stays.size(); ++i) {
-        const auto checkStay = [=, id = stays[i],
-                                seenName = guests.value(i)](const std::optional<FMasterDto> &current) {
+        const auto checkStay = [=, id = stays[i], seenName = guests.value(i),
+                                seenRoom = rooms.value(i)](const std::optional<FMasterDto> &current) {
             if (!current || current->masterBase.sta != StaySta::RESERVED) {
                 results->reservedStayIds.removeOne(id);
                 results->notReservedMessages
                     << (current ? FrontDesk::noLongerExpectedMessage(current->masterBase.rmno, current->masterBase.sta)
                                 : Language::text("record_gone"));
-            } else if (!seenName.isEmpty() && !MasterUtil::isSameName(current->masterGuest.name, seenName)) {
-                results->newGuestMessages << LanguageUtil::getMessage(
-                    Language::text("room_given_meanwhile"), current->masterBase.rmno, current->masterGuest.name);
+            } else {
+                if (hasOtherGuest(*current, seenName))
+                    results->newGuestMessages << LanguageUtil::getMessage(
+                        Language::text("room_given_meanwhile"), current->masterBase.rmno, current->masterGuest.name);
+                if (!seenRoom.isEmpty() && current->masterBase.rmno != seenRoom)
+                    results->newRooms << current->masterBase.rmno;
             }
             if (--results->missingReplies == 0)
                 passReservedStays();
@@ -115,11 +131,11 @@ void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, c
 {
     auto *login = UserManager::sessionContext();
     const auto checkInStillReserved = [=] {
-        fetchStillReservedStayIds(stays, guests, {login, [=](const QStringList &expected) {
-                                                      expected.isEmpty()
-                                                          ? done(std::nullopt)
-                                                          : sendCheckIn(reservation, expected, done, failed);
-                                                  }});
+        fetchStillReservedStayIds(stays, guests, rooms, {login, [=](const QStringList &expected) {
+                                                             expected.isEmpty()
+                                                                 ? done(std::nullopt)
+                                                                 : sendCheckIn(reservation, expected, done, failed);
+                                                         }});
     };
     const auto checkRooms = [=] {
         checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
