@@ -842,6 +842,20 @@ private Q_SLOTS:
         form->close(false);
     }
 
+    // The payment form has just asked for the rest of the amount. Enter is ignored, and the user is told.
+    void enterIgnoredByPaymentFormIsReported()
+    {
+        OCContainer form;
+        QLineEdit amount;
+        QVERIFY(showAndFocusField(form, amount));
+        TypeAhead::protectPaymentForm(&form);
+        form.focusWidgetAndIgnoreEnter(&amount);
+        delete currentToast();
+        QTest::keyClick(form.windowHandle(), Qt::Key_Return);
+        QVERIFY(currentToast());
+        waitForTypingPause();
+    }
+
     // The reply to an earlier key press tries to move the focus. The current field keeps the focus, and must not emit
     // editingFinished().
     void lateReplyDoesNotStealFocus()

@@ -848,7 +848,14 @@ void TypeAhead::reportUnavailableAction(const QString &name)
     inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
 
-void TypeAhead::logRepeatedEnter(const QKeyEvent &enter) { logIgnoredKey(enter, "may be an accidental repetition"); }
+void TypeAhead::logRepeatedEnter(const QKeyEvent &enter)
+{
+    logIgnoredKey(enter, "may be an accidental repetition");
+    // In a payment form that has just asked for another amount, the user may have meant to confirm it.
+    if (inputQueue().keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(),
+                                                         KeyFilter::now() - typingPause.count()))
+        ignoreKeysUntilPause(Language::text("keys_unread"), screenReadingPause);
+}
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.protectPaymentFormFromEarlierKeys(form); }
 

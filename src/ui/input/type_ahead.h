@@ -70,7 +70,8 @@ extern std::chrono::milliseconds screenReadingPause;
 void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
 // Tells the user that the action `name` isn't available now, and ignores the keys that follow.
 void reportUnavailableAction(const QString &name);
-// Logs that a widget has ignored Enter, because the user may have pressed it twice by accident.
+// Logs that a widget has ignored Enter, because the user may have pressed it twice by accident. In a payment form, also
+// tells the user.
 void logRepeatedEnter(const QKeyEvent &enter);
 
 // Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
