@@ -302,14 +302,14 @@ void QuickBookingPanel::handleMemberSelection(const QString &action, const QVari
 
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
 {
-    const auto inputPauseUntilBooked = std::make_shared<std::shared_ptr<void>>();
-    runningMemberLookup = inputPauseUntilBooked;
+    const auto windowBlockedUntilBooked = std::make_shared<WindowBlockingToken>();
+    runningMemberLookup = windowBlockedUntilBooked;
     const auto notifyGuestInputFinished = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT memberInputFinished();
     };
     notifyGuestInputFinished(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
-    const auto showHolderAndBook = [this, isSelf, inputPauseUntilBooked,
+    const auto showHolderAndBook = [this, isSelf, windowBlockedUntilBooked,
                                     notifyGuestInputFinished](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Member) {
             guestType->setSelectedIndex(Member);
@@ -321,7 +321,7 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         rebuildStayTemplate();
         notifyGuestInputFinished();
         runningMemberLookup.reset();
-        if (*inputPauseUntilBooked)
+        if (*windowBlockedUntilBooked)
             applyActionToSelectedRooms();
     };
     FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
@@ -331,8 +331,13 @@ void QuickBookingPanel::applyActionToSelectedRooms()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
-    if (const auto inputPauseUntilBooked = runningMemberLookup.lock()) {
-        *inputPauseUntilBooked = TypeAhead::pauseInput(parentWidget()); // the next keys are for the guest's name
+    if (const auto windowBlockedUntilBooked = runningMemberLookup.lock()) {
+        const auto stopWaiting = [this] {
+            if (const auto lookup = runningMemberLookup.lock())
+                lookup->reset();
+        };
+        // Holds back the next keys, which are for the guest's name.
+        *windowBlockedUntilBooked = Service::createWindowBlockingToken({this, stopWaiting});
         return;
     }
     if (!companyInput->isEmptyOrAcceptedCode())

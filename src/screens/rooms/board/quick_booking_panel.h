@@ -3,6 +3,7 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/room/quick_stays.h"
 #include "hotel/room/room.h"
+#include "remote/service.h"
 #include "screens/rooms/board/selected_rooms_panel.h"
 
 class SingleChoiceButtonBar;
@@ -65,8 +66,8 @@ private:
     QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestMemberLookup;
     // Exists while the member's data is loading. Rooms can't be booked meanwhile. If the user confirms the booking, it
-    // contains a token that pauses the input, and the rooms are booked afterwards.
-    std::weak_ptr<std::shared_ptr<void>> runningMemberLookup;
+    // contains a token that blocks the window, and the rooms are booked afterwards. The user can cancel this wait.
+    std::weak_ptr<WindowBlockingToken> runningMemberLookup;
 
     MemberCardNumberInput *vipInput;
     SingleChoiceButtonBar *rsvClassSuggest, *guestType;
