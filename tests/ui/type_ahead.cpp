@@ -549,6 +549,7 @@ private Q_SLOTS:
     // Each character of `inputs` stands for one action:
     // - Small letters and digits are typed.
     // - N, I, B, S, C, T, V and R are clicks on Name, Id, Box, Save, Cancel, sTep, Vacant or a Row.
+    // - "F" is a shortcut that moves the focus to Id.
     // - "O" is a double click on a row. "D" is one, too, but the program becomes idle during the double click.
     // - "&" presses the mouse on Id and releases it on the step.
     // - "-" simulates a reply that changes the step, the number of vacant rooms and the rows.
@@ -567,6 +568,7 @@ private Q_SLOTS:
             {"S", "/ S"},          {"O", "/ ro"},      {"aCI5", "a/5 C"},
             {"a\t~I52", "a/52 "},  {"a|S5", "a/ "},    {"a\t~IB", "a/ b"},
             {"a&I3", "a/3 "},      {"D", "/ ro"},      {"aV-I3", "a/3 V"},
+            {"a|SF5", "a/5 "},
         };
         for (const auto &[inputs, result] : cases)
             QTest::addRow("%s", inputs) << inputs << result;
@@ -607,6 +609,7 @@ private Q_SLOTS:
         Column{choice}.attachTo(&list);
         list.setFixedSize(400, 600);
         connect(choice, &QPushButton::clicked, &window, createRecorder("!"));
+        bindShortcut(&window, Qt::Key_F1, [&id] { id.setFocus(); });
         QTest::qWait(10); // waits for the layout
 
         const auto clickPositionOf = [&window](const QWidget &part) { return part.mapTo(&window, QPoint(8, 8)); };
@@ -627,6 +630,8 @@ private Q_SLOTS:
                 list.open(DropDown::Automatic);
             } else if (input == u'~') {
                 list.open();
+            } else if (input == u'F') {
+                QTest::keyClick(window.windowHandle(), Qt::Key_F1);
             } else if (input == u'O') {
                 QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, clickPositionOf(*rows.viewport()));
             } else if (input == u'D') {

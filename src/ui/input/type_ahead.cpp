@@ -336,6 +336,8 @@ private:
             ignoreKeysUntilPause(message, TypeAhead::screenReadingPause);
             return logIgnoredKey(key, "the payment form has ignored earlier keys");
         }
+        if (isFunctionKey(key) || key.modifiers() & (Qt::ALT | Qt::CTRL))
+            ignoredClickTime = 0; // the next keys are meant for what the shortcut opens
         if (ignoredClickTime && !key.text().isEmpty() &&
             KeyFilter::now() - std::exchange(ignoredClickTime, 0) < TypeAhead::typingPause.count()) {
             reportIgnoredClick(*lastClick);
