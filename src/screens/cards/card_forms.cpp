@@ -20,6 +20,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
@@ -264,6 +265,7 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
                      {"remark", "folio_reason", new QLineEdit}},
                     sendReversal))
         ->open(done);
+    TypeAhead::passQueuedInputToOpenedForm();
 }
 
 // Sets how much the account may be overdrawn.
@@ -288,6 +290,7 @@ void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done
               {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
              accountStore))
             ->open(done);
+        TypeAhead::passQueuedInputToOpenedForm();
     };
     accountStore.fetchCurrent(view.selectedAccount, openEditForm);
 }
