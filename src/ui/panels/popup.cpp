@@ -412,7 +412,7 @@ void Popup::keyPressEvent(QKeyEvent *event)
     else if (isText && (hasFocus() || qobject_cast<QPushButton *>(focusWidget())))
         // The user is typing for another form. The rest of the text must neither press a button here, nor end up in the
         // form below if this popup closes meanwhile.
-        TypeAhead::ignoreKeysUntilPause(Language::text("keys_unread"));
+        TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
     else
         OCContainer::keyPressEvent(event);
     event->accept();
