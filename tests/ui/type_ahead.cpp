@@ -979,6 +979,23 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // The user has chosen "No" with Tab. A letter must not select the default answer again.
+    void letterKeepsChosenAnswer()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(showAndFocusField(window, name));
+        auto answer = TheAlert::CANCEL;
+        UserActionId::begin(); // the user has asked for the question
+        TheAlert::show("Delete?", {}, TheAlert::YES | TheAlert::NO, nullptr,
+                       {&window, [&](TheAlert::Button pressed) { answer = pressed; }});
+        for (const auto key : {Qt::Key_Tab, Qt::Key_N, Qt::Key_Return}) {
+            QTest::keyClick(window.windowHandle(), key);
+            waitForTypingPause();
+        }
+        QCOMPARE(answer, TheAlert::NO);
+    }
+
     void questionWaitsWhileAmountIsTyped()
     {
         QWidget window;

@@ -160,7 +160,10 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
         return !std::exchange(ignoreKeysUntil, isSpace ? ignoreKeysUntil : QDeadlineTimer()).hasExpired();
     if (!key->text().isEmpty() && key->text()[0].isPrint()) {
         ignoreKeysUntil.setRemainingTime(TypeAhead::typingPause);
-        setInitialFocus(); // Tab may have belonged to the text, and must not have selected another answer
+        // Tab may have belonged to the text, and must not have selected another answer. But if the user paused after
+        // Tab, they have chosen that answer.
+        if (TypeAhead::idleTimeBeforeKey() < TypeAhead::typingPause)
+            setInitialFocus();
     }
     return false;
 }
