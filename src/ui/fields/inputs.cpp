@@ -61,8 +61,9 @@ PasswordInput::PasswordInput(QWidget *parent)
 }
 
 TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *parent)
-    : QLineEdit(parent)
+    : SelectAllInput(parent)
 {
+    allowsInputMethod = true;
     if (!promptKey.isEmpty())
         setPlaceholder(this, promptKey);
     connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);

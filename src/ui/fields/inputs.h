@@ -44,7 +44,7 @@ public:
 };
 
 // A line edit with a clickable icon at its end, for example to start a search.
-class TextInputEx : public QLineEdit
+class TextInputEx : public SelectAllInput
 {
     Q_OBJECT
 
