@@ -240,13 +240,18 @@ void CheckinInfo::opened()
 void CheckinInfo::reloadWhileKeysWait()
 {
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
-    const auto stopWaiting = [this, pending = std::weak_ptr(inputPause)] {
-        outdatedFolioWarning->show();
+    const std::weak_ptr pending(inputPause);
+    const auto endPause = [pending] {
         if (const auto pause = pending.lock())
             pause->reset();
     };
+    connect(contextWhileOpen(), &QObject::destroyed, endPause); // the user has left the folio
     // If the server is slow, the window shows that it is busy, and the user can stop waiting.
-    QTimer::singleShot(1000, this, [this, stopWaiting, pending = std::weak_ptr(inputPause)] {
+    QTimer::singleShot(1000, contextWhileOpen(), [this, pending, endPause] {
+        const auto stopWaiting = [this, endPause] {
+            outdatedFolioWarning->show();
+            endPause();
+        };
         if (const auto pause = pending.lock())
             *pause = Service::createWindowBlockingToken({this, stopWaiting});
     });
