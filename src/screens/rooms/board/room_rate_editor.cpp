@@ -1,6 +1,7 @@
 #include "screens/rooms/board/room_rate_editor.h"
 
 #include "base/text/language.h"
+#include "remote/service.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
@@ -67,7 +68,10 @@ QString RoomRateEditor::hourlyBookingError(const StayPeriod &hours) const
 void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
     pricing.retryPriceQuery();
-    pricing.checkPricePermission({this, [this, allowed] {
+    // If the server is slow, the user can stop waiting for the price.
+    const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
+    const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
+    pricing.checkPricePermission({this, [this, allowed, busy] {
                                       if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
                                           rejectField(rateInput, "houseprice_input_illeg");
                                       else
