@@ -18,6 +18,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 
 namespace {
 
@@ -120,6 +121,7 @@ private:
             articleRecordStore);
         dialog->fields->lock("saved", !article.isNew());
         dialog->open(done);
+        TypeAhead::passQueuedInputToOpenedForm();
     }
 };
 
