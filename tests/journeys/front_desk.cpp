@@ -70,7 +70,7 @@ private Q_SLOTS:
         journey.pressKey("F3");
         QVERIFY(journey.click(journey.uiText("now_arrive")));
         for (const auto &[button, shownNumber] :
-             {std::pair("save", "306"), {"resrv_arrange_all", "306"}, {"resrv_arrange_all", ""}}) {
+             {std::pair("save", "306"), {"resrv_arrange_all", ""}, {"resrv_arrange_all", "306"}}) {
             hotel.run("update master_base set rmno = ? where id = 10016", {shownNumber});
             QVERIFY(journey.click("黄子轩"));
             journey.pressKey("Alt+R");
