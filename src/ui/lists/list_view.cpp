@@ -174,7 +174,7 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
     const auto inputPause = inputPauseTokenDuringFetch.lock();
     const bool areRowsOutdated =
-        grid->rows().isEmpty() || isAwaitingNewQueryRows || (preventsRepeatedEnter && isChangedByShortcut);
+        grid->rows().isEmpty() || isAwaitingNewQueryRows || (preventsRepeatedEnter && wasChangedByShortcut);
     if (inputPause && event->type() == QEvent::KeyPress && areRowsOutdated) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
@@ -255,7 +255,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
     if (auto *actionWidget = focusedWidgetIfButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
         containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget, false);
     preventsRepeatedEnter = true;
-    isChangedByShortcut = TypeAhead::isLastKeyShortcut();
+    wasChangedByShortcut = TypeAhead::isLastKeyShortcut();
     reload();
 }
 
@@ -392,7 +392,7 @@ void ListView::refilterLoadedRows()
         focusWidgetAndIgnoreEnter(grid, false);
     } else if (actionWidget && !Popup::isCoveredByModalPopup(this)) {
         stopIgnoringEnter(actionWidget);
-        if (actionWidget != grid || !isChangedByShortcut)
+        if (actionWidget != grid || !wasChangedByShortcut)
             containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget);
     }
     updateStatusText();

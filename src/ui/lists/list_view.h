@@ -164,7 +164,9 @@ private:
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
     // The focus may still be on the button of the action, so another Enter might repeat it.
     bool preventsRepeatedEnter = false;
-    bool isChangedByShortcut = false;    // so the next Enter isn't a repetition, but meant for the changed row
+    // The user has made the last change with a shortcut, such as Alt+S. So the next Enter doesn't repeat it, but opens
+    // the changed row.
+    bool wasChangedByShortcut = false;
     bool isAwaitingNewQueryRows = false; // the next rows are those of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records that belong to the selected row of another list

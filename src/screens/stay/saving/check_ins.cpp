@@ -25,12 +25,13 @@ static bool hasOtherGuest(const FMasterDto &stay, const QString &seenName)
            !MasterUtil::isPartialNameOf(seenName, guest.name) && !MasterUtil::isPartialNameOf(seenName, guest.name2);
 }
 
-// Passes the stays that are still reserved to `found`, and shows a message about the others. A colleague may have
-// checked them in since the list was loaded. A second check-in would report these guests to the police again. If a
-// colleague has replaced a guest, the user decides whether to check in the new one. `guests` and `rooms` are the names
-// and room numbers that the user has seen; an empty one isn't compared.
-static void fetchStillReservedStayIds(const QStringList &stays, const QStringList &guests, const QStringList &rooms,
-                                      const Callback<QStringList> &found)
+// Loads the stays, because colleagues may have changed them since the list was loaded, and passes those that can be
+// checked in to `found`. Shows a message about stays that aren't reserved any more: a second check-in would report
+// their guests to the police again. If a colleague has replaced a guest, or moved one to a room that isn't clean, the
+// user decides. `guests` and `rooms` are the names and room numbers that the user has seen; an empty one isn't
+// compared.
+static void findStaysToCheckIn(const QStringList &stays, const QStringList &guests, const QStringList &rooms,
+                               const Callback<QStringList> &found)
 {
     struct Results
     {
@@ -131,11 +132,11 @@ void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, c
 {
     auto *login = UserManager::sessionContext();
     const auto checkInStillReserved = [=] {
-        fetchStillReservedStayIds(stays, guests, rooms, {login, [=](const QStringList &expected) {
-                                                             expected.isEmpty()
-                                                                 ? done(std::nullopt)
-                                                                 : sendCheckIn(reservation, expected, done, failed);
-                                                         }});
+        findStaysToCheckIn(stays, guests, rooms, {login, [=](const QStringList &expected) {
+                                                      expected.isEmpty()
+                                                          ? done(std::nullopt)
+                                                          : sendCheckIn(reservation, expected, done, failed);
+                                                  }});
     };
     const auto checkRooms = [=] {
         checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
