@@ -425,6 +425,29 @@ private Q_SLOTS:
         journey.takeScreenshot("by-the-hour");
     }
 
+    // The form proposes another departure when the price arrives. This must not change what the typed time means.
+    void dayUseEndsAtTypedTime()
+    {
+        Journey journey("day-use-time");
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        QVERIFY(journey.logIn("zhou"));
+        journey.sendHotelCommand("slow?ms=800");
+        for (const auto &[room, hours] : {std::pair("205", 2), {"303", 23}}) {
+            const auto now = QDateTime::currentDateTime();
+            hotel.run("update master_base set arr = ? where rmno = ? and sta = 'I'",
+                      {now.toString("yyyy-MM-dd hh:mm:00"), room});
+            QVERIFY(searchAndOpenStay(journey, room));
+            journey.pressKey("Alt+D");
+            journey.type('\t' + now.addSecs(hours * 3600).toString("hhmm") + "\t\t\t\n");
+            if (hours > 12)
+                QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
+            QTRY_COMPARE(hotel.queryValue("select rsv_class || round((julianday(dep) - julianday(arr)) * 24) from "
+                                          "master_base where rmno = ? and sta = 'I'",
+                                          {room}),
+                         QStringLiteral("D%1.0").arg(hours));
+        }
+    }
+
     // Enter selects the default answer of each question, which must not change the stay. "Yes" changes it.
     void defaultAnswersTakeNoRoomFromOthers_data()
     {
@@ -492,9 +515,15 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(searchAndOpenStay(journey, room));
         const bool isPriceSlow = button == "stay_day_use" && !isRoomShared;
+        const QString priceTrouble = "trouble?call=findRoomDayuseDefineByRmtypeAndRateCode&kind=";
         if (isPriceSlow)
-            journey.sendHotelCommand("trouble?call=findRoomDayuseDefineByRmtypeAndRateCode&kind=slow");
+            journey.sendHotelCommand(priceTrouble + "fail");
         QVERIFY(journey.click(journey.uiText(button.toLatin1())));
+        if (isPriceSlow) { // OK fetches the missing price again
+            QVERIFY(journey.waitForNotice("Trouble, as ordered"));
+            journey.pressKey("Return");
+            journey.sendHotelCommand(priceTrouble + "slow");
+        }
         if (button == "stay_day_use")
             QVERIFY((isPriceSlow || journey.waitForText("136.00")) && journey.click(journey.uiText("okLabel")));
         if (isPriceSlow)

@@ -32,7 +32,16 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     const auto updatePriceFields = [this] { priceFields.showRecord(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
-        fields->writeEditsTo(changedStay->masterBase, name);
+        auto &base = changedStay->masterBase;
+        const auto previousDay = base.dep.date();
+        fields->writeEditsTo(base, name);
+        isDepartureDaySelected |= base.dep.date() != previousDay;
+        if (name == "dep" && changedStay->isDayuse() && !isDepartureDaySelected) {
+            StayPeriod hours{base.arr, base.dep};
+            hours.setDepartureTimeAfterArrival(base.dep.time());
+            base.dep = hours.dep;
+            fields->set("dep", base.dep);
+        }
         pricing.handleEditedRateFields();
         updatePriceFields();
     });
@@ -43,7 +52,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
 
 void DayUseToNormalTile::opened()
 {
-    isEdited = false;
+    isEdited = isDepartureDaySelected = false;
     changedStay.replaceRecord(stay.loadedRecord());
     pricing.resetForLoadedStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
@@ -51,6 +60,10 @@ void DayUseToNormalTile::opened()
     pricing.applySelectedStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
     priceFields.showRecord(fields);
+    // The price includes a number of hours, which changes the proposed departure. Keys that the user types meanwhile
+    // wait, because otherwise their effect would depend on the speed of the server.
+    const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
+    pricing.checkPricePermission({this, [busy = Service::createWindowBlockingToken({this, stopWaiting})] {}});
 }
 
 void DayUseToNormalTile::doOk()

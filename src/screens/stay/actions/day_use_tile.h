@@ -32,4 +32,6 @@ private:
     QLabel *headingLabel;
     FieldTable *fields;
     bool isEdited = false;
+    // While false, a day use ends at the first time after the arrival at which the clock shows the entered time.
+    bool isDepartureDaySelected = false;
 };
