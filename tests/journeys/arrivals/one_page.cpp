@@ -257,7 +257,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.queryValue("select company_id from master_base where rmno = '506' and sta = 'I'").toInt(), 2);
     }
 
-    // Three guests are typed without looking at the screen.
+    // Three guests and a charge are typed without looking at the screen.
     void typingContinuesOnSlowServer()
     {
         Journey journey("one-page-fast");
@@ -285,7 +285,9 @@ private Q_SLOTS:
                          guest.roomTypeAndNumber + tabsToAmount + guest.amount);
             journey.pressKey("Alt+S");
         }
-        QVERIFY(journey.waitForText("-1200.00"));
+        journey.pressKey("Alt+E"); // a charge for the last guest
+        journey.type("2020\t58\n\n");
+        QVERIFY(journey.waitForText("-1142.00"));
         journey.takeScreenshot("end");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         const auto stays = hotel.queryValue(

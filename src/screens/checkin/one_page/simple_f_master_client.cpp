@@ -7,6 +7,7 @@
 #include "screens/checkin/one_page/room_guests_editor.h"
 #include "screens/checkin/one_page/stay_page.h"
 #include "ui/forms/layout.h"
+#include "ui/input/type_ahead.h"
 
 #include <QPushButton>
 
@@ -57,9 +58,14 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
     showRecord(answer);
     if (!wasNew)
         return openNextStep(MASTER_STEP6);
-    page->payment->submitCheckInDeposit(
-        answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
-                     isTaken ? openNextStep(MASTER_STEP6)
-                             : openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
-                 }});
+    const auto submitDeposit = [this, answer, openNextStep, inputPause = TypeAhead::pauseInput(this)] {
+        page->payment->submitCheckInDeposit(
+            answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
+                         isTaken ? openNextStep(MASTER_STEP6)
+                                 : openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
+                     }});
+    };
+    // Requests that are sent during this function run in the background. The deposit is sent afterwards, so that keys
+    // wait until the next step opens.
+    QMetaObject::invokeMethod(this, submitDeposit, Qt::QueuedConnection);
 }
