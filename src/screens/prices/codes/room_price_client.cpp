@@ -4,6 +4,7 @@
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/room/room_service.h"
+#include "remote/service.h"
 #include "screens/prices/codes/rate_chart.h"
 #include "screens/prices/codes/ratecode_form.h"
 #include "screens/prices/codes/ratecode_query_wnd.h"
@@ -134,7 +135,8 @@ RoomPriceClient::RoomPriceClient()
     previewActionBar->hide();
 
     rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
-    auto *calendarPage = new QWidget;
+    // Because this is an OCContainer, a click on its buttons is queued while the page is still loading.
+    auto *calendarPage = new OCContainer;
     Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
     viewStack->addWidget(calendarPage);
     for (auto *view : std::initializer_list<PriceScreenView *>{
@@ -185,6 +187,9 @@ RoomPriceClient::RoomPriceClient()
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(selectedRateAndRoomType.prices()); });
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, createFaultMessageCallback(this));
+    const auto endWait = [this] { busyUntilRatecodeLoaded.reset(); };
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, endWait);
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, endWait);
     callNowAndOnLanguageChange(this, [this] { showViewTitle(); });
 }
 
@@ -226,9 +231,19 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
                                                      {this, latestPriceRequest([=, this](const QVariantList &rows) {
                                                           currentListData = rows;
                                                           showTodaysPrices(rows, ratecode, roomType);
+                                                          waitForRatecode();
                                                           runInitialAction();
                                                       })},
                                                      createFaultMessageCallback(this));
+}
+
+// Lets keys and clicks wait until the rate code of the selected price is loaded. Until then, "Set rates" is disabled,
+// but after a save, the user may already click it.
+void RoomPriceClient::waitForRatecode()
+{
+    if (!selectedRateAndRoomType.code().isEmpty() && !selectedRateAndRoomType.ratecode())
+        busyUntilRatecodeLoaded =
+            Service::createWindowBlockingToken({this, [this] { busyUntilRatecodeLoaded.reset(); }});
 }
 
 void RoomPriceClient::showTodaysPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)

@@ -39,6 +39,7 @@ private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, RatecodeDefinition, AdjustmentRequest, Chart, AdjustmentApproval };
     // Loads today's prices, then selects the price for this rate code and room type, or the first one.
     void loadTodaysPrices(QString ratecode = {}, QString roomType = {});
+    void waitForRatecode();
     void runInitialAction();
     void showView(View view);
     void showViewTitle();
@@ -60,6 +61,7 @@ private:
     QDate dayOfLoadedPrices;
     QString initialActionName; // the action that the screen was opened for
     StaleReplyFilter latestPriceRequest;
+    std::shared_ptr<void> busyUntilRatecodeLoaded;
 
     QWidget *todaysPricesPanel;
     SingleDayPriceModel *todaysPriceModel;
