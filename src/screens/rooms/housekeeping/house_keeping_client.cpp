@@ -17,6 +17,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
@@ -152,6 +153,7 @@ private:
                          {"taRemark", "remark", new QLineEdit}},
                         cleaningLogRecordStore))
             ->open(done);
+        TypeAhead::passQueuedInputToOpenedForm();
     }
 };
 
@@ -206,6 +208,7 @@ private:
                           department.saveToHotelSettings(saved);
                       }))
                      ->open(done);
+                 TypeAhead::passQueuedInputToOpenedForm();
              }});
     }
 };
@@ -275,6 +278,7 @@ private:
                          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
                         cleaningScoreRuleRecordStore))
             ->open(done);
+        TypeAhead::passQueuedInputToOpenedForm();
     }
 };
 

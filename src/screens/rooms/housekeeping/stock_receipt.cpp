@@ -15,6 +15,7 @@
 #include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
 #include "ui/input/shortcut.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -186,4 +187,5 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                        2);
     dialog->fields->lockAllFields("earlier", !isEditable);
     dialog->open(saved);
+    TypeAhead::passQueuedInputToOpenedForm();
 }
