@@ -432,7 +432,10 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("zhou"));
         journey.sendHotelCommand("slow?ms=800");
-        for (const auto &[room, hours] : {std::pair("205", 2), {"303", 23}}) {
+        for (const auto &[room, hours, isPriceMissing] :
+             {std::tuple("205", 2, false), {"303", 23, false}, {"501", 2, true}}) {
+            if (isPriceMissing) // until OK fetches it again
+                journey.sendHotelCommand("trouble?call=findRoomDayuseDefineByRmtypeAndRateCode&kind=cut&times=2");
             const auto now = QDateTime::currentDateTime();
             hotel.run("update master_base set arr = ? where rmno = ? and sta = 'I'",
                       {now.toString("yyyy-MM-dd hh:mm:00"), room});

@@ -36,23 +36,31 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
         const auto previousDay = base.dep.date();
         fields->writeEditsTo(base, name);
         isDepartureDaySelected |= base.dep.date() != previousDay;
-        if (name == "dep" && changedStay->isDayuse() && !isDepartureDaySelected) {
-            StayPeriod hours{base.arr, base.dep};
-            hours.setDepartureTimeAfterArrival(base.dep.time());
-            base.dep = hours.dep;
-            fields->set("dep", base.dep);
+        if (name == "dep") {
+            if (changedStay->isDayuse() && !isDepartureDaySelected) {
+                StayPeriod hours{base.arr, base.dep};
+                hours.setDepartureTimeAfterArrival(base.dep.time());
+                base.dep = hours.dep;
+                fields->set("dep", base.dep);
+            }
+            enteredDeparture = base.dep;
         }
         pricing.handleEditedRateFields();
         updatePriceFields();
     });
     connect(&priceFields, &PriceFields::priceEdited, this, updatePriceFields);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, updatePriceFields);
-    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, updatePriceFields);
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [=, this] {
+        if (enteredDeparture.isValid())
+            changedStay->masterBase.dep = enteredDeparture;
+        updatePriceFields();
+    });
 }
 
 void DayUseToNormalTile::opened()
 {
     isEdited = isDepartureDaySelected = false;
+    enteredDeparture = {};
     changedStay.replaceRecord(stay.loadedRecord());
     pricing.resetForLoadedStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();

@@ -34,4 +34,5 @@ private:
     bool isEdited = false;
     // While false, a day use ends at the first time after the arrival at which the clock shows the entered time.
     bool isDepartureDaySelected = false;
+    QDateTime enteredDeparture; // valid if the user has entered one; a price that arrives later doesn't replace it
 };
