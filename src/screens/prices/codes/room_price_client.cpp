@@ -222,13 +222,15 @@ void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &procee
 // Clears the selection first, because the selected rate code may have changed on the server.
 void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
-    dayOfLoadedPrices = DateUtils::serverTime().date();
-    rpdp->setVisibleDays(dayOfLoadedPrices, 90);
+    dayOfLoadedPrices = {}; // if the request fails, the screen loads the prices when it is opened again
+    const auto today = DateUtils::serverTime().date();
+    rpdp->setVisibleDays(today, 90);
     selectedRateAndRoomType.clear();
     showTodaysPrices({});
     showView(Calendar);
     FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
                                                      {this, latestPriceRequest([=, this](const QVariantList &rows) {
+                                                          dayOfLoadedPrices = today;
                                                           currentListData = rows;
                                                           showTodaysPrices(rows, ratecode, roomType);
                                                           waitForRatecode();
