@@ -974,7 +974,9 @@ private Q_SLOTS:
         working->open(nullptr, true);
         pressKey(Qt::Key_1);
         working->close();
+        delete currentToast(); // its time is over, but the user is still typing
         pressKey(Qt::Key_3);
+        QVERIFY(currentToast());
         QCOMPARE(amount.text(), "");
         waitForTypingPause();
     }

@@ -260,7 +260,15 @@ void showFieldHint(QWidget *field, const QString &text)
     lastHintLabel = makeMessageLabel(field, text);
     showMessageBeside(lastHintLabel, field);
     new FieldHintRemover(field, lastHintLabel);
-    QTimer::singleShot(5000, lastHintLabel, &QObject::deleteLater);
+    auto *timer = new QTimer(lastHintLabel);
+    QObject::connect(timer, &QTimer::timeout, lastHintLabel, &QObject::deleteLater);
+    timer->start(5000);
+}
+
+void keepFieldHint()
+{
+    if (lastHintLabel)
+        lastHintLabel->findChild<QTimer *>()->start();
 }
 
 void moveFieldHintToToast(const QWidget *field)

@@ -1,5 +1,6 @@
 #include "ui/input/key_filter.h"
 
+#include "ui/forms/field_error.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/toast.h"
@@ -33,10 +34,15 @@ void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::millis
     if (requiredPause >= TypeAhead::typingPause)
         forgetFieldWhereTypingStarted(); // after such a pause, the next key begins a new text
     if (!message.isEmpty()) {
-        showToast(message, ToastKind::Error);
-        ignoredKeysToast = currentToast();
         ignoredKeysMessage = message;
+        showIgnoredKeysMessage();
     }
+}
+
+void KeyFilter::showIgnoredKeysMessage()
+{
+    showToast(ignoredKeysMessage, ToastKind::Error);
+    ignoredKeysToast = currentToast();
 }
 
 void KeyFilter::stopIgnoringKeys()
@@ -60,8 +66,13 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         recordKeyTime();
     ignoresUntilPause = isRejected;
-    if (isRejected && !isAfterFieldRejection)
+    // The message must not disappear while the user is still typing.
+    if (isRejected && isAfterFieldRejection) {
+        keepFieldHint();
+    } else if (isRejected) {
         recordIgnoredKey(key.key());
+        showIgnoredKeysMessage();
+    }
     return isRejected;
 }
 

@@ -57,6 +57,7 @@ public:
 
 private:
     static bool isFocusedPopupUnread(qint64 idle);
+    void showIgnoredKeysMessage();
 
     bool ignoresUntilPause = false, isAfterFieldRejection = false;
     QPointer<QWidget> ignoredKeysToast; // shows why keys are ignored
