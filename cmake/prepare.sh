@@ -1,7 +1,6 @@
 # prepare PRESET [TARGET...]: installs missing Debian packages, then builds. Sourced by run, test, package and .ci/run.
-packages=(clang lld cmake ninja-build ccache qt6-base-dev qt6-svg-dev zlib1g-dev libsqlite3-dev libssl-dev libqrencode-dev
-    libgl1-mesa-dev fonts-noto-core fonts-noto-cjk
-    qt6-translations-l10n)
+packages=(clang lld cmake ninja-build ccache qt6-base-dev qt6-base-private-dev qt6-svg-dev zlib1g-dev libsqlite3-dev
+    libssl-dev libqrencode-dev libgl1-mesa-dev fonts-noto-core fonts-noto-cjk qt6-translations-l10n)
 
 prepare() {
     local preset=$1 missing=() package

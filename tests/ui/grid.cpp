@@ -718,43 +718,6 @@ private Q_SLOTS:
             QCOMPARE(grid.rows<Guest>()[row].name, "민수");
     }
 
-    // While a cell is being saved, the user already types the name for the next one. The second room has a number.
-    void inputMethodIsEnabledForCellAfterQueuedTabs()
-    {
-        TypeAhead::start();
-        GridColumn vip{"vip", "room_no"}, name{"name", "name"};
-        for (auto *column : {&vip, &name})
-            column->createEditor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        name.acceptsInputMethod = true;
-        Grid grid({vip, name});
-        grid.isCellToFillFunction = [](const QVariant &row, const QByteArray &field) {
-            return value(row, field).toString().isEmpty();
-        };
-        auto rows = createGuests({"", "", ""});
-        for (auto &row : rows)
-            row.vip.clear();
-        rows[1].vip = "x";
-        grid.setRows(rows);
-        grid.show();
-        QVERIFY(QTest::qWaitForWindowActive(&grid));
-        for (const bool isCellOpen : {false, true}) {
-            grid.setFocus();
-            grid.setCurrentIndex(grid.model()->index(0, 0));
-            if (isCellOpen)
-                QTest::keyClick(grid.windowHandle(), '1');
-            const auto inputPause = TypeAhead::pauseInput();
-            QString enabled;
-            for (int tabs = 0; tabs < 4; ++tabs) {
-                QInputMethodQueryEvent query(Qt::ImEnabled);
-                QCoreApplication::sendEvent(QApplication::focusWidget(), &query);
-                enabled += query.value(Qt::ImEnabled).toBool() ? "name " : "number ";
-                QTest::keyClick(grid.windowHandle(), Qt::Key_Tab);
-            }
-            QCOMPARE(enabled, isCellOpen ? "name name name number " : "number name name number ");
-            TypeAhead::discardQueuedInput();
-        }
-    }
-
     // With Enter, the user fills a column from top to bottom; with Tab, a row from left to right. The third room
     // already has a number, so its cell is skipped.
     void typingContinuesInNextEmptyCell()

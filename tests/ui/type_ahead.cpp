@@ -25,6 +25,8 @@
 #include <QTest>
 #include <QTimer>
 
+#include <private/qinputmethod_p.h>
+
 class TypeAheadTest : public QObject
 {
     Q_OBJECT
@@ -1044,6 +1046,72 @@ private Q_SLOTS:
         QCOMPARE(name.text(), "");
         inputPause.reset();
         QTRY_COMPARE(name.text(), "sé L");
+    }
+
+    // The user begins to type a Chinese name while the program is busy, and completes it afterwards. They don't
+    // complete the next name, but click another field.
+    void queuedLettersReachInputMethod()
+    {
+        struct ChineseInputMethod : QPlatformInputContext
+        {
+            QString letters;
+            int lastKey = 0;
+            bool filterEvent(const QEvent *event) override
+            {
+                const auto &key = *static_cast<const QKeyEvent *>(event);
+                if (!inputMethodAccepted() || key.type() != QEvent::KeyPress)
+                    return false;
+                lastKey = key.key();
+                letters += key.text();
+                letters == "wang " ? send({}, "王") : send(letters, {});
+                return true;
+            }
+            void commit() override { send({}, letters); }
+            void send(const QString &preedit, const QString &text)
+            {
+                QInputMethodEvent composed(preedit, {});
+                composed.setCommitString(text);
+                if (!text.isEmpty())
+                    letters.clear();
+                QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composed);
+            }
+        } inputMethod;
+        QWidget window;
+        QLineEdit name, city;
+        QVERIFY(showAndFocusField(window, name));
+        window.layout()->addWidget(&city);
+        city.show();
+        const QScopedValueRollback useInputMethod(QInputMethodPrivate::get(QGuiApplication::inputMethod())->testContext,
+                                                  static_cast<QPlatformInputContext *>(&inputMethod));
+        const auto type = [&](const QString &text) {
+            for (const auto letter : text) {
+                QKeyEvent key(QEvent::KeyPress, letter.toUpper().unicode(), {}, 1, letter.unicode(), 0, letter);
+                key.setTimestamp(1);
+                if (!inputMethod.filterEvent(&key))
+                    QCoreApplication::sendEvent(window.windowHandle(), &key);
+            }
+        };
+        window.setFocus();
+        auto inputPause = TypeAhead::pauseInput();
+        type("wan");
+        name.setFocus();
+        inputPause.reset();
+        type("g ");
+        QTRY_COMPARE(name.text(), "王");
+        window.setFocus();
+        inputPause = TypeAhead::pauseInput();
+        type("li");
+        name.setFocus();
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, city.geometry().center());
+        inputPause.reset();
+        QTRY_VERIFY(city.hasFocus());
+        QCOMPARE(name.text() + '/' + city.text(), "王li/");
+        // A busy program reads a shortcut and the accent after it at once. The input method has missed the accent.
+        name.setFocus();
+        QKeyEvent accent(QEvent::KeyPress, Qt::Key_Dead_Acute, {}, 1, 1, 0);
+        accent.setTimestamp(1);
+        QCoreApplication::sendEvent(window.windowHandle(), &accent);
+        QTRY_COMPARE(inputMethod.lastKey, int(Qt::Key_Dead_Acute));
     }
 
     // If Tab moved the focus while the user is composing the next text, Qt would commit that text too early.

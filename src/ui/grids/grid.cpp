@@ -473,8 +473,6 @@ void Grid::inputMethodEvent(QInputMethodEvent *event)
 // Moves the focus to the editor when the user presses a key that doesn't belong to the composed text.
 bool Grid::event(QEvent *event)
 {
-    if (event->type() == QEvent::InputMethodQuery)
-        updateInputMethodEnabled();
     if (event->type() == QEvent::ShortcutOverride) { // sent before the key press
         const int key = static_cast<QKeyEvent *>(event)->key();
         // Shift is also pressed while a syllable is being composed.
@@ -496,28 +494,11 @@ void Grid::focusOutEvent(QFocusEvent *event)
         QApplication::sendEvent(editor, event); // closes the cell and saves its text
 }
 
-// Returns the cell that the user reaches with Tab: the next one in the same row, or one in the following rows that they
-// still have to fill.
-QModelIndex Grid::findCellAfterTab(const QModelIndex &cell) const
-{
-    const int columns = recordModel->columnCount();
-    auto next = cell;
-    for (int i = cell.row() * columns + cell.column() + 1; next.isValid(); ++i) {
-        next = recordModel->index(i / columns, i % columns);
-        if (recordModel->flags(next) & Qt::ItemIsEditable && (next.row() == cell.row() || isCellForUserToFill(next)))
-            break;
-    }
-    return next;
-}
-
 // Allows input methods if typed text goes to a column that accepts them. Otherwise, they would convert the digits of a
 // room number or amount, for example to Bopomofo. Qt only checks whether the current cell can be edited.
 void Grid::updateInputMethodEnabled()
 {
-    auto cell = cellReceivingTypedText();
-    // While a cell is being saved, the user already types the text for the cell after the queued Tab keys.
-    for (int tabs = TypeAhead::queuedTabCount(); tabs > 0; --tabs)
-        cell = findCellAfterTab(cell);
+    const auto cell = cellReceivingTypedText();
     setAttribute(Qt::WA_InputMethodEnabled, recordModel->flags(cell) & Qt::ItemIsEditable &&
                                                 recordModel->columns[cell.column()].acceptsInputMethod);
 }

@@ -159,7 +159,6 @@ private:
     bool rejectTypingIfNotEditable() const;
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
-    QModelIndex findCellAfterTab(const QModelIndex &cell) const;
     void updateInputMethodEnabled();
     QLineEdit *unfocusedEditor() const;
     bool toggleCellCheckBox(const QModelIndex &cell);

@@ -5,6 +5,7 @@
 #include "ui/forms/control.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/focus_guard.h"
+#include "ui/input/input_method_replay.h"
 #include "ui/input/key_filter.h"
 #include "ui/input/queued_click.h"
 #include "ui/input/scan_detector.h"
@@ -39,8 +40,10 @@ bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text(
 bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
 bool isUnidentifiedKey(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 bool isModifierKey(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
+// Whether the key only has an effect on the next one, for example ´ before e.
+bool isAccentKey(int key) { return key >= Qt::Key_Multi_key && key <= Qt::Key_Dead_Longsolidusoverlay; }
 // Keys from an input method have a native code, but no time. Keys from the keyboard have both, and keys that the
-// program sends itself have no native code.
+// program sends itself have no native code. Keys that InputMethodReplay has passed come back without time, too.
 bool isSentByInputMethod(const QKeyEvent &key) { return key.nativeVirtualKey() != 0 && key.timestamp() == 0; }
 
 Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
@@ -80,6 +83,8 @@ public:
     {
         replayTimer.setSingleShot(true);
         connect(&replayTimer, &QTimer::timeout, this, [this] { replayNext(); });
+        focusChangeTimer.setSingleShot(true);
+        connect(qApp, &QGuiApplication::focusObjectChanged, this, [this] { focusChangeTimer.start(0); });
         qApp->installEventFilter(this);
     }
 
@@ -111,11 +116,15 @@ public:
     {
         std::erase_if(activePauses,
                       [](const ActivePause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
+        if (queue.empty())
+            return;
         for (const auto &input : std::exchange(queue, {})) {
             logDiscardedInput(input);
             if (input.onDiscarded)
                 input.onDiscarded();
         }
+        // This enables the input method again, but not at once, because the focused widget may be about to be deleted.
+        QTimer::singleShot(0, this, [] { QGuiApplication::inputMethod()->update(Qt::ImEnabled); });
     }
 
     void passQueuedInputToOpenedForm()
@@ -131,8 +140,6 @@ public:
     {
         return std::ranges::any_of(queue, [](const QueuedInput &input) { return !input.text.isEmpty(); });
     }
-
-    int queuedTabCount() const { return int(std::ranges::count(queue, int(Qt::Key_Tab), &QueuedInput::key)); }
 
     bool queuesNewInput()
     {
@@ -187,12 +194,16 @@ protected:
             return false;
         case QEvent::MouseMove:
             return undeliveredMousePresses && object->isWindowType();
+        case QEvent::KeyRelease:
+            if (isSentByInputMethod(*static_cast<QKeyEvent *>(event)))
+                inputMethod.recordReturnedRelease(*static_cast<QKeyEvent *>(event));
+            UserActionId::restoreActionOnKeyOrMouseRelease();
+            return false;
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
             if (object->isWindowType() && interceptReleaseOrDoubleClick(*static_cast<QMouseEvent *>(event)))
                 return true;
             [[fallthrough]];
-        case QEvent::KeyRelease:
         case QEvent::Wheel:
             UserActionId::restoreActionOnKeyOrMouseRelease();
             return false;
@@ -205,12 +216,14 @@ protected:
             DoubleClickFilter::recordWidgetShown(object);
             return false;
         case QEvent::InputMethodQuery:
-            return letTableAnswerInputMethodQuery(object, *static_cast<QInputMethodQueryEvent *>(event));
+            return disableInputMethodWhileKeysAreQueued(*static_cast<QInputMethodQueryEvent *>(event));
         case QEvent::InputMethod:
             return trackComposedText(object, *static_cast<QInputMethodEvent *>(event)) ||
                    interceptComposedText(*static_cast<QInputMethodEvent *>(event));
         case QEvent::ShortcutOverride:
-            if (checkShortcutAllowed(object, *static_cast<QKeyEvent *>(event)))
+            // A key from the input method triggers a shortcut only when interceptKey() sends it again.
+            if (!isSentByInputMethod(*static_cast<QKeyEvent *>(event)) &&
+                checkShortcutAllowed(object, *static_cast<QKeyEvent *>(event)))
                 return false;
             event->accept(); // Qt then sends the key as a KeyPress event, instead of triggering a shortcut
             return true;
@@ -231,6 +244,7 @@ private:
         std::function<void()> action{};       // set if this is an action, not a key
         std::function<void()> onDiscarded{};  // called if the action is discarded
         std::shared_ptr<QueuedClick> click{}; // set if this is a click, not a key
+        std::shared_ptr<QKeyEvent> event{};   // set if this is a key from the keyboard
     };
     static void logDiscardedInput(const QueuedInput &input)
     {
@@ -241,6 +255,13 @@ private:
             logIgnoredInput(input.text.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
         else
             logIgnoredKey(QKeyCombination(input.modifiers, Qt::Key(input.key)), input.text, reason);
+    }
+    // Whether an input method may need the key to compose a text.
+    static bool isComposable(const QueuedInput &input)
+    {
+        const bool isText = !input.text.isEmpty() && input.text[0].isPrint();
+        return input.event && !(input.modifiers & (Qt::ALT | Qt::CTRL)) &&
+               (isText || isAccentKey(input.key) || input.key == Qt::Key_Backspace);
     }
     static bool leavesField(const QueuedInput &input)
     {
@@ -281,6 +302,7 @@ private:
         // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
+            const QScopedValueRollback whileReplaying(isReplaying, isFromQueue());
             qt_handleKeyEvent(QGuiApplication::focusWindow(), key.type(), key.key(), key.modifiers(), key.text(),
                               key.isAutoRepeat(), 1);
             return true;
@@ -343,8 +365,13 @@ private:
             reportIgnoredClick(*lastClick);
             return logIgnoredKey(key, "the click before it was ignored");
         }
-        if (!queuesNewInput())
-            return false;
+        if (!queuesNewInput()) {
+            if (!hasMissedInputMethod(key))
+                return false;
+            queueKey(key);
+            scheduleNextReplay();
+            return true;
+        }
         if (key.key() == Qt::Key_Escape && isInputPaused(&ActivePause::isStartedByField))
             discardQueuedInput();
         else if (!key.isAutoRepeat() && !isSameShortcutPressedAgain(key) && !isUnidentifiedKey(key))
@@ -352,6 +379,14 @@ private:
         else
             logIgnoredKey(key, "repeated while the program is busy");
         return true;
+    }
+
+    // If the program was busy, Qt reads several keys at once. If the first one moves the focus, the input method hasn't
+    // received the next ones for the new field, so they have to go through the queue.
+    bool hasMissedInputMethod(const QKeyEvent &key) const
+    {
+        return focusChangeTimer.isActive() && (isTextKey(key) || isAccentKey(key.key())) && key.nativeVirtualKey() &&
+               !key.isAutoRepeat();
     }
 
     // Keeps track of the text that the user is composing. If they click another field meanwhile, Qt commits the text to
@@ -387,16 +422,24 @@ private:
         textCommittedByClick = text;
     }
 
-    // If the user has pressed Tab while the program is busy, they are already typing the text for the next cell. So the
-    // table decides whether input methods are enabled, not the editor of this cell.
-    bool letTableAnswerInputMethodQuery(const QObject *object, QInputMethodQueryEvent &query) const
+    // Whether the input method needs more keys to complete the text that the user is composing.
+    bool isTextIncomplete() const
     {
-        auto *field = QApplication::focusWidget();
-        auto *table = object == field && queuedTabCount() > 0 ? Control::tableOfCellEditor(field) : nullptr;
-        if (!table)
+        const bool isBeingCompleted = inputMethod.isWaitingForAnswer() && inputMethod.isTextComplete();
+        return isComposingText() && !isBeingCompleted;
+    }
+
+    // While keys are in the queue, new keys have to follow them there, instead of going to the input method first.
+    bool disableInputMethodWhileKeysAreQueued(QInputMethodQueryEvent &query) const
+    {
+        // Some input methods also ask for the hints, which don't matter if the answer is no.
+        const bool isOtherQuery = query.queries() & ~(Qt::ImEnabled | Qt::ImHints);
+        if (isOtherQuery || !(query.queries() & Qt::ImEnabled))
             return false;
-        QCoreApplication::sendEvent(table, &query);
-        query.setValue(Qt::ImEnabled, table->testAttribute(Qt::WA_InputMethodEnabled));
+        const auto isKey = [](const QueuedInput &input) { return input.key && !isModifierKey(input.key); };
+        if (isPassingText || isTextIncomplete() || std::ranges::none_of(queue, isKey))
+            return false;
+        query.setValue(Qt::ImEnabled, false);
         return true;
     }
 
@@ -407,9 +450,9 @@ private:
         const auto text = composed.commitString();
         if (text.isEmpty() && composed.preeditString().isEmpty())
             return false;
-        const bool isTooSoon = !isReplaying && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
-        if (isReplaying ? !wasPressedBeforeFormShown()
-                        : !queuesNewInput() && !keyFilter.isIgnoringKeys() && !isTooSoon) {
+        const bool isTooSoon = !isFromQueue() && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
+        if (isFromQueue() ? !wasPressedBeforeFormShown()
+                          : !queuesNewInput() && !keyFilter.isIgnoringKeys() && !isTooSoon) {
             beginUserActionAndAcceptKeys();
             keyFilter.recordKeyTime();
             return false;
@@ -421,7 +464,7 @@ private:
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (keyFilter.isIgnoringKeys())
             keyFilter.recordKeyTime(); // keys are ignored until the user pauses, and they are still typing
-        else if (!isReplaying)
+        else if (!isFromQueue())
             // Text that isn't complete yet has no effect later, because the input method sends it again. It is only
             // queued for isTextQueued().
             enqueue({.text = text + composed.preeditString(), .pressTime = KeyFilter::now(), .action = [this, text] {
@@ -470,9 +513,23 @@ private:
 
     void queueKey(const QKeyEvent &key)
     {
-        // If a replayed key has to wait again, it goes back to the beginning of the queue.
-        enqueue({key.key(), key.modifiers(), key.text(), isReplaying ? replayedInputTime : KeyFilter::now(), {}},
-                isReplaying ? queue.begin() : queue.end());
+        QueuedInput input{key.key(), key.modifiers(), key.text(), KeyFilter::now()};
+        if (isReplaying) {
+            // The key has to wait again, so it goes back to the beginning of the queue. The input method may return
+            // several keys, which stay in their order.
+            input.pressTime = replayedInputTime;
+            input.event = replayedKey;
+            return enqueue(input, queue.begin() + std::min(requeuedKeyCount++, queue.size()));
+        }
+        const bool isFromKeyboard = key.nativeVirtualKey() != 0;
+        if (!isFromKeyboard)
+            return enqueue(input);
+        input.event.reset(key.clone());
+        // A slow input method may return a key after the next one has arrived.
+        const auto isLater = [&key](const QueuedInput &other) {
+            return other.event && other.event->timestamp() > key.timestamp();
+        };
+        enqueue(input, std::ranges::find_if(queue, isLater));
     }
 
     void enqueue(const QueuedInput &input) { enqueue(input, queue.end()); }
@@ -481,8 +538,7 @@ private:
         if (queue.empty())
             focusWhenQueueStarted = QApplication::focusWidget();
         queue.insert(before, input);
-        if (leavesField(input))
-            QGuiApplication::inputMethod()->update(Qt::ImEnabled); // see queuedTabCount()
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled); // see disableInputMethodWhileKeysAreQueued()
     }
 
     // Returns true if the mouse press is queued or discarded. It is queued if earlier input is still in the queue. It
@@ -611,13 +667,26 @@ private:
         discardKeysIfQuestionOpened();
         if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
             return;
-        // A key or click may move the focus. If the user is composing a text, Qt would then commit it too early, for
-        // example "zh" instead of 张.
+        if (inputMethod.isWaitingForAnswer() && !isTextIncomplete())
+            return replayTimer.start(5);
+        replayedInputTime = queue.front().pressTime;
+        requeuedKeyCount = 0;
+        if (passTextToInputMethod())
+            return scheduleNextReplay();
+        // A click ends the text that the user is composing, as it does when the program isn't busy.
+        if (isComposingText() && queue.front().click) {
+            if (inputMethod.isWaitingForAnswer())
+                return replayTimer.start(5);
+            const QScopedValueRollback whileReplaying(isReplaying, true);
+            commitComposedText();
+        }
+        // A key may move the focus. If the user is composing a text, Qt would then commit it too early, for example
+        // "zh" instead of 张.
         if (isComposingText() && !queue.front().action && !isModifierKey(queue.front().key))
             return replayTimer.start(20);
         const auto input = queue.front();
         queue.pop_front();
-        replayedInputTime = input.pressTime;
+        replayedKey = input.event;
         if (input.action) {
             focusGuard.beginUserAction();
             input.action();
@@ -634,6 +703,7 @@ private:
             if (!input.click && isInputPaused())
                 discardRepeatedShortcuts();
         }
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled); // see disableInputMethodWhileKeysAreQueued()
         scheduleNextReplay();
     }
 
@@ -679,6 +749,41 @@ private:
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
             qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
         isReplaying = false;
+    }
+
+    // Whether the key or text that has just arrived from the input method was queued before.
+    bool isFromQueue() const { return isReplaying || inputMethod.isWaitingForAnswer(); }
+
+    // Passes the next text in the queue to the input method. Returns false if the next key has to be replayed without
+    // it.
+    bool passTextToInputMethod()
+    {
+        const bool isText = isComposable(queue.front());
+        // For example, Enter or Backspace while the user is composing a text.
+        const bool mayEndText = isComposingText() && queue.front().event && !isModifierKey(queue.front().key);
+        if ((!isText && !mayEndText) || wasPressedBeforeFormShown())
+            return false;
+        replayedKey = nullptr; // if the input method returns a key, it doesn't need it again
+        isPassingText = true;
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+        const bool isAccepted = passKeyToInputMethod();
+        // The whole text is passed at once, so that no new key can overtake it.
+        while (isAccepted && isText && !queue.empty() && isComposable(queue.front()) && passKeyToInputMethod()) {
+        }
+        if (isAccepted)
+            inputMethod.passLastKeyRelease();
+        isPassingText = false;
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+        return isAccepted;
+    }
+    bool passKeyToInputMethod()
+    {
+        const auto next = queue.front();
+        queue.pop_front();
+        if (inputMethod.passKeyPress(next.event))
+            return true;
+        queue.push_front(next);
+        return false;
     }
 
     // Whether the key was queued before the payment form was displayed.
@@ -762,6 +867,7 @@ private:
     QPointer<QWidget> focusWhenQueueStarted; // the focus when the first input was queued
     std::vector<ActivePause> activePauses;
     QTimer replayTimer;
+    QTimer focusChangeTimer; // active until Qt has delivered the keys that it had read before the focus changed
     QKeyCombination lastShortcut;
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
@@ -773,6 +879,10 @@ private:
     QString preedit, textCommittedByClick; // see trackComposedText()
     QPointer<QWidget> composingField;      // see isComposingText()
     qint64 replayedInputTime = 0;
+    std::shared_ptr<QKeyEvent> replayedKey; // set if the replayed key came from the keyboard
+    size_t requeuedKeyCount = 0;            // how many replayed keys have gone back to the queue: see queueKey()
+    InputMethodReplay inputMethod;
+    bool isPassingText = false; // see passTextToInputMethod()
     FocusGuard focusGuard;
 };
 
@@ -809,8 +919,6 @@ bool TypeAhead::queuesNewInput() { return inputQueue().queuesNewInput(); }
 bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
 bool TypeAhead::isTextQueued() { return inputQueue().isTextQueued(); }
-
-int TypeAhead::queuedTabCount() { return inputQueue().queuedTabCount(); }
 
 bool TypeAhead::isLastKeyShortcut() { return inputQueue().isLastKeyShortcut(); }
 

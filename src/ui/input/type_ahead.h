@@ -42,8 +42,6 @@ bool queuesNewInput();
 bool isInputPaused();
 // Whether the user has typed text that is still in the queue.
 bool isTextQueued();
-// Returns how many Tab keys are in the queue. A grid uses this to know for which column the user is already typing.
-int queuedTabCount();
 bool isUserTypingIn(const QLineEdit *field);
 // Returns how long ago the user pressed the key that is being replayed from the queue; zero for a key that wasn't
 // queued.
