@@ -217,7 +217,8 @@ public:
         return waitUntil([&] { return tryClick(text); }) || reportFailure("can't be clicked: " + text);
     }
     bool tryClick(const QString &text) { return execute("click", text).toBool(); }
-    // Waits for a notice. Then waits half a second longer, because a new notice ignores clicks at first.
+    // Waits for a message. Then waits half a second longer, because clicks on a new notice are ignored at first, and so
+    // are keys after a shortcut that was refused.
     bool waitForNotice(const QString &text)
     {
         const bool isShown = waitForText(text);

@@ -1,6 +1,7 @@
 #include "ui/input/type_ahead.h"
 
 #include "base/user_action.h"
+#include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
@@ -764,7 +765,8 @@ private Q_SLOTS:
         QCOMPARE(enterCount, 1);
     }
 
-    // A queued letter is discarded because its field was rejected. The rest of the name is ignored, too.
+    // A queued letter is discarded because its field was rejected. The rest of the name is ignored, too. So is a text
+    // after a shortcut that didn't open the next step, because this field was rejected.
     void rejectedTextIsDiscardedCompletely()
     {
         QWidget window;
@@ -780,6 +782,27 @@ private Q_SLOTS:
         waitForTypingPause();
         typeLetter('u');
         QCOMPARE(name.text(), "u");
+        bindShortcut(&window, Qt::ALT | Qt::Key_2, [&] { TypeAhead::discardQueuedInput(&name); });
+        QTest::keyClick(window.windowHandle(), Qt::Key_2, Qt::AltModifier);
+        typeLetter('l');
+        QCOMPARE(name.text(), "u");
+    }
+
+    // A date field refuses a shortcut before it reaches the window.
+    void textAfterInvalidDateIsIgnored()
+    {
+        QWidget window;
+        DateField date;
+        QLineEdit nights;
+        QVERIFY(showAndFocusField(window, date));
+        window.layout()->addWidget(&nights);
+        bindShortcut(&window, Qt::ALT | Qt::Key_2, [] {});
+        for (const char key : {'1', '3', '3', '1'})
+            QTest::keyClick(window.windowHandle(), key);
+        QTest::keyClick(window.windowHandle(), Qt::Key_2, Qt::AltModifier);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Tab);
+        QTest::keyClick(window.windowHandle(), '7');
+        QCOMPARE(nights.text(), "");
     }
 
     // The keys were queued for the previous form, before the payment form was displayed.

@@ -150,6 +150,8 @@ public:
     bool isInputPaused() const { return isInputPaused(nullptr); }
 
     bool isLastKeyShortcut() const { return hasTypedSinceClick && lastShortcut != QKeyCombination(); }
+    // Unlike isLastKeyShortcut(), also true if the focused field has refused the shortcut before it reached the window.
+    bool hasPressedShortcut() const { return hasTypedSinceClick && isShortcutPressed; }
 
     qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - replayedInputTime : 0; }
 
@@ -495,8 +497,10 @@ private:
     {
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return;
-        if (object->isWindowType()) // true only for the first event of a key press
+        if (object->isWindowType()) { // true only for the first event of a key press
             beginUserActionAndAcceptKeys();
+            isShortcutPressed = isFunctionKey(key) || isTextKeyWithAlt(key);
+        }
         const bool hasReachedWindow = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
         lastShortcut =
             hasReachedWindow && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
@@ -869,6 +873,7 @@ private:
     QTimer replayTimer;
     QTimer focusChangeTimer; // active until Qt has delivered the keys that it had read before the focus changed
     QKeyCombination lastShortcut;
+    bool isShortcutPressed = false; // see hasPressedShortcut()
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
@@ -940,8 +945,9 @@ void TypeAhead::discardQueuedInput(QWidget *rejectedField)
 {
     if (rejectedField && inputQueue().keyFilter.isAmountField(rejectedField))
         inputQueue().ignoreKeysUntilPause({});
-    else if (rejectedField && inputQueue().isTextQueued())
-        // Ignores the next keys. Otherwise, the rest of a queued text would be typed into the rejected field.
+    else if (rejectedField && (inputQueue().isTextQueued() || inputQueue().hasPressedShortcut()))
+        // Ignores the next keys. Otherwise, the rest of a queued text would be typed into the rejected field, or a text
+        // that was meant for what the shortcut would have opened.
         inputQueue().ignoreKeysUntilPause({}, screenReadingPause);
     else
         inputQueue().discardQueuedInput();

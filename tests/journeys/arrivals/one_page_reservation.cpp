@@ -75,7 +75,7 @@ private Q_SLOTS:
         journey.type("RACKB\t");
         QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(journey.uiText("house_price_no_define")));
+        QVERIFY(journey.waitForNotice(journey.uiText("house_price_no_define")));
         journey.takeScreenshot("none");
         journey.type("RACK\t"); // replaces RACKB, because this user may not type a price
         QVERIFY(journey.waitForText("388.00"));
@@ -189,7 +189,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("house_price_colon")));
         journey.pressKey("Delete");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(journey.uiText("houseprice_input_illeg")));
+        QVERIFY(journey.waitForNotice(journey.uiText("houseprice_input_illeg")));
         journey.type("400\t");
         QVERIFY(journey.focusField(journey.uiText("reason")));
         journey.type("01\t");

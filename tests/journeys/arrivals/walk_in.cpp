@@ -270,7 +270,7 @@ private Q_SLOTS:
         };
         journey.sendHotelCommand("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
         QVERIFY(saveRateCode("RACK"));
-        QVERIFY(journey.waitForText("Trouble, as ordered"));
+        QVERIFY(journey.waitForNotice("Trouble, as ordered"));
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText("388.00"));
 
