@@ -32,19 +32,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     const auto updatePriceFields = [this] { priceFields.showRecord(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
-        auto &base = changedStay->masterBase;
-        const auto previousDay = base.dep.date();
-        fields->writeEditsTo(base, name);
-        isDepartureDaySelected |= base.dep.date() != previousDay;
-        if (name == "dep") {
-            if (changedStay->isDayuse() && !isDepartureDaySelected) {
-                StayPeriod hours{base.arr, base.dep};
-                hours.setDepartureTimeAfterArrival(base.dep.time());
-                base.dep = hours.dep;
-                fields->set("dep", base.dep);
-            }
-            enteredDeparture = base.dep;
-        }
+        writeEditToStay(name);
         pricing.handleEditedRateFields();
         updatePriceFields();
     });
@@ -70,8 +58,31 @@ void DayUseToNormalTile::opened()
     priceFields.showRecord(fields);
     // The price includes a number of hours, which changes the proposed departure. Keys that the user types meanwhile
     // wait, because otherwise their effect would depend on the speed of the server.
+    waitForPrice([] {});
+}
+
+void DayUseToNormalTile::writeEditToStay(const QByteArray &name)
+{
+    auto &base = changedStay->masterBase;
+    const auto previousDay = base.dep.date();
+    fields->writeEditsTo(base, name);
+    isDepartureDaySelected |= base.dep.date() != previousDay;
+    if (name != "dep")
+        return;
+    if (changedStay->isDayuse() && !isDepartureDaySelected) {
+        StayPeriod period{base.arr, base.dep};
+        period.setDepartureTimeAfterArrival(base.dep.time());
+        base.dep = period.dep;
+        fields->set("dep", base.dep);
+    }
+    enteredDeparture = base.dep;
+}
+
+void DayUseToNormalTile::waitForPrice(const std::function<void()> &done)
+{
     const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
-    pricing.checkPricePermission({this, [busy = Service::createWindowBlockingToken({this, stopWaiting})] {}});
+    const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
+    pricing.checkPricePermission({this, [done, busy] { done(); }});
 }
 
 void DayUseToNormalTile::doOk()
@@ -81,13 +92,7 @@ void DayUseToNormalTile::doOk()
         // Validates again, because the server's price may have arrived only after the first validation.
         FieldTable::submit({fields}, {this, [this] { confirmAndSendConversion(); }});
     };
-    const auto checkPrice = [this, validateAgain] {
-        // The window is busy until the price is known. If the user stops waiting, the stay isn't converted.
-        const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
-        const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
-        pricing.checkPricePermission({this, [validateAgain, busy] { validateAgain(); }});
-    };
-    FieldTable::submit({fields}, {this, checkPrice});
+    FieldTable::submit({fields}, {this, [this, validateAgain] { waitForPrice(validateAgain); }});
 }
 
 void DayUseToNormalTile::confirmAndSendConversion()

@@ -19,6 +19,11 @@ protected:
     void doOk() override;
 
 private:
+    // Writes the edited field to the stay. If the user has only entered a time for the end of a day use, it ends at the
+    // first such time after the arrival.
+    void writeEditToStay(const QByteArray &name);
+    // Keeps the window busy until the price is known. If the user stops waiting, `done` isn't called.
+    void waitForPrice(const std::function<void()> &done);
     // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier. If no
     // co-guest is affected and the user has entered a departure within the next twelve hours, doesn't ask, because
     // the user clearly wants to give up the nights.
@@ -32,7 +37,6 @@ private:
     QLabel *headingLabel;
     FieldTable *fields;
     bool isEdited = false;
-    // While false, a day use ends at the first time after the arrival at which the clock shows the entered time.
-    bool isDepartureDaySelected = false;
+    bool isDepartureDaySelected = false; // whether the user has entered another day: see writeEditToStay()
     QDateTime enteredDeparture; // valid if the user has entered one; a price that arrives later doesn't replace it
 };
