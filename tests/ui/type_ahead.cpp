@@ -41,6 +41,12 @@ class TypeAheadTest : public QObject
         return QTest::qWaitForWindowActive(&window);
     }
 
+    static void typeKeys(const QWidget &window, QByteArrayView keys)
+    {
+        for (const char key : keys)
+            QTest::keyClick(window.windowHandle(), key);
+    }
+
     // Waits longer than the pause that ends a typed text.
     static void waitForTypingPause() { QTest::qWait(1600); }
 
@@ -127,8 +133,7 @@ private Q_SLOTS:
         QWidget window;
         NumericTextinput amount;
         QVERIFY(showAndFocusField(window, amount));
-        for (const char key : QByteArrayView("38o281234567890123456"))
-            QTest::keyClick(window.windowHandle(), key);
+        typeKeys(window, "38o281234567890123456");
         QTRY_COMPARE(amount.text(), "38o");
         QVERIFY(!amount.formattedAmount());
         waitForTypingPause();
@@ -142,8 +147,7 @@ private Q_SLOTS:
         QVERIFY(showAndFocusField(window, copies));
         window.layout()->addWidget(&code);
         TypeAhead::registerScannedCodeField(&code, &copies);
-        for (const char key : QByteArrayView("281234567890123456"))
-            QTest::keyClick(window.windowHandle(), key);
+        typeKeys(window, "281234567890123456");
         QTRY_COMPARE(code.text(), "281234567890123456");
         QCOMPARE(copies.value(), 0);
         waitForTypingPause();
@@ -162,8 +166,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         sheet->setCurrentIndex(prices.index(0, 0));
         const auto typeInSheet = [&](QByteArrayView keys) {
-            for (const char key : keys)
-                QTest::keyClick(window.windowHandle(), key);
+            typeKeys(window, keys);
             waitForTypingPause();
         };
         typeInSheet("6901234567892\r");
@@ -172,8 +175,7 @@ private Q_SLOTS:
         QCOMPARE(prices.index(0, 0).data().toDouble(), 420.);
         // Right goes to the next cell, also right after a number.
         sheet->setCurrentIndex(prices.index(0, 0));
-        for (const char key : QByteArrayView("430"))
-            QTest::keyClick(window.windowHandle(), key);
+        typeKeys(window, "430");
         QTest::keyClick(window.windowHandle(), Qt::Key_Right);
         typeInSheet("440\r");
         QCOMPARE(prices.index(0, 0).data().toDouble(), 430.);
@@ -187,8 +189,7 @@ private Q_SLOTS:
         QLineEdit number;
         QVERIFY(showAndFocusField(window, number));
         auto inputPause = TypeAhead::pauseInput();
-        for (const char key : QByteArrayView("99010119920630044X"))
-            QTest::keyClick(window.windowHandle(), key);
+        typeKeys(window, "99010119920630044X");
         inputPause.reset();
         QTRY_COMPARE(number.text(), "99010119920630044X");
         waitForTypingPause();
@@ -797,8 +798,7 @@ private Q_SLOTS:
         QVERIFY(showAndFocusField(window, date));
         window.layout()->addWidget(&nights);
         bindShortcut(&window, Qt::ALT | Qt::Key_2, [] {});
-        for (const char key : {'1', '3', '3', '1'})
-            QTest::keyClick(window.windowHandle(), key);
+        typeKeys(window, "1331");
         QTest::keyClick(window.windowHandle(), Qt::Key_2, Qt::AltModifier);
         QTest::keyClick(window.windowHandle(), Qt::Key_Tab);
         QTest::keyClick(window.windowHandle(), '7');
