@@ -265,7 +265,7 @@ void showFieldHint(QWidget *field, const QString &text)
     timer->start(5000);
 }
 
-void keepFieldHint()
+void restartFieldHintTimeout()
 {
     if (lastHintLabel)
         lastHintLabel->findChild<QTimer *>()->start();

@@ -30,8 +30,8 @@ void clearFieldError(QWidget *field);
 void clearErrorFromSaving(QWidget *field);
 // Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
-// If a message of showFieldHint() is shown, it stays for some more seconds.
-void keepFieldHint();
+// If a message of showFieldHint() is still shown, it stays for some more seconds.
+void restartFieldHintTimeout();
 // If this message is still shown, shows it as a toast instead. For a field that is going to be hidden.
 void moveFieldHintToToast(const QWidget *field);
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr qint64 maxAnswerTime = 1000; // some input methods don't return the release of each key
+constexpr qint64 maxReplyTime = 1000; // some input methods don't return the release of each key
 
 } // namespace
 
@@ -26,12 +26,12 @@ void InputMethodReplay::passLastKeyRelease() { pass(QEvent::KeyRelease, *lastKey
 void InputMethodReplay::recordReturnedRelease(const QKeyEvent &key)
 {
     if (lastKey && key.key() == lastKey->key())
-        answerDeadline = 0;
+        replyDeadline = 0;
 }
 
-bool InputMethodReplay::isWaitingForAnswer() const { return KeyFilter::now() < answerDeadline; }
+bool InputMethodReplay::isWaitingForReply() const { return KeyFilter::now() < replyDeadline; }
 
-bool InputMethodReplay::isTextComplete() const
+bool InputMethodReplay::isLastKeyEndOfText() const
 {
     const bool isText = lastKey && !lastKey->text().isEmpty() && lastKey->text()[0].isPrint();
     return !isText || lastKey->key() == Qt::Key_Space;
@@ -39,13 +39,13 @@ bool InputMethodReplay::isTextComplete() const
 
 bool InputMethodReplay::pass(QEvent::Type type, const QKeyEvent &key)
 {
-    answerDeadline = KeyFilter::now() + maxAnswerTime;
+    replyDeadline = KeyFilter::now() + maxReplyTime;
     // Unlike a key from the keyboard, this event has no timestamp. So the program recognizes it when it returns.
     const QKeyEvent event(type, key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                           key.nativeModifiers(), key.text());
     auto *inputMethod = QInputMethodPrivate::get(QGuiApplication::inputMethod())->platformInputContext();
     const bool isAccepted = inputMethod && inputMethod->filterEvent(&event);
     if (!isAccepted)
-        answerDeadline = 0;
+        replyDeadline = 0;
     return isAccepted;
 }

@@ -6,7 +6,7 @@
 class QKeyEvent;
 
 // Passes queued keys to the input method, as Qt does with new keys. Otherwise, 王磊 would become "wang磊" if the user
-// began to type it before the form opened. The input method answers later: it sends composed text, and returns the keys
+// began to type it before the form opened. The input method replies later: it sends composed text, and returns the keys
 // that it doesn't need.
 class InputMethodReplay
 {
@@ -16,13 +16,14 @@ public:
     // Call this after the last key of a text. If the input method has handled all keys, it returns the release.
     void passLastKeyRelease();
     void recordReturnedRelease(const QKeyEvent &key);
-    bool isWaitingForAnswer() const;
-    // Whether the text ended with Space, which selects the proposed Chinese characters, or with a key such as Enter.
-    bool isTextComplete() const;
+    bool isWaitingForReply() const;
+    // Whether the last key that was passed ends a text: Space, which selects the proposed Chinese characters, or a key
+    // such as Enter.
+    bool isLastKeyEndOfText() const;
 
 private:
     bool pass(QEvent::Type type, const QKeyEvent &key);
 
     std::shared_ptr<QKeyEvent> lastKey;
-    qint64 answerDeadline = 0;
+    qint64 replyDeadline = 0;
 };

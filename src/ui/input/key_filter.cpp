@@ -68,7 +68,7 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
     ignoresUntilPause = isRejected;
     // The message must not disappear while the user is still typing.
     if (isRejected && isAfterFieldRejection) {
-        keepFieldHint();
+        restartFieldHintTimeout();
     } else if (isRejected) {
         recordIgnoredKey(key.key());
         showIgnoredKeysMessage();

@@ -124,7 +124,7 @@ public:
                 input.onDiscarded();
         }
         // This enables the input method again, but not at once, because the focused widget may be about to be deleted.
-        QTimer::singleShot(0, this, [] { QGuiApplication::inputMethod()->update(Qt::ImEnabled); });
+        QTimer::singleShot(0, this, [] { requeryInputMethodEnabled(); });
     }
 
     void passQueuedInputToOpenedForm()
@@ -151,6 +151,7 @@ public:
 
     bool isLastKeyShortcut() const { return hasTypedSinceClick && lastShortcut != QKeyCombination(); }
     // Unlike isLastKeyShortcut(), also true if the focused field has refused the shortcut before it reached the window.
+    // Includes function keys, but not Ctrl with a letter, which usually edits the text of the field.
     bool hasPressedShortcut() const { return hasTypedSinceClick && isShortcutPressed; }
 
     qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - replayedInputTime : 0; }
@@ -304,7 +305,7 @@ private:
         // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
-            const QScopedValueRollback whileReplaying(isReplaying, isFromQueue());
+            const QScopedValueRollback whileReplaying(isReplaying, isHandlingQueuedInput());
             qt_handleKeyEvent(QGuiApplication::focusWindow(), key.type(), key.key(), key.modifiers(), key.text(),
                               key.isAutoRepeat(), 1);
             return true;
@@ -368,7 +369,7 @@ private:
             return logIgnoredKey(key, "the click before it was ignored");
         }
         if (!queuesNewInput()) {
-            if (!hasMissedInputMethod(key))
+            if (!hasBypassedInputMethod(key))
                 return false;
             queueKey(key);
             scheduleNextReplay();
@@ -385,7 +386,7 @@ private:
 
     // If the program was busy, Qt reads several keys at once. If the first one moves the focus, the input method hasn't
     // received the next ones for the new field, so they have to go through the queue.
-    bool hasMissedInputMethod(const QKeyEvent &key) const
+    bool hasBypassedInputMethod(const QKeyEvent &key) const
     {
         return focusChangeTimer.isActive() && (isTextKey(key) || isAccentKey(key.key())) && key.nativeVirtualKey() &&
                !key.isAutoRepeat();
@@ -427,7 +428,7 @@ private:
     // Whether the input method needs more keys to complete the text that the user is composing.
     bool isTextIncomplete() const
     {
-        const bool isBeingCompleted = inputMethod.isWaitingForAnswer() && inputMethod.isTextComplete();
+        const bool isBeingCompleted = inputMethod.isWaitingForReply() && inputMethod.isLastKeyEndOfText();
         return isComposingText() && !isBeingCompleted;
     }
 
@@ -445,6 +446,9 @@ private:
         return true;
     }
 
+    // Makes Qt ask again whether the input method is enabled, which calls disableInputMethodWhileKeysAreQueued().
+    static void requeryInputMethodEnabled() { QGuiApplication::inputMethod()->update(Qt::ImEnabled); }
+
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
     // Returns true if it is queued or discarded.
     bool interceptComposedText(const QInputMethodEvent &composed)
@@ -452,9 +456,10 @@ private:
         const auto text = composed.commitString();
         if (text.isEmpty() && composed.preeditString().isEmpty())
             return false;
-        const bool isTooSoon = !isFromQueue() && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
-        if (isFromQueue() ? !wasPressedBeforeFormShown()
-                          : !queuesNewInput() && !keyFilter.isIgnoringKeys() && !isTooSoon) {
+        const bool isTooSoon =
+            !isHandlingQueuedInput() && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
+        if (isHandlingQueuedInput() ? !wasPressedBeforeFormShown()
+                                    : !queuesNewInput() && !keyFilter.isIgnoringKeys() && !isTooSoon) {
             beginUserActionAndAcceptKeys();
             keyFilter.recordKeyTime();
             return false;
@@ -466,7 +471,7 @@ private:
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
         else if (keyFilter.isIgnoringKeys())
             keyFilter.recordKeyTime(); // keys are ignored until the user pauses, and they are still typing
-        else if (!isFromQueue())
+        else if (!isHandlingQueuedInput())
             // Text that isn't complete yet has no effect later, because the input method sends it again. It is only
             // queued for isTextQueued().
             enqueue({.text = text + composed.preeditString(), .pressTime = KeyFilter::now(), .action = [this, text] {
@@ -542,7 +547,7 @@ private:
         if (queue.empty())
             focusWhenQueueStarted = QApplication::focusWidget();
         queue.insert(before, input);
-        QGuiApplication::inputMethod()->update(Qt::ImEnabled); // see disableInputMethodWhileKeysAreQueued()
+        requeryInputMethodEnabled();
     }
 
     // Returns true if the mouse press is queued or discarded. It is queued if earlier input is still in the queue. It
@@ -671,7 +676,7 @@ private:
         discardKeysIfQuestionOpened();
         if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
             return;
-        if (inputMethod.isWaitingForAnswer() && !isTextIncomplete())
+        if (inputMethod.isWaitingForReply() && !isTextIncomplete())
             return replayTimer.start(5);
         replayedInputTime = queue.front().pressTime;
         requeuedKeyCount = 0;
@@ -679,7 +684,7 @@ private:
             return scheduleNextReplay();
         // A click ends the text that the user is composing, as it does when the program isn't busy.
         if (isComposingText() && queue.front().click) {
-            if (inputMethod.isWaitingForAnswer())
+            if (inputMethod.isWaitingForReply())
                 return replayTimer.start(5);
             const QScopedValueRollback whileReplaying(isReplaying, true);
             commitComposedText();
@@ -707,7 +712,7 @@ private:
             if (!input.click && isInputPaused())
                 discardRepeatedShortcuts();
         }
-        QGuiApplication::inputMethod()->update(Qt::ImEnabled); // see disableInputMethodWhileKeysAreQueued()
+        requeryInputMethodEnabled();
         scheduleNextReplay();
     }
 
@@ -756,10 +761,10 @@ private:
     }
 
     // Whether the key or text that has just arrived from the input method was queued before.
-    bool isFromQueue() const { return isReplaying || inputMethod.isWaitingForAnswer(); }
+    bool isHandlingQueuedInput() const { return isReplaying || inputMethod.isWaitingForReply(); }
 
-    // Passes the next text in the queue to the input method. Returns false if the next key has to be replayed without
-    // it.
+    // Passes the next text in the queue to the input method. Returns false if the input method doesn't take the next
+    // key, which is then replayed as usual.
     bool passTextToInputMethod()
     {
         const bool isText = isComposable(queue.front());
@@ -769,19 +774,21 @@ private:
             return false;
         replayedKey = nullptr; // if the input method returns a key, it doesn't need it again
         isPassingText = true;
-        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+        requeryInputMethodEnabled();
         const bool isAccepted = passKeyToInputMethod();
         // The whole text is passed at once, so that no new key can overtake it.
-        while (isAccepted && isText && !queue.empty() && isComposable(queue.front()) && passKeyToInputMethod()) {
-        }
+        bool isLastKeyAccepted = isAccepted && isText;
+        while (isLastKeyAccepted && !queue.empty() && isComposable(queue.front()))
+            isLastKeyAccepted = passKeyToInputMethod();
         if (isAccepted)
             inputMethod.passLastKeyRelease();
         isPassingText = false;
-        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+        requeryInputMethodEnabled();
         return isAccepted;
     }
     bool passKeyToInputMethod()
     {
+        // The key is removed first, because the input method may reply during this call.
         const auto next = queue.front();
         queue.pop_front();
         if (inputMethod.passKeyPress(next.event))

@@ -65,7 +65,7 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
                                  : openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
                      }});
     };
-    // Requests that are sent during this function run in the background. The deposit is sent afterwards, so that keys
-    // wait until the next step opens.
+    // Requests that are sent while a save is being completed run in the background, and don't hold back keys. So the
+    // deposit is sent afterwards.
     QMetaObject::invokeMethod(this, submitDeposit, Qt::QueuedConnection);
 }

@@ -4,7 +4,6 @@
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/room/room_service.h"
-#include "remote/service.h"
 #include "screens/prices/codes/rate_chart.h"
 #include "screens/prices/codes/ratecode_form.h"
 #include "screens/prices/codes/ratecode_query_wnd.h"

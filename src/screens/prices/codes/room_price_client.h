@@ -2,6 +2,7 @@
 
 #include "app/window/module_area.h"
 #include "hotel/rate/selected_ratecode_prices.h"
+#include "remote/service.h"
 
 #include <QPersistentModelIndex>
 
@@ -61,7 +62,7 @@ private:
     QDate dayOfLoadedPrices;
     QString initialActionName; // the action that the screen was opened for
     StaleReplyFilter latestPriceRequest;
-    std::shared_ptr<void> busyUntilRatecodeLoaded;
+    WindowBlockingToken busyUntilRatecodeLoaded;
 
     QWidget *todaysPricesPanel;
     SingleDayPriceModel *todaysPriceModel;
