@@ -872,6 +872,35 @@ private Q_SLOTS:
         form->close(false);
     }
 
+    // When a form has been saved, its button has the focus again, and ignores Enter as an accidental repetition. But if
+    // the user goes on typing, they meant to open the form once more.
+    void typingAfterRepeatedEnterOpensFormAgain()
+    {
+        struct Case
+        {
+            const char *keys; // "|" makes the program busy
+            QString typedText;
+        };
+        for (const auto &[keys, typedText] :
+             {Case{"\rab", "ab/"}, {"\r\rab", "ab/"}, {"\r\tab", "/ab"}, {"|\rab", "ab/"}, {"\r", "closed"}}) {
+            OCContainer window;
+            QPushButton add("Add");
+            QVERIFY(showAndFocusField(window, add));
+            auto *name = new QLineEdit, *remark = new QLineEdit;
+            auto *form =
+                new FormDialog("add_label", QVariantMap(), {{"name", "name", name}, {"remark", "remark_colon", remark}},
+                               [](const QVariantMap &, const CompletionHandler &) {});
+            connect(&add, &QPushButton::clicked, form, [form] { form->open(); });
+            window.focusWidgetAndIgnoreEnter(&add);
+            auto busy = *keys == '|' ? TypeAhead::pauseInput() : nullptr;
+            typeKeys(window, keys + (busy ? 1 : 0));
+            busy.reset();
+            QTRY_COMPARE(form->isOpen() ? name->text() + u'/' + remark->text() : "closed", typedText);
+            form->close(false);
+            waitForTypingPause();
+        }
+    }
+
     // The payment form has just asked for the rest of the amount. Enter is ignored, and the user is told.
     void enterIgnoredByPaymentFormIsReported()
     {

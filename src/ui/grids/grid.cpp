@@ -621,7 +621,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         else
-            TypeAhead::logRepeatedEnter(*event);
+            TypeAhead::ignoreRepeatedEnter(*event);
         return;
     }
     if (changesColumn && state() != EditingState) {

@@ -171,6 +171,7 @@ public:
 
     KeyFilter keyFilter;
     ScanDetector scanDetector;
+    QPointer<QAbstractButton> buttonThatIgnoredEnter; // see pressButtonAgainBeforeText()
 
 protected:
     // Receives all events of the application. Returns true for input that is queued or discarded, so that Qt doesn't
@@ -324,6 +325,8 @@ private:
             queueKey(key);
             return true;
         }
+        if (object->isWindowType() && pressButtonAgainBeforeText(key))
+            return true;
         if (isReplaying && wasPressedBeforeFormShown(key)) {
             keyFilter.recordIgnoredKey(key.key());
             ignoreKeysUntilPause(Language::text("keys_too_early"));
@@ -381,6 +384,23 @@ private:
             queueKey(key);
         else
             logIgnoredKey(key, "repeated while the program is busy");
+        return true;
+    }
+
+    // If a button has ignored Enter as an accidental repetition, but the user goes on typing, they meant to open the
+    // button's form again. Presses the button, and queues the key for the form.
+    bool pressButtonAgainBeforeText(const QKeyEvent &key)
+    {
+        if (isModifierKey(key.key()) || isUnidentifiedKey(key))
+            return false;
+        const auto button = std::exchange(buttonThatIgnoredEnter, nullptr);
+        const bool isMeantForForm = isTextKey(key) || key.key() == Qt::Key_Tab;
+        if (!button || !button->hasFocus() || !isMeantForForm || key.modifiers() & (Qt::ALT | Qt::CTRL) ||
+            keyFilter.idleTimeBeforeKey() >= TypeAhead::typingPause.count())
+            return false;
+        button->click();
+        queueKey(key);
+        scheduleNextReplay();
         return true;
     }
 
@@ -702,7 +722,7 @@ private:
         } else {
             // If a click, a shortcut or Enter in a list has opened a form, the following keys in the queue are meant
             // for that form.
-            const bool canOpenForm = input.click || input.modifiers & (Qt::ALT | Qt::CTRL) ||
+            const bool canOpenForm = input.click || input.modifiers & (Qt::ALT | Qt::CTRL) || buttonThatIgnoredEnter ||
                                      qobject_cast<QAbstractItemView *>(QApplication::focusWidget());
             input.click ? replay(*input.click) : replay(window, input);
             auto *focused = QApplication::focusWidget();
@@ -971,13 +991,15 @@ void TypeAhead::reportUnavailableAction(const QString &name)
     inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
 
-void TypeAhead::logRepeatedEnter(const QKeyEvent &enter)
+void TypeAhead::ignoreRepeatedEnter(const QKeyEvent &enter)
 {
     logIgnoredKey(enter, "may be an accidental repetition");
     // In a payment form that has just asked for another amount, the user may have meant to confirm it.
     if (inputQueue().keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(),
                                                          KeyFilter::now() - typingPause.count()))
         ignoreKeysUntilPause(Language::text("keys_unread"), screenReadingPause);
+    else
+        inputQueue().buttonThatIgnoredEnter = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
 }
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.protectPaymentFormFromEarlierKeys(form); }

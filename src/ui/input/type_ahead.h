@@ -68,9 +68,10 @@ extern std::chrono::milliseconds screenReadingPause;
 void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
 // Tells the user that the action `name` isn't available now, and ignores the keys that follow.
 void reportUnavailableAction(const QString &name);
-// Logs that a widget has ignored Enter, because the user may have pressed it twice by accident. In a payment form, also
-// tells the user.
-void logRepeatedEnter(const QKeyEvent &enter);
+// Called when a widget ignores Enter, because the user may have pressed it twice by accident. In a payment form, tells
+// the user. If a button has the focus and the user types a text next, they meant to press the button, which then opens
+// its form for the text.
+void ignoreRepeatedEnter(const QKeyEvent &enter);
 
 // Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
 // for another amount.
