@@ -71,7 +71,8 @@ bool KeyFilter::filterKeyPress(const QKeyEvent &key)
         restartFieldHintTimeout();
     } else if (isRejected) {
         recordIgnoredKey(key.key());
-        showIgnoredKeysMessage();
+        if (currentToast() == ignoredKeysToast || !isErrorToastShown()) // keeps a newer message about a failure
+            showIgnoredKeysMessage();
     }
     return isRejected;
 }

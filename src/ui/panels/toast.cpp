@@ -18,8 +18,9 @@ namespace {
 class Toast : public QLabel
 {
 public:
-    Toast(const QString &text, QWidget *window)
+    Toast(const QString &text, bool isError, QWidget *window)
         : QLabel(text, window)
+        , isError(isError)
     {
         if (widgetNotCoveredByToasts)
             widgetNotCoveredByToasts->installEventFilter(this); // the toast has to move when this widget is shown
@@ -33,6 +34,8 @@ public:
         const int top = parentWidget()->height() - reservedHeight - height() - Theme::size(16);
         move(findRectAboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
     }
+
+    const bool isError;
 
 private:
     // Moves the toast above buttons that it would cover, because the user may press them next.
@@ -65,22 +68,24 @@ QPointer<Toast> shownToast;
 
 QWidget *currentToast() { return shownToast; }
 
+bool isErrorToastShown() { return shownToast && shownToast->isError; }
+
 void hideToast() { delete shownToast; }
 
 void showToast(const QString &text, ToastKind kind)
 {
     hideToast();
-    const bool isFault = kind == ToastKind::Error;
+    const bool isError = kind == ToastKind::Error;
     auto *window = Popup::applicationWindow();
     if (!window)
         return;
-    shownToast = new Toast(text, window);
-    setStyleClass(shownToast, isFault ? "passingFault" : "passing");
+    shownToast = new Toast(text, isError, window);
+    setStyleClass(shownToast, isError ? "passingFault" : "passing");
     shownToast->setWordWrap(shownToast->sizeHint().width() > window->width() / 2);
     shownToast->setAttribute(Qt::WA_TransparentForMouseEvents);
     shownToast->adjustSize();
     shownToast->updatePosition();
     shownToast->show();
     if (kind != ToastKind::InProgress)
-        QTimer::singleShot(isFault ? 8000 : 4000, shownToast, &QObject::deleteLater);
+        QTimer::singleShot(isError ? 8000 : 4000, shownToast, &QObject::deleteLater);
 }

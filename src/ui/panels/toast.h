@@ -11,6 +11,8 @@ enum class ToastKind { Success, Error, InProgress };
 void showToast(const QString &text, ToastKind kind = ToastKind::Success);
 // Returns the toast that is shown now, or null. The caller may delete it when its message doesn't apply any more.
 QWidget *currentToast();
+// Whether the toast that is shown now reports a failure.
+bool isErrorToastShown();
 void hideToast();
 // Makes toasts appear higher on the screen than this widget while it is visible, so that they don't cover it.
 void preventToastsFromCovering(QWidget *widget);
