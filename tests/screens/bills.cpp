@@ -1,14 +1,17 @@
 #include "app/window/module_area.h"
+#include "app/window/notice_bar.h"
 #include "hotel/shared/constants.h"
 #include "local/store/key_value_store.h"
 #include "peers/hotel_fixture.h"
 #include "screens/cashier/bills/bill_viewer_client.h"
 #include "screens/cashier/bills/list_bill_file.h"
 #include "screens/cashier/bills/print_bills.h"
+#include "screens/cashier/bills/report_sign_wnd.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 
 #include <QPrinter>
+#include <QPushButton>
 
 class BillScreensTest : public QObject
 {
@@ -51,6 +54,36 @@ private Q_SLOTS:
             QTRY_VERIFY(area.findChild<TheAlert *>());
             QCOMPARE(area.currentScreenKey(), StaticConst::CLIENT_BILL_VIEWER);
         }
+    }
+
+    void missingSignatureIsReportedAfterGuestWindowCloses_data()
+    {
+        QTest::addColumn<bool>("closesBeforeReply");
+        QTest::addRow("closed before the reply") << true;
+        QTest::addRow("closed after the reply") << false;
+    }
+    void missingSignatureIsReportedAfterGuestWindowCloses()
+    {
+        QFETCH(bool, closesBeforeReply);
+        const auto hotel = startHotelAndLogIn(temporaryFolder.path());
+        QVERIFY(hotel);
+        failNextCall(*hotel, "saveOrUpdatePhotoSign");
+        const NoticeBar notices;
+        auto *guestWindow = new QWidget;
+        guestWindow->setAttribute(Qt::WA_DeleteOnClose);
+        auto *signatureArea = new ReportSignWnd("Bill 807", guestWindow);
+        guestWindow->show();
+        signatureArea->open({.parameters = {{"serviceId", "10006"}, {"extraFlagIndex", "21"}}});
+        QTest::mouseClick(signatureArea->findChild<SignatureField *>(), Qt::LeftButton);
+        for (auto *button : signatureArea->findChildren<QPushButton *>())
+            if (button->text() == Language::text("sure"))
+                button->click();
+        QVERIFY(!signatureArea->isEnabled());
+        if (!closesBeforeReply)
+            QTRY_VERIFY(signatureArea->isEnabled()); // the guest can try again
+        QVERIFY(!NoticeBar::hasNotice("Bill 807"));
+        guestWindow->close();
+        QTRY_VERIFY(NoticeBar::hasNotice("Bill 807"));
     }
 
     void previewsAreDeletedAfterTenMinutes()

@@ -35,6 +35,16 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }
 
+QString billNameWithGuest(const QString &billName, const QVariantMap &parameters)
+{
+    QStringList parts{billName};
+    // Registration forms, folio bills and group bills have different parameters.
+    for (const auto *name : {"M_RMNO", "rmno", "M_NAME", "masterName", "GRP_NAME"})
+        parts << valueToText(parameters.value(name));
+    parts.removeAll(QString());
+    return parts.join(u' ');
+}
+
 BillOrReportRequest createBillRequestForGateway(const BillView &bill)
 {
     return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,

@@ -13,5 +13,8 @@ void fetchBillPages(const BillView &bill, const ReportDocument::PageRange &pages
 // this part, such as "a.scene_code = 'RECEPT'" for the check-in.
 void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantList> &links);
 
+// Returns the name of the bill with its room and guest, such as "Registration form 807 Zhou Min".
+QString billNameWithGuest(const QString &billName, const QVariantMap &parameters);
+
 // Converts the bill to a print job for the device gateway.
 BillOrReportRequest createBillRequestForGateway(const BillView &bill);

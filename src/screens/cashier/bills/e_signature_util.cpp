@@ -2,6 +2,7 @@
 
 #include "app/desk_devices.h"
 #include "base/text/language.h"
+#include "hotel/bill/bill_pages.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/event_types.h"
@@ -147,12 +148,12 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
                     }});
 }
 
-// Shows an error. If the signature was already stored, only its display on the pad has failed. The signing then counts
-// as successful.
+// Shows an error. It names the bill, because the user may already serve another guest. If the signature was already
+// stored, only its display on the pad has failed. The signing then counts as successful.
 void ESignatureUtil::endSigningWithError(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
-        TheAlert::show(text, title);
+        TheAlert::show(billNameWithGuest(billToSign.name, billToSign.parameters) + ": " + text, title);
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (std::exchange(isSigning, false) && isBillOnPad)
         Q_EMIT signingFailed();

@@ -1,6 +1,8 @@
 #include "screens/cashier/bills/report_sign_wnd.h"
 
+#include "app/window/notice_bar.h"
 #include "base/text/language.h"
+#include "hotel/staff/session.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
@@ -75,8 +77,15 @@ void SignatureField::mouseMoveEvent(QMouseEvent *event)
     update();
 }
 
-ReportSignWnd::ReportSignWnd(QWidget *parent)
+static void showMissingSignatureNotice(const QString &billName, const QString &error)
+{
+    if (!error.isEmpty())
+        NoticeBar::showNotice(billName, billName + ": " + error, {}, NoticeBar::WaitingGuest);
+}
+
+ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
     : QFrame(parent)
+    , billName(billName)
     , signatureField(new SignatureField)
     , okBtn(createPushButton("sure", this, [this] { saveSignature(); }))
     , clearBtn(new QPushButton)
@@ -117,18 +126,33 @@ void ReportSignWnd::open(const SignaturePlaceholderParameters &newAnchor)
     raise();
 }
 
-// If the server can't store the signature, the strokes remain, so that the guest can save them again.
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
+    errorLabel->clear();
+    const auto handleResult = [area = QPointer(this), billName = billName](const QString &error, const QString &) {
+        if (error.isEmpty())
+            NoticeBar::removeNotice(billName); // an earlier attempt may have failed
+        area && area->isVisible() ? area->handleSaveResult(error) : showMissingSignatureNotice(billName, error);
+    };
     storeSignature(signatureField->png(), signaturePlaceholderParameters,
-                   {this, [this](const QString &error, const QString &) {
-                        setEnabled(true);
-                        errorLabel->setText(error);
-                        errorLabel->setVisible(!error.isEmpty());
-                        if (!error.isEmpty())
-                            return;
-                        hide();
-                        Q_EMIT signatureStored();
-                    }});
+                   {UserManager::sessionContext(), handleResult});
+}
+
+// If the server can't store the signature, the strokes remain, so that the guest can save them again.
+void ReportSignWnd::handleSaveResult(const QString &error)
+{
+    setEnabled(true);
+    errorLabel->setText(error);
+    errorLabel->setVisible(!error.isEmpty());
+    if (!error.isEmpty())
+        return;
+    hide();
+    Q_EMIT signatureStored();
+}
+
+void ReportSignWnd::hideEvent(QHideEvent *)
+{
+    showMissingSignatureNotice(billName, errorLabel->text());
+    errorLabel->clear();
 }

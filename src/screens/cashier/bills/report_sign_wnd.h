@@ -31,22 +31,29 @@ private:
     QList<QPolygonF> strokes;
 };
 
-// The signature area above the bill on the guest's screen.
+// The signature area above the bill on the guest's screen. If it closes before the signature is saved, the receptionist
+// is notified, because the guest can't try again.
 class ReportSignWnd : public QFrame
 {
     Q_OBJECT
 
 public:
-    explicit ReportSignWnd(QWidget *parent);
+    // `billName` tells the receptionist which signature is missing.
+    ReportSignWnd(const QString &billName, QWidget *parent);
 
     void open(const SignaturePlaceholderParameters &newAnchor);
 
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature
 
+protected:
+    void hideEvent(QHideEvent *event) override;
+
 private:
     void saveSignature();
+    void handleSaveResult(const QString &error);
 
+    const QString billName;
     SignaturePlaceholderParameters signaturePlaceholderParameters;
     SignatureField *signatureField;
     QPushButton *okBtn, *clearBtn;

@@ -36,7 +36,7 @@ QScreen *findGuestFacingMonitor(QScreen *receptionScreen)
 SignatureWnd::SignatureWnd(const BillView &bill)
     : QWidget(nullptr, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus)
     , bill(bill)
-    , signwnd(new ReportSignWnd(this))
+    , signwnd(new ReportSignWnd(billNameWithGuest(bill.name, bill.parameters), this))
 {
     setWindowTitle("signatureWnd");
     setAttribute(Qt::WA_DeleteOnClose);
