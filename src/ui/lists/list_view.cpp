@@ -383,7 +383,8 @@ void ListView::refilterLoadedRows()
     const auto currentCell = grid->currentIndex();
     const bool isSelectedRowGone = std::exchange(selectsNextRowIfRemoved, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
-    auto *actionWidget = std::exchange(preventsRepeatedEnter, false) ? focusedWidgetIfButtonOrGrid() : nullptr;
+    const bool isAfterAction = std::exchange(preventsRepeatedEnter, false);
+    auto *actionWidget = isAfterAction ? focusedWidgetIfButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
         actionWidget ? grid->selectRowAfterRemoval(currentCell.row()) : grid->selectRow(currentCell.row());
         DoubleClickFilter::recordButtonTargetRowChange(actionWidget);
@@ -394,6 +395,10 @@ void ListView::refilterLoadedRows()
         stopIgnoringEnter(actionWidget);
         if (actionWidget != grid || !wasChangedByShortcut)
             containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget);
+    } else if (const auto *focused = window()->focusWidget(); isAfterAction && focused && focused->isAncestorOf(this)) {
+        // The button of the action is disabled now, so its container has the focus, where nothing can be typed. The
+        // search field gets the focus instead, because the user will probably search for the next record.
+        moveFocusToContainer();
     }
     updateStatusText();
     Q_EMIT displayedRowsChanged();

@@ -114,7 +114,9 @@ private Q_SLOTS:
         QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("enroll")));
         QVERIFY(journey.waitForText(journey.uiText("quota_sign_up_question")) &&
                 journey.click(journey.uiText("yesLabel")));
-        QVERIFY(journey.waitForTextGone(journey.uiText("quota_sign_up_question")));
+        QVERIFY(journey.waitForTextGone(journey.uiText("quota_sign_up_question")) && journey.waitForText("WEEK"));
+        journey.type("LAKE\n"); // the button is disabled now, and the user can search for the next activity
+        QVERIFY(journey.waitForTextGone("WEEK"));
         QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("quota_of_hotel")));
         QVERIFY(journey.click(journey.uiText("add_label")) && fillField("rates_room_types", "SK,DK"));
         journey.type("\t\t40\t");
