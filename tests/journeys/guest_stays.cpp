@@ -449,6 +449,14 @@ private Q_SLOTS:
                                           {room}),
                          QStringLiteral("D%1.0").arg(hours));
         }
+        // If the user has typed the day, too, the stay doesn't end on the next one.
+        const auto arrival = QDateTime::currentDateTime();
+        hotel.run("update master_base set arr = ? where rmno = '203' and sta = 'I'",
+                  {arrival.toString("yyyy-MM-dd hh:mm:00")});
+        QVERIFY(searchAndOpenStay(journey, "203"));
+        journey.pressKey("Alt+D");
+        journey.type(arrival.toString("yyyyMMdd\thhmm") + "\t\t\t\n");
+        QVERIFY(journey.waitForText(journey.uiText("outhotel_no_lg_inlivetime")));
     }
 
     // Enter selects the default answer of each question, which must not change the stay. "Yes" changes it.

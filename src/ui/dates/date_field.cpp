@@ -89,6 +89,7 @@ void MaskedDateField::applyUserValue(const QDateTime &date)
     clearFieldError(this);
     const auto oldValue = value;
     setSelectedDate(date);
+    Q_EMIT enteredByUser();
     if (value != oldValue)
         Q_EMIT changedByUser();
 }
@@ -98,8 +99,10 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
     const bool isTyped = input->isTyping();
     input->finishTyping();
     if (!hasUncommittedText) {
-        if (isTyped) // the user has typed the current value again, which corrects an error
+        if (isTyped) { // the user has typed the current value again, which corrects an error
             clearFieldError(this);
+            Q_EMIT enteredByUser();
+        }
         return true;
     }
     const auto date = parseTypedDate();

@@ -40,6 +40,8 @@ public:
 
 Q_SIGNALS:
     void selectedDateChanged();
+    // The user has typed or picked a date or time. Unlike changedByUser(), also emitted if it was already in the field.
+    void enteredByUser();
 
 protected:
     MaskedDateField(const QString &format, const DropDownPolicy &policy, QWidget *parent);

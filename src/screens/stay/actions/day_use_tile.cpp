@@ -19,9 +19,11 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     , headingLabel(new QLabel)
 {
     const auto isDepartureAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
+    auto *departureInput = new DateTimeField;
+    connect(departureInput->ddf, &DateField::enteredByUser, this, [this] { isDepartureDayEntered = true; });
     const FormField departureField{"dep",
                                    "leaving_colon",
-                                   new DateTimeField,
+                                   departureInput,
                                    {.check = required("outhotel_no_lg_inlivetime", isDepartureAfterArrival)}};
     fields = new FieldTable(this, QList<FormField>{departureField} + priceFields.fields());
     setStyleClass(headingLabel, "title");
@@ -47,7 +49,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
 
 void DayUseToNormalTile::opened()
 {
-    isEdited = isDepartureDaySelected = false;
+    isEdited = isDepartureDayEntered = false;
     enteredDeparture = {};
     changedStay.replaceRecord(stay.loadedRecord());
     pricing.resetForLoadedStay(changedStay.loadedRecord());
@@ -64,12 +66,10 @@ void DayUseToNormalTile::opened()
 void DayUseToNormalTile::writeEditToStay(const QByteArray &name)
 {
     auto &base = changedStay->masterBase;
-    const auto previousDay = base.dep.date();
     fields->writeEditsTo(base, name);
-    isDepartureDaySelected |= base.dep.date() != previousDay;
     if (name != "dep")
         return;
-    if (changedStay->isDayuse() && !isDepartureDaySelected) {
+    if (changedStay->isDayuse() && !isDepartureDayEntered) {
         StayPeriod period{base.arr, base.dep};
         period.setDepartureTimeAfterArrival(base.dep.time());
         base.dep = period.dep;

@@ -37,6 +37,6 @@ private:
     QLabel *headingLabel;
     FieldTable *fields;
     bool isEdited = false;
-    bool isDepartureDaySelected = false; // whether the user has entered another day: see writeEditToStay()
+    bool isDepartureDayEntered = false; // whether the user has entered the day, too: see writeEditToStay()
     QDateTime enteredDeparture; // valid if the user has entered one; a price that arrives later doesn't replace it
 };
