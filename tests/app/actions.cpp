@@ -493,6 +493,30 @@ private Q_SLOTS:
         QTest::keyClick(list.grid, Qt::Key_Return);
         QVERIFY2(list.selected().isEmpty(), "another Enter would remove the next row");
     }
+
+    // The list shows only its first page, and the new rows are on the second one. This doesn't count as a removal of
+    // the selected row, after which the list would get the focus.
+    void buttonKeepsFocusAfterAddingToLaterPage()
+    {
+        OCContainer window;
+        auto *list = new ListView({.source =
+                                       [](const ListQuery &, const ListCallback &show) {
+                                           show(QVariantList{QVariantMap{{"id", 1}}});
+                                       },
+                                   .columns = {{"id", "id"}}});
+        auto *bar = new ActionBar(new SelectedRowActions(
+            list,
+            {{.caption = "add_label", .execute = [](const QVariant &, const CompletionHandler &done) { done(); }}}));
+        Column{bar, list}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        list->search();
+        auto *add = bar->findChild<QPushButton *>();
+        add->setFocus();
+        add->click();
+        add->click();
+        QCOMPARE(QApplication::focusWidget(), add);
+    }
 };
 
 QTEST_MAIN(ActionsTest)

@@ -247,7 +247,8 @@ void ListView::reload()
 void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 {
     needsReload = !openFlag();
-    selectsNextRowIfRemoved = openFlag() && isSuccessKnown;
+    // An added row may move the selected one to the next page, which doesn't mean that it was removed.
+    selectsNextRowIfRemoved = openFlag() && isSuccessKnown && !isAdded;
     this->selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
