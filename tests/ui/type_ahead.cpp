@@ -881,8 +881,12 @@ private Q_SLOTS:
             const char *keys; // "|" makes the program busy
             QString typedText;
         };
-        for (const auto &[keys, typedText] :
-             {Case{"\rab", "ab/"}, {"\r\rab", "ab/"}, {"\r\tab", "/ab"}, {"|\rab", "ab/"}, {"\r", "closed"}}) {
+        for (const auto &[keys, typedText] : {Case{"\rab", "ab/"},
+                                              {"\r\rab", "ab/"},
+                                              {"\r\tab", "/ab"},
+                                              {"|\rab", "ab/"},
+                                              {"\r ", "/"},
+                                              {"\r", "closed"}}) {
             OCContainer window;
             QPushButton add("Add");
             QVERIFY(showAndFocusField(window, add));

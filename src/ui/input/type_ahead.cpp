@@ -394,7 +394,8 @@ private:
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return false;
         const auto button = std::exchange(buttonThatIgnoredEnter, nullptr);
-        const bool isMeantForForm = isTextKey(key) || key.key() == Qt::Key_Tab;
+        // Space isn't meant for the form, because it presses the button itself.
+        const bool isMeantForForm = (isTextKey(key) && key.key() != Qt::Key_Space) || key.key() == Qt::Key_Tab;
         if (!button || !button->hasFocus() || !isMeantForForm || key.modifiers() & (Qt::ALT | Qt::CTRL) ||
             keyFilter.idleTimeBeforeKey() >= TypeAhead::typingPause.count())
             return false;
