@@ -886,10 +886,12 @@ private Q_SLOTS:
                                               {"\r\tab", "/ab"},
                                               {"|\rab", "ab/"},
                                               {"\r ", "/"},
+                                              {"\r\t\r", "closed"}, // the user has pressed the next button
                                               {"\r", "closed"}}) {
             OCContainer window;
-            QPushButton add("Add");
+            QPushButton add("Add"), next("Next");
             QVERIFY(showAndFocusField(window, add));
+            window.layout()->addWidget(&next);
             auto *name = new QLineEdit, *remark = new QLineEdit;
             auto *form =
                 new FormDialog("add_label", QVariantMap(), {{"name", "name", name}, {"remark", "remark_colon", remark}},

@@ -192,6 +192,7 @@ protected:
                     return true;
             }
             keyFilter.forgetFieldWhereTypingStarted();
+            buttonThatIgnoredEnter = nullptr;
             if (object->isWindowType() || !UserActionId::isHandlingInput())
                 beginUserActionAndAcceptKeys();
             Popup::markFocusedPopupNoticed();
@@ -214,6 +215,7 @@ protected:
         case QEvent::Shortcut:
             keyFilter.recordKeyTime();
             ignoredClickTime = 0;
+            buttonThatIgnoredEnter = nullptr;
             return false;
         case QEvent::Show:
             keyFilter.updateFormDisplayTime(object);
@@ -387,19 +389,29 @@ private:
         return true;
     }
 
-    // If a button has ignored Enter as an accidental repetition, but the user goes on typing, they meant to open the
-    // button's form again. Presses the button, and queues the key for the form.
+    // If a button has ignored Enter as an accidental repetition, but the user types a text next, they meant to open the
+    // button's form again. Presses the button, and queues the key for the form. If the user has skipped fields of the
+    // form before the text, Tab has moved the focus to other buttons. It is repeated in the form. Tab alone doesn't
+    // open the form, because the user may only be on their way to another button.
     bool pressButtonAgainBeforeText(const QKeyEvent &key)
     {
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return false;
-        const auto button = std::exchange(buttonThatIgnoredEnter, nullptr);
-        // Space isn't meant for the form, because it presses the button itself.
-        const bool isMeantForForm = (isTextKey(key) && key.key() != Qt::Key_Space) || key.key() == Qt::Key_Tab;
-        if (!button || !button->hasFocus() || !isMeantForForm || key.modifiers() & (Qt::ALT | Qt::CTRL) ||
-            keyFilter.idleTimeBeforeKey() >= TypeAhead::typingPause.count())
+        const bool continuesTyping = buttonThatIgnoredEnter && !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
+                                     keyFilter.idleTimeBeforeKey() < TypeAhead::typingPause.count() &&
+                                     qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+        if (continuesTyping && key.key() == Qt::Key_Tab) {
+            ++tabCountAfterIgnoredEnter;
             return false;
+        }
+        const auto button = std::exchange(buttonThatIgnoredEnter, nullptr);
+        const int tabCount = std::exchange(tabCountAfterIgnoredEnter, 0);
+        if (!continuesTyping || !isTextKey(key) || key.key() == Qt::Key_Space) // Space presses the focused button
+            return false;
+        button->setFocus();
         button->click();
+        for (int i = 0; i < tabCount; ++i)
+            queueKey({QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"});
         queueKey(key);
         scheduleNextReplay();
         return true;
@@ -913,6 +925,7 @@ private:
     QPointer<QWidget> composingField;      // see isComposingText()
     qint64 replayedInputTime = 0;
     std::shared_ptr<QKeyEvent> replayedKey; // set if the replayed key came from the keyboard
+    int tabCountAfterIgnoredEnter = 0;      // see pressButtonAgainBeforeText()
     size_t requeuedKeyCount = 0;            // how many replayed keys have gone back to the queue: see queueKey()
     InputMethodReplay inputMethod;
     bool isPassingText = false; // see passTextToInputMethod()
