@@ -1,5 +1,6 @@
 #include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
+#include "base/program/config.h"
 #include "hotel/shared/constants.h"
 #include "local/store/key_value_store.h"
 #include "peers/hotel_fixture.h"
@@ -56,33 +57,32 @@ private Q_SLOTS:
         }
     }
 
-    void missingSignatureIsReportedAfterGuestWindowCloses_data()
+    void missingSignatureIsReportedUntilItIsSaved()
     {
-        QTest::addColumn<bool>("closesBeforeReply");
-        QTest::addRow("closed before the reply") << true;
-        QTest::addRow("closed after the reply") << false;
-    }
-    void missingSignatureIsReportedAfterGuestWindowCloses()
-    {
-        QFETCH(bool, closesBeforeReply);
         const auto hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
-        failNextCall(*hotel, "saveOrUpdatePhotoSign");
+        LoadConfig::varoFileService = "file";
         const NoticeBar notices;
         auto *guestWindow = new QWidget;
         guestWindow->setAttribute(Qt::WA_DeleteOnClose);
         auto *signatureArea = new ReportSignWnd("Bill 807", guestWindow);
         guestWindow->show();
-        signatureArea->open({.parameters = {{"serviceId", "10006"}, {"extraFlagIndex", "21"}}});
-        QTest::mouseClick(signatureArea->findChild<SignatureField *>(), Qt::LeftButton);
-        for (auto *button : signatureArea->findChildren<QPushButton *>())
-            if (button->text() == Language::text("sure"))
-                button->click();
-        QVERIFY(!signatureArea->isEnabled());
-        if (!closesBeforeReply)
-            QTRY_VERIFY(signatureArea->isEnabled()); // the guest can try again
-        QVERIFY(!NoticeBar::hasNotice("Bill 807"));
-        guestWindow->close();
+        const auto sign = [signatureArea] {
+            signatureArea->open({.parameters = {{"serviceId", "10006"}, {"extraFlagIndex", "21"}}});
+            QTest::mouseClick(signatureArea->findChild<SignatureField *>(), Qt::LeftButton);
+            for (auto *button : signatureArea->findChildren<QPushButton *>())
+                if (button->text() == Language::text("sure"))
+                    button->click();
+        };
+        failNextCall(*hotel, "updateGuestSignAndPic");
+        sign();
+        QTRY_VERIFY(NoticeBar::hasNotice("Bill 807"));
+        sign();
+        QTRY_VERIFY(!NoticeBar::hasNotice("Bill 807"));
+
+        failNextCall(*hotel, "updateGuestSignAndPic");
+        sign();
+        guestWindow->close(); // before the reply
         QTRY_VERIFY(NoticeBar::hasNotice("Bill 807"));
     }
 

@@ -77,12 +77,6 @@ void SignatureField::mouseMoveEvent(QMouseEvent *event)
     update();
 }
 
-static void showMissingSignatureNotice(const QString &billName, const QString &error)
-{
-    if (!error.isEmpty())
-        NoticeBar::showNotice(billName, billName + ": " + error, {}, NoticeBar::WaitingGuest);
-}
-
 ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
     : QFrame(parent)
     , billName(billName)
@@ -99,6 +93,7 @@ ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
     setText(caption, "sign_here");
     setStyleClass(caption, "title");
     setStyleClass(errorLabel, "error");
+    setText(errorLabel, "sign_not_saved");
     signatureField->setFixedSize(Theme::size(520), Theme::size(220));
     Column{caption, signatureField, errorLabel,
            Row{createPushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
@@ -126,33 +121,29 @@ void ReportSignWnd::open(const SignaturePlaceholderParameters &newAnchor)
     raise();
 }
 
+// Notifies the receptionist of an error, too, because this window may close before the guest can try again.
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
-    errorLabel->clear();
     const auto handleResult = [area = QPointer(this), billName = billName](const QString &error, const QString &) {
         if (error.isEmpty())
             NoticeBar::removeNotice(billName); // an earlier attempt may have failed
-        area && area->isVisible() ? area->handleSaveResult(error) : showMissingSignatureNotice(billName, error);
+        else
+            NoticeBar::showNotice(billName, billName + ": " + error, {}, NoticeBar::WaitingGuest);
+        if (area)
+            area->handleSaveResult(error.isEmpty());
     };
     storeSignature(signatureField->png(), signaturePlaceholderParameters,
                    {UserManager::sessionContext(), handleResult});
 }
 
 // If the server can't store the signature, the strokes remain, so that the guest can save them again.
-void ReportSignWnd::handleSaveResult(const QString &error)
+void ReportSignWnd::handleSaveResult(bool isSaved)
 {
     setEnabled(true);
-    errorLabel->setText(error);
-    errorLabel->setVisible(!error.isEmpty());
-    if (!error.isEmpty())
+    errorLabel->setVisible(!isSaved);
+    if (!isSaved)
         return;
     hide();
     Q_EMIT signatureStored();
-}
-
-void ReportSignWnd::hideEvent(QHideEvent *)
-{
-    showMissingSignatureNotice(billName, errorLabel->text());
-    errorLabel->clear();
 }

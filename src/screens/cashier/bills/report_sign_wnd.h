@@ -31,8 +31,7 @@ private:
     QList<QPolygonF> strokes;
 };
 
-// The signature area above the bill on the guest's screen. If it closes before the signature is saved, the receptionist
-// is notified, because the guest can't try again.
+// The signature area above the bill on the guest's screen.
 class ReportSignWnd : public QFrame
 {
     Q_OBJECT
@@ -46,12 +45,9 @@ public:
 Q_SIGNALS:
     void signatureStored(); // emitted after the server has stored the signature
 
-protected:
-    void hideEvent(QHideEvent *event) override;
-
 private:
     void saveSignature();
-    void handleSaveResult(const QString &error);
+    void handleSaveResult(bool isSaved);
 
     const QString billName;
     SignaturePlaceholderParameters signaturePlaceholderParameters;
