@@ -48,6 +48,13 @@ QByteArray signatureImageFromPadReply(const DeviceReply &reply)
     return content;
 }
 
+// Names the bill, because the user may already serve another guest.
+void showSigningError(const BillOrReportRequest &bill, const QString &text, const QString &title)
+{
+    if (!text.isEmpty())
+        TheAlert::show(billNameWithGuest(bill.name, bill.parameters) + ": " + text, title);
+}
+
 } // namespace
 
 ESignatureUtil &ESignatureUtil::getInstance()
@@ -135,25 +142,28 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     if (signatureImage.isEmpty())
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     isStoringSignature = true;
-    storeSignature(signatureImage, signaturePlaceholderParameters,
-                   {signingCallbackContext.get(), [this](const QString &error, const QString &title) {
-                        isStoringSignature = false;
-                        if (!error.isEmpty())
-                            return endSigningWithError(error, title);
-                        isSigning = false;
-                        storeSignedBill();
-                        Q_EMIT signatureStored();
-                        if (isBillOnPad)
-                            showBillOnPad(signedFileName, "20");
-                    }});
+    const auto handleResult = [this, bill = billToSign, anchor = signaturePlaceholderParameters,
+                               signing = QPointer(signingCallbackContext.get())](const QString &error,
+                                                                                 const QString &title) {
+        if (error.isEmpty())
+            storeSignedBill(bill, anchor);
+        if (!signing) // the user has started another signature meanwhile
+            return showSigningError(bill, error, title);
+        isStoringSignature = false;
+        if (!error.isEmpty())
+            return endSigningWithError(error, title);
+        isSigning = false;
+        Q_EMIT signatureStored();
+        if (isBillOnPad)
+            showBillOnPad(signedFileName, "20");
+    };
+    storeSignature(signatureImage, signaturePlaceholderParameters, {this, handleResult});
 }
 
-// Shows an error. It names the bill, because the user may already serve another guest. If the signature was already
-// stored, only its display on the pad has failed. The signing then counts as successful.
+// If the signature was already stored, only its display on the pad has failed. The signing then counts as successful.
 void ESignatureUtil::endSigningWithError(const QString &text, const QString &title)
 {
-    if (!text.isEmpty())
-        TheAlert::show(billNameWithGuest(billToSign.name, billToSign.parameters) + ": " + text, title);
+    showSigningError(billToSign, text, title);
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (std::exchange(isSigning, false) && isBillOnPad)
         Q_EMIT signingFailed();
@@ -172,21 +182,21 @@ void ESignatureUtil::closePdfView()
 }
 
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
-void ESignatureUtil::storeSignedBill()
+void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &anchor)
 {
-    if (signaturePlaceholderParameters.extraFlagIndex() == 20 || signaturePlaceholderParameters.extraFlagIndex() == 21)
-        billType = signaturePlaceholderParameters.extraFlagIndex() == 20 ? "register" : "account";
-    if (!billToSign.parameters.isEmpty())
-        billToSign.parameters["RC_BILL_TYPE"] = billType;
-    const auto storeBillForStays = [billToSign = billToSign](const QList<MasterBase> &stays) {
+    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
+        billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
+    if (!bill.parameters.isEmpty())
+        bill.parameters["RC_BILL_TYPE"] = billType;
+    const auto storeBillForStays = [bill](const QList<MasterBase> &stays) {
         QStringList ids;
         for (const auto &stay : stays)
             ids << stay.id.toString();
-        for (const auto &id : ids.size() > 1 ? ids : QStringList{billToSign.printedRecordId})
-            BillFacadeService::saveToHardDisk(id, billToSign.code, billToSign.listMetaCode, billToSign.filterSql,
-                                              billToSign.parameters, 0, 0, billToSign.language);
+        for (const auto &id : ids.size() > 1 ? ids : QStringList{bill.printedRecordId})
+            BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, 0, 0,
+                                              bill.language);
     };
     GuestInfoFacadeService::findMasterBaseByLiveId(
-        billToSign.printedRecordId, UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString(),
+        bill.printedRecordId, UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString(),
         {this, storeBillForStays}, {this, [storeBillForStays](const Fault &) { storeBillForStays({}); }});
 }

@@ -28,7 +28,7 @@ private:
     void showBillOnPad(const QString &fileName, const QString &command);
     void handleSignatureReply(const DeviceReply &reply);
     void endSigningWithError(const QString &text, const QString &title);
-    void storeSignedBill();
+    void storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &anchor);
 
     BillOrReportRequest billToSign;
     SignaturePlaceholderParameters signaturePlaceholderParameters;
