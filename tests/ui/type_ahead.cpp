@@ -886,7 +886,8 @@ private Q_SLOTS:
                                               {"\r\tab", "/ab"},
                                               {"|\rab", "ab/"},
                                               {"\r ", "/"},
-                                              {"\r\t\r", "closed"}, // the user has pressed the next button
+                                              {"\r\t\r", "closed"},             // the user has pressed the next button
+                                              {"|\r281234567890123456\r", "/"}, // a scanned code
                                               {"\r", "closed"}}) {
             OCContainer window;
             QPushButton add("Add"), next("Next");
@@ -901,6 +902,7 @@ private Q_SLOTS:
             auto busy = *keys == '|' ? TypeAhead::pauseInput() : nullptr;
             typeKeys(window, keys + (busy ? 1 : 0));
             busy.reset();
+            QTRY_VERIFY(!TypeAhead::queuesNewInput());
             QTRY_COMPARE(form->isOpen() ? name->text() + u'/' + remark->text() : "closed", typedText);
             form->close(false);
             waitForTypingPause();

@@ -886,6 +886,7 @@ private:
 
     void enterScannedCode(const QString &code)
     {
+        buttonThatIgnoredEnter = nullptr; // a scan doesn't mean that the user goes on typing
         const QPointer<QWidget> field = QApplication::focusWidget();
         if (!fieldRejectsScannedCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
