@@ -152,7 +152,11 @@ private Q_SLOTS:
         ShownStay shown;
         StayRecordListDefinition list;
         ListCallback showRows{Callback<Container>()};
-        list.fetchRows = [&showRows](const FMasterDto &, const ListCallback &rows) { showRows = rows; };
+        bool acceptsKeysWhileLoading = false;
+        list.fetchRows = [&](const FMasterDto &, const ListCallback &rows) {
+            showRows = rows;
+            acceptsKeysWhileLoading = BackgroundCallScope::current();
+        };
         list.fields = {{"remark", "remark", new QLineEdit}};
         list.createPrefilledRow = [](const FMasterDto &) { return QVariantMap{{"remark", "late bus"}}; };
         list.recordStore.isNew = [](const QVariant &) { return true; };
@@ -163,12 +167,14 @@ private Q_SLOTS:
         auto *remark = tile.findChild<QLineEdit *>();
         QTRY_COMPARE(remark->text(), "late bus");
         QVERIFY(remark->isEnabled());
+        QVERIFY(acceptsKeysWhileLoading);
         QTest::keyClicks(remark, "!");
         QVERIFY(UnsavedChanges::find(&tile));
         for (auto *button : tile.findChildren<QPushButton *>())
             if (button->text() == Language::text("okLabel"))
                 button->click();
         QTRY_VERIFY(!remark->isEnabled());
+        QVERIFY2(!acceptsKeysWhileLoading, "the next keys are meant for the list");
         QVERIFY2(tile.focusWidget(), "Esc can't close the form");
         showRows(QVariantList{QVariantMap{{"remark", "late bus!"}}});
         QVERIFY(!UnsavedChanges::find(&tile));

@@ -38,10 +38,10 @@ void StayRecordListTile::opened()
 // If `keepsInput`, only updates the list. Otherwise, also resets the form.
 void StayRecordListTile::reloadRows(bool keepsInput)
 {
-    // The user can fill in the form before the list is loaded. If there is no form, the next keys are meant for the
-    // list.
+    // The user can fill in the form before the list is loaded. If there is no form, or it has just been saved, the next
+    // keys are meant for the list.
     std::optional<LookupScope> background;
-    if (!isCloseMode)
+    if (!isCloseMode && keepsInput)
         background.emplace(this);
     listDefinition.fetchRows(
         *stay, Callback<Container>{this, latestRowsRequest([this, keepsInput](const Container &rows) {
