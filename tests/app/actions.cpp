@@ -517,6 +517,44 @@ private Q_SLOTS:
         add->click();
         QCOMPARE(QApplication::focusWidget(), add);
     }
+
+    // The action disables its own button. The search field then gets the focus, and ignores an accidental second Enter.
+    // Otherwise, an empty search would start, and the list would get the focus.
+    void searchFieldGetsFocusIfButtonIsDisabled()
+    {
+        const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
+        TypeAhead::typingPause = std::chrono::hours(1);
+        struct Window : OCContainer // reacts to a disabled button as the program's window does
+        {
+            bool focusNextPrevChild(bool next) override
+            {
+                focusNextWidget(this, next);
+                return true;
+            }
+        } window;
+        auto *name = new QLineEdit;
+        QVariantMap activity{{"id", 1}, {"isSignedUp", false}};
+        auto *list = new ListView({.source = [&](const ListQuery &, const ListCallback &show) { show({activity}); },
+                                   .columns = {{"id", "room_no"}},
+                                   .search = {{"name", name, "name"}}});
+        const auto isOpen = [](const QVariant &row) { return row.isValid() && !value(row, "isSignedUp").toBool(); };
+        const auto signUp = [&](const QVariant &, const CompletionHandler &done) {
+            activity["isSignedUp"] = true;
+            done();
+        };
+        auto *bar =
+            new ActionBar(new SelectedRowActions(list, {{.caption = "Sign", .isEnabled = isOpen, .execute = signUp}}));
+        Column{bar, list}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        list->search();
+        auto *button = bar->findChild<QPushButton *>();
+        button->setFocus();
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QVERIFY(!button->isEnabled());
+        QCOMPARE(QApplication::focusWidget(), name);
+    }
 };
 
 QTEST_MAIN(ActionsTest)

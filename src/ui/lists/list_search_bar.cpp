@@ -60,7 +60,10 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
         if (lineEdit)
             lineEdit->installEventFilter(this);
         if (lineEdit && !isLocalFilter(search))
-            connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearchBar::searchRequested);
+            connect(lineEdit, &QLineEdit::returnPressed, this, [this, lineEdit] {
+                if (!OCContainer::isEnterIgnoredOnWidget(lineEdit))
+                    Q_EMIT searchRequested();
+            });
         if (lineEdit && (isLocalFilter(search) || search.searchesOnEdit)) {
             // Searches or filters when the user pauses, and not after each letter.
             auto *typingTimer = new QTimer(this);
