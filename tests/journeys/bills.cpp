@@ -128,9 +128,17 @@ private Q_SLOTS:
         // A document that wasn't signed is also removed when the receptionist opens another screen.
         QVERIFY(journey.setDeviceBehaviour("212", "stall"));
         QVERIFY(journey.click(journey.uiText("bill_sign")));
-        QTRY_VERIFY(QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
+        const auto billOnPad = journey.temporaryFolder.filePath("wacom_temp.pdf");
+        QTRY_VERIFY(QFile::exists(billOnPad));
+        QVERIFY(QFile::resize(billOnPad, 0)); // "Sign again" would write the file again
+        QVERIFY(journey.click(journey.uiText("bill_sign")));
+        QVERIFY(journey.waitForNotice(journey.uiText("last_sign_finish")));
+        journey.pressKey("Esc");
+        QVERIFY(journey.waitForTextGone(journey.uiText("last_sign_finish")));
+        QTest::qWait(500);
+        QVERIFY2(QFileInfo(billOnPad).size() == 0, "Esc has interrupted the guest");
         QVERIFY(journey.click(journey.uiText("home")));
-        QTRY_VERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
+        QTRY_VERIFY(!QFile::exists(billOnPad));
         QVERIFY(journey.setDeviceBehaviour("212", "works"));
 
         // The pad also works for the next user, although the preview was never closed.

@@ -80,13 +80,14 @@ void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const Si
         startSigning(newBill, newAnchor);
         return;
     }
-    TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+    // "Sign again" isn't the Cancel button, because Esc mustn't interrupt the guest.
+    TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::YES, nullptr,
                    {this,
                     [=, this](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::CANCEL)
+                        if (pressed == TheAlert::YES)
                             startSigning(newBill, newAnchor);
                     }},
-                   {.cancelLabel = Language::text("sign_again")});
+                   {.yesLabel = Language::text("sign_again")});
 }
 
 void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)
