@@ -867,6 +867,12 @@ private Q_SLOTS:
         pressKeyAndPause(Qt::Key_5);
         pressKeyAndPause(Qt::Key_Return);
         QCOMPARE(paymentCount, 0);
+        // The user clicks a button that the form covers, and types what was meant for that button.
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, {1, 1});
+        QTest::keyClick(window.windowHandle(), Qt::Key_7);
+        pressKeyAndPause(Qt::Key_Return);
+        QCOMPARE(paymentCount, 0);
+        waitForTypingPause();
         pressKeyAndPause(Qt::Key_Return);
         QCOMPARE(paymentCount, 1);
         form->close(false);

@@ -625,6 +625,9 @@ private:
             return ignoreClick("a popup has just opened");
         }
         if (!queuesNewInput()) {
+            // The user hasn't noticed that a popup covers what they clicked. The next text isn't meant for its amount.
+            if (keyFilter.isAmountField(QApplication::focusWidget()) && Popup::isDimmedBackground(lastClick->target()))
+                ignoredClickTime = KeyFilter::now();
             if (!lastClick->isCoveredByList())
                 return false;
             enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
@@ -918,8 +921,8 @@ private:
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
-    // When the user clicked while the program was busy; 0 if the last click wasn't ignored. Keys that follow at once
-    // were meant for what the click would have opened.
+    // When the user clicked while the program was busy, or beside a popup with an amount; 0 if the last click wasn't
+    // ignored. Keys that follow at once were meant for what the click would have opened.
     qint64 ignoredClickTime = 0;
     bool hasTypedSinceClick = false, isComposedTextCancelled = false;
     QString preedit, textCommittedByClick; // see trackComposedText()

@@ -20,6 +20,8 @@ public:
     bool isOpen() const { return isShown; }
     // Whether a modal popup is open above this widget, so that the user can't use it.
     static bool isCoveredByModalPopup(const QWidget *widget);
+    // Whether this is the dimmed area around a modal popup, where clicks have no effect.
+    static bool isDimmedBackground(const QWidget *widget);
     // Whether the user can use this widget. False if a modal popup covers it, or if it is part of a closed popup.
     static bool canUserReach(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
