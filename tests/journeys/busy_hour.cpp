@@ -63,6 +63,10 @@ private Q_SLOTS:
         journey.pressKey("Alt+E");
         journey.type(chargeKeys);
         QVERIFY(journey.waitForText("103.00 (2)")); // the total includes an earlier charge
+        // Two more charges are posted with the button. Enter is pressed once too often between them.
+        QVERIFY(journey.click(journey.uiText("folio_post")));
+        journey.type("2020\t12\n\n\n2020\t13\n\n");
+        QVERIFY(journey.waitForText("128.00 (4)"));
 
         // The next guest pays and checks out, but the reply is lost. Pressing the key again reports that the check-out
         // is done.
@@ -84,13 +88,13 @@ private Q_SLOTS:
                      "select m.rmno || ' ' || a.ta_code || ' ' || (a.charge + a.pay) as line from account a join "
                      "master_base m on m.id = a.accnt where a.id > ? order by a.id",
                      {lastAccountLineId}),
-                 "506 9000 500; 605 9000 450; 201 2020 58; 210 9000 523");
+                 "506 9000 500; 605 9000 450; 201 2020 58; 201 2020 12; 201 2020 13; 210 9000 523");
         // No other guest has arrived, left, moved or paid.
         QCOMPARE(queryNewAccountLines(
                      "select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
                      "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
                      "master_base except select * from earlier), business_day order by rmno"),
-                 "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
+                 "201 I 1 -872; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
     }
 };
 

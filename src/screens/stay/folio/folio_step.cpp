@@ -177,7 +177,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     connect(folioActions, &ActionList::actionFinished, this, [this](const QString &action) {
         if (action == u"folio_back")
             StepContainer::findContaining(this)->goToPreviousStep();
-        else
+        else if (action != u"folio_post" && action != u"folio_article") // the user often posts several in a row
             moveFocusToList();
     });
     connect(folioActions, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
