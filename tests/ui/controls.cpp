@@ -5,6 +5,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/label.h"
 #include "ui/tiles/tile_with_list.h"
 
@@ -202,7 +203,11 @@ private Q_SLOTS:
         QVERIFY(!nameTile.datagrid->isEnabled() && nameTile.name->hasFocus());
         nameTile.cancelBtn->click();
         QTRY_COMPARE(nameTile.name->text(), "Kim");
-        nameTile.addBtn->click();
+        // Enter leads from the list to "Add". The text after it belongs to the new entry.
+        TypeAhead::start();
+        for (const auto key : {Qt::Key_Return, Qt::Key_L, Qt::Key_E, Qt::Key_E})
+            QTest::keyClick(nameTile.window()->windowHandle(), key);
+        QTRY_COMPARE(nameTile.name->text(), "lee");
         nameTile.okBtn->click();
         QCOMPARE(value(nameTile.datagrid->selectedItem(), "id"), 1); // the added name
         nameTile.datagrid->clearSelection();
