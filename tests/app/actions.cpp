@@ -77,6 +77,19 @@ class ActionsTest : public QObject
                 return box;
         return nullptr;
     }
+    // Shows the buttons of the actions above the list, and focuses the first one. Returns null if the window doesn't
+    // become active.
+    static QPushButton *showAndFocusFirstButton(OCContainer &window, ActionBar *bar, ListView *list)
+    {
+        Column{bar, list}.attachTo(&window);
+        window.show();
+        if (!QTest::qWaitForWindowActive(&window))
+            return nullptr;
+        list->search();
+        auto *button = bar->findChild<QPushButton *>();
+        button->setFocus();
+        return button;
+    }
 
 private Q_SLOTS:
     void initTestCase() { TypeAhead::typingPause = {}; }
@@ -507,12 +520,8 @@ private Q_SLOTS:
         auto *bar = new ActionBar(new SelectedRowActions(
             list,
             {{.caption = "add_label", .execute = [](const QVariant &, const CompletionHandler &done) { done(); }}}));
-        Column{bar, list}.attachTo(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        list->search();
-        auto *add = bar->findChild<QPushButton *>();
-        add->setFocus();
+        auto *add = showAndFocusFirstButton(window, bar, list);
+        QVERIFY(add);
         add->click();
         add->click();
         QCOMPARE(QApplication::focusWidget(), add);
@@ -544,12 +553,8 @@ private Q_SLOTS:
         };
         auto *bar =
             new ActionBar(new SelectedRowActions(list, {{.caption = "Sign", .isEnabled = isOpen, .execute = signUp}}));
-        Column{bar, list}.attachTo(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        list->search();
-        auto *button = bar->findChild<QPushButton *>();
-        button->setFocus();
+        auto *button = showAndFocusFirstButton(window, bar, list);
+        QVERIFY(button);
         for (int i = 0; i < 2; ++i)
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QVERIFY(!button->isEnabled());

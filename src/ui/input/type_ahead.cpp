@@ -389,10 +389,10 @@ private:
         return true;
     }
 
-    // If a button has ignored Enter as an accidental repetition, but the user types a text next, they meant to open the
-    // button's form again. Presses the button, and queues the key for the form. If the user has skipped fields of the
-    // form before the text, Tab has moved the focus to other buttons. It is repeated in the form. Tab alone doesn't
-    // open the form, because the user may only be on their way to another button.
+    // Presses a button that has just ignored Enter as an accidental repetition, if the key begins a text. The user then
+    // meant to open the button's form again, so the key is queued for the form. If they pressed Tab before the text, to
+    // skip fields of the form, Tab has moved the focus to other buttons instead. So each Tab is repeated in the form.
+    // Tab without a text doesn't open the form, because the user may be on their way to another button.
     bool pressButtonAgainBeforeText(const QKeyEvent &key)
     {
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
@@ -625,7 +625,8 @@ private:
             return ignoreClick("a popup has just opened");
         }
         if (!queuesNewInput()) {
-            // The user hasn't noticed that a popup covers what they clicked. The next text isn't meant for its amount.
+            // The user hasn't noticed that a popup covers what they clicked. So the text that they type next isn't
+            // meant for the amount in the popup.
             if (keyFilter.isAmountField(QApplication::focusWidget()) && Popup::isDimmedBackground(lastClick->target()))
                 ignoredClickTime = KeyFilter::now();
             if (!lastClick->isCoveredByList())
@@ -736,8 +737,8 @@ private:
             focusGuard.beginUserAction();
             input.action();
         } else {
-            // If a click, a shortcut or Enter in a list has opened a form, the following keys in the queue are meant
-            // for that form.
+            // If a click, a shortcut, Enter in a list or pressButtonAgainBeforeText() has opened a form, the following
+            // keys in the queue are meant for that form.
             const bool canOpenForm = input.click || input.modifiers & (Qt::ALT | Qt::CTRL) || buttonThatIgnoredEnter ||
                                      qobject_cast<QAbstractItemView *>(QApplication::focusWidget());
             input.click ? replay(*input.click) : replay(window, input);

@@ -399,6 +399,7 @@ void ListView::refilterLoadedRows()
     } else if (const auto *focused = window()->focusWidget(); isAfterAction && focused && focused->isAncestorOf(this)) {
         // The button of the action is disabled now, so its container has the focus, where nothing can be typed. The
         // search field gets the focus instead, because the user will probably search for the next record.
+        // A list without search fields gets the focus itself.
         setFocus(Qt::OtherFocusReason);
         auto *fieldOrGrid = window()->focusWidget();
         focusWidgetAndIgnoreEnter(fieldOrGrid, fieldOrGrid != grid);

@@ -53,7 +53,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         Popup::keyPressEvent(event);
-        // Enter has moved the focus to "Add". If the user goes on typing, the text is meant for a new record.
+        // Enter has moved the focus from the list to "Add". If the user goes on typing, the text is meant for a new
+        // record.
         if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && tile->addBtn->hasFocus())
             TypeAhead::ignoreRepeatedEnter(*event);
     }

@@ -48,7 +48,7 @@ QByteArray signatureImageFromPadReply(const DeviceReply &reply)
     return content;
 }
 
-// Names the bill, because the user may already serve another guest.
+// The message names the bill, because the user may already serve another guest.
 void showSigningError(const BillOrReportRequest &bill, const QString &text, const QString &title)
 {
     if (!text.isEmpty())

@@ -175,9 +175,11 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
             balance = newBalance;
     });
     connect(folioActions, &ActionList::actionFinished, this, [this](const QString &action) {
+        // Users often post several charges in a row, so the button for the next one keeps the focus.
+        const bool isCharge = action == u"folio_post" || action == u"folio_article";
         if (action == u"folio_back")
             StepContainer::findContaining(this)->goToPreviousStep();
-        else if (action != u"folio_post" && action != u"folio_article") // the user often posts several in a row
+        else if (!isCharge)
             moveFocusToList();
     });
     connect(folioActions, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
