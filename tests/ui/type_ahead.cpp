@@ -884,7 +884,7 @@ private Q_SLOTS:
     {
         struct Case
         {
-            const char *keys; // "|" makes the program busy
+            const char *keys; // "|" makes the program busy, and "?" opens a message
             QString typedText;
         };
         for (const auto &[keys, typedText] : {Case{"\rab", "ab/"},
@@ -894,6 +894,7 @@ private Q_SLOTS:
                                               {"\r ", "/"},
                                               {"\r\t\r", "closed"},             // the user has pressed the next button
                                               {"|\r281234567890123456\r", "/"}, // a scanned code
+                                              {"\r?a", "closed"},
                                               {"\r", "closed"}}) {
             OCContainer window;
             QPushButton add("Add"), next("Next");
@@ -906,7 +907,14 @@ private Q_SLOTS:
             connect(&add, &QPushButton::clicked, form, [form] { form->open(); });
             window.focusWidgetAndIgnoreEnter(&add);
             auto busy = *keys == '|' ? TypeAhead::pauseInput() : nullptr;
-            typeKeys(window, keys + (busy ? 1 : 0));
+            const auto parts = QByteArray(keys + (busy ? 1 : 0)).split('?');
+            typeKeys(window, parts.first());
+            if (parts.size() > 1) {
+                auto *message = TheAlert::show("Saved");
+                QTest::qWait(600); // the user has noticed the message
+                typeKeys(window, parts.last());
+                message->closeWithoutAnswer();
+            }
             busy.reset();
             QTRY_VERIFY(!TypeAhead::queuesNewInput());
             QTRY_COMPARE(form->isOpen() ? name->text() + u'/' + remark->text() : "closed", typedText);

@@ -621,7 +621,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
                  TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         else
-            TypeAhead::ignoreRepeatedEnter(*event);
+            TypeAhead::handleIgnoredEnter(*event);
         return;
     }
     if (changesColumn && state() != EditingState) {

@@ -397,7 +397,8 @@ private:
     {
         if (isModifierKey(key.key()) || isUnidentifiedKey(key))
             return false;
-        const bool continuesTyping = buttonThatIgnoredEnter && !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
+        const bool continuesTyping = buttonThatIgnoredEnter && !Popup::isCoveredByModalPopup(buttonThatIgnoredEnter) &&
+                                     !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
                                      keyFilter.idleTimeBeforeKey() < TypeAhead::typingPause.count() &&
                                      qobject_cast<QAbstractButton *>(QApplication::focusWidget());
         if (continuesTyping && key.key() == Qt::Key_Tab) {
@@ -922,8 +923,8 @@ private:
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
-    // When the user clicked while the program was busy, or beside a popup with an amount; 0 if the last click wasn't
-    // ignored. Keys that follow at once were meant for what the click would have opened.
+    // When the user clicked while the program was busy, or on the dimmed area around a form that asks for an amount; 0
+    // if the last click wasn't ignored. Keys that follow at once were meant for what the click would have opened.
     qint64 ignoredClickTime = 0;
     bool hasTypedSinceClick = false, isComposedTextCancelled = false;
     QString preedit, textCommittedByClick; // see trackComposedText()
@@ -1010,7 +1011,7 @@ void TypeAhead::reportUnavailableAction(const QString &name)
     inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
 
-void TypeAhead::ignoreRepeatedEnter(const QKeyEvent &enter)
+void TypeAhead::handleIgnoredEnter(const QKeyEvent &enter)
 {
     logIgnoredKey(enter, "may be an accidental repetition");
     // In a payment form that has just asked for another amount, the user may have meant to confirm it.

@@ -68,11 +68,10 @@ extern std::chrono::milliseconds screenReadingPause;
 void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = typingPause);
 // Tells the user that the action `name` isn't available now, and ignores the keys that follow.
 void reportUnavailableAction(const QString &name);
-// Call this when a widget ignores Enter, because the user may have pressed it twice by accident. In a payment form,
-// this tells the user. If a button has the focus and the user types a text next, they didn't press Enter by accident.
-// The button is then pressed, and the text goes to the form that it opens. Also call this if Enter has only moved the
-// focus to such a button.
-void ignoreRepeatedEnter(const QKeyEvent &enter);
+// Call this when a widget has ignored Enter, because the user may have pressed it twice by accident, or when Enter has
+// only moved the focus to a button. If the user types a text next, the focused button is pressed, and the text goes to
+// the form that it opens. In a payment form, tells the user that Enter was ignored.
+void handleIgnoredEnter(const QKeyEvent &enter);
 
 // Makes a payment form ignore keys that were pressed before it was displayed. Call this again each time the form asks
 // for another amount.

@@ -238,7 +238,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     }
     if (hasFocus() && isFocusOnContainer)
-        return TypeAhead::ignoreRepeatedEnter(*event);
+        return TypeAhead::handleIgnoredEnter(*event);
     auto *focused = focusWidget();
     if (focused != LastKeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
@@ -246,7 +246,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
         return;
     if (focused && isEnterIgnoredOnWidget(focused))
-        return TypeAhead::ignoreRepeatedEnter(*event);
+        return TypeAhead::handleIgnoredEnter(*event);
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()

@@ -56,7 +56,7 @@ protected:
         // Enter has moved the focus from the list to "Add". If the user goes on typing, the text is meant for a new
         // record.
         if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && tile->addBtn->hasFocus())
-            TypeAhead::ignoreRepeatedEnter(*event);
+            TypeAhead::handleIgnoredEnter(*event);
     }
     bool focusNextPrevChild(bool next) override
     {

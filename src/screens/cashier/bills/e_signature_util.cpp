@@ -148,7 +148,7 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
                                                                                  const QString &title) {
         if (error.isEmpty())
             storeSignedBill(bill, anchor);
-        if (!signing) // the user has started another signature meanwhile
+        if (!signing) // the user has started another signature meanwhile, so only an error still matters
             return showSigningError(bill, error, title);
         isStoringSignature = false;
         if (!error.isEmpty())

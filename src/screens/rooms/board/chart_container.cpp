@@ -531,7 +531,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (OCContainer::isEnterIgnoredOnWidget(this))
-            return TypeAhead::ignoreRepeatedEnter(*event);
+            return TypeAhead::handleIgnoredEnter(*event);
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
             return rejectTypedRoomNumber();
         // If the user has typed a room number, Enter adds this room to the selection.

@@ -37,6 +37,8 @@ private:
     QLabel *headingLabel;
     FieldTable *fields;
     bool isEdited = false;
-    bool isDepartureDayEntered = false; // whether the user has entered the day, too: see writeEditToStay()
+    // Whether the user has entered the day of the departure. If not, a typed time means the next such time after the
+    // arrival.
+    bool isDepartureDayEntered = false;
     QDateTime enteredDeparture; // valid if the user has entered one; a price that arrives later doesn't replace it
 };
