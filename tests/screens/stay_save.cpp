@@ -35,6 +35,14 @@ class StaySaveTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
+    // Returns the stay as an up-to-date list shows it.
+    CheckIns::SeenStay seenStay(const QString &id)
+    {
+        const auto row = hotel->database.queryRows(
+            "select rmno, name from master_base m join master_guest g on g.id = m.id where m.id = ?", {id})[0];
+        return {id, value(row, "rmno").toString(), value(row, "name").toString()};
+    }
+
 private Q_SLOTS:
     void initTestCase()
     {
@@ -49,7 +57,8 @@ private Q_SLOTS:
             hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
                 .toString();
         failNextCall(*hotel, "checkIn", "cut");
-        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {}, {}, {});
+        // A colleague has entered the guest's name since the list was loaded.
+        CheckIns::checkInReservedStays(0, {{stay, seenStay(stay).rmno, "NoName"}}, {}, {});
         const auto reportedStays = [&] {
             return hotel->database.queryValue("select group_concat(accnt) from police_report").toString();
         };
@@ -59,43 +68,74 @@ private Q_SLOTS:
         QWidget desk;
         desk.show();
         bool isActionDone = false;
-        CheckIns::checkInReservedStays(0, {stay}, {}, {}, {}, {this, [&](const auto &) { isActionDone = true; }}, {});
+        CheckIns::checkInReservedStays(0, {seenStay(stay)}, {this, [&](const auto &) { isActionDone = true; }}, {});
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(!isActionDone && clickButton(desk, "okLabel") && isActionDone);
         QTest::qWait(300);
         QCOMPARE(reportedStays(), stay);
     }
 
-    // The list still shows the former guest.
-    void replacedGuestIsNotCheckedInWithoutQuestion()
+    // The list still shows the former guest or room.
+    void changedStayIsNotCheckedInWithoutQuestion()
     {
         const auto stay =
             hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> ''").toString();
+        const auto current = seenStay(stay);
+        for (const auto &seen :
+             {CheckIns::SeenStay{stay, current.rmno, "Former Guest"}, {stay, "999", current.guest}}) {
+            QWidget desk;
+            desk.show();
+            bool isActionDone = false;
+            CheckIns::checkInReservedStays(0, {seen}, {this, [&](const auto &) { isActionDone = true; }}, {});
+            QTRY_VERIFY(clickButton(desk, "noLabel"));
+            QTRY_VERIFY(isActionDone);
+            QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
+        }
+    }
+
+    // While the user is asked about the changed room, a colleague checks the guest in.
+    void stayIsLoadedAgainAfterQuestion()
+    {
+        const auto stay =
+            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
+                .toString();
+        const auto setStatus = [&](const QString &status) {
+            hotel->database.run("update master_base set sta = ? where id = ?", {status, stay});
+        };
         QWidget desk;
         desk.show();
         bool isActionDone = false;
-        CheckIns::checkInReservedStays(0, {stay}, {"Former Guest"}, {}, {},
+        CheckIns::checkInReservedStays(0, {{stay, "999", seenStay(stay).guest}},
                                        {this, [&](const auto &) { isActionDone = true; }}, {});
-        QTRY_VERIFY(clickButton(desk, "noLabel"));
-        QTRY_VERIFY(isActionDone);
-        QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
+        QTRY_VERIFY(desk.findChild<TheAlert *>());
+        const QPointer question(desk.findChild<TheAlert *>());
+        setStatus(StaySta::IN_HOUSE);
+        UserActionId::begin();
+        QVERIFY(clickButton(*question, "yesLabel"));
+        QTRY_VERIFY(!question && desk.findChild<TheAlert *>());
+        QVERIFY(clickButton(*desk.findChild<TheAlert *>(), "okLabel") && isActionDone);
+        setStatus(StaySta::RESERVED);
     }
 
     // The list still shows the former room, but a colleague has moved the guest to a room that isn't clean.
     void dirtyRoomIsNoticedAfterMove()
     {
         const auto stay =
-            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> ''").toString();
+            hotel->database.queryValue("select id from master_base where sta = 'R' and rmno <> '' order by arr")
+                .toString();
+        const auto current = seenStay(stay);
         const auto setRoomState = [&](const QString &state) {
-            hotel->database.run(
-                "update room_no set room_sta = ? where code = (select rmno from master_base where id = ?)",
-                {state, stay});
+            hotel->database.run("update room_no set room_sta = ? where code = ?", {state, current.rmno});
         };
         setRoomState("D");
         QWidget desk;
         desk.show();
-        CheckIns::checkInReservedStays(0, {stay}, {}, {"999"}, {}, {}, {});
+        bool isActionDone = false;
+        CheckIns::checkInReservedStays(0, {{stay, "999", current.guest}},
+                                       {this, [&](const auto &) { isActionDone = true; }}, {});
+        QTRY_VERIFY(clickButton(desk, "yesLabel"));
         QTRY_VERIFY(clickButton(desk, "cancelLabel"));
+        QVERIFY(isActionDone);
         QCOMPARE(hotel->database.queryValue("select sta from master_base where id = ?", {stay}), "R");
         setRoomState("R");
     }
@@ -327,7 +367,8 @@ private Q_SLOTS:
             stays << value(row, "id").toString();
         hotel->database.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                             {stays.value(0), stays.value(1)});
-        CheckIns::checkInReservedStays(0, stays, {}, {}, {}, {}, {});
+        hotel->database.run("update room_no set room_sta = 'R' where room_sta = 'D'");
+        CheckIns::checkInReservedStays(0, {seenStay(stays[0]), seenStay(stays[1])}, {}, {});
         const auto reportCount = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
         QTRY_COMPARE(reportCount("Ida Berg"), 1);
         QTRY_COMPARE(hotel->database.queryValue("select count(*) from master_base where is_send = 'T' and id in (?, ?)",

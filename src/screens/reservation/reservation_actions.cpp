@@ -246,23 +246,20 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .execute =
              [](const RoomSelection &selection, const CompletionHandler &done) {
                  const auto readyRooms = selection.roomsReadyForCheckIn();
-                 const auto ids = savedRoomIds(readyRooms);
-                 QStringList guests, numbers;
-                 for (const auto &room : readyRooms) {
-                     guests << room.name;
-                     numbers << room.rmno;
-                 }
-                 CheckIns::checkInReservedStays(selection.reservation->masterBase.id, ids, guests, numbers,
-                                                FrontDesk::latestArrivalInRows(toVariantRows(readyRooms)),
-                                                {UserManager::sessionContext(),
-                                                 [done, ids](const std::optional<FMasterDto> &reservation) {
-                                                     done();
-                                                     if (!reservation)
-                                                         return;
-                                                     showCheckedInGuestsToast(ids, *reservation);
-                                                     transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
-                                                 }},
-                                                done);
+                 QList<CheckIns::SeenStay> stays;
+                 for (const auto &room : readyRooms)
+                     stays << CheckIns::SeenStay{room.id.toString(), room.rmno, room.name};
+                 CheckIns::checkInReservedStays(
+                     selection.reservation->masterBase.id, stays,
+                     {UserManager::sessionContext(),
+                      [done, ids = savedRoomIds(readyRooms)](const std::optional<FMasterDto> &reservation) {
+                          done();
+                          if (!reservation)
+                              return;
+                          showCheckedInGuestsToast(ids, *reservation);
+                          transferDepositAfterCheckIn(*reservation, "vad_if_together", done);
+                      }},
+                     done);
              }},
         {.caption = "quick_reg_model",
          .isEnabled = [](const RoomSelection &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },

@@ -89,18 +89,14 @@ QList<Action<QVariant>> createGuestRequestActions()
          .execute =
              [](const QVariant &row, const CompletionHandler &done) {
                  // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
-                 const auto openCheckInOfStay = [=](const std::optional<FMasterDto> &stay) {
-                     CheckIns::checkInReservedStays(
-                         value(row, "resrvId").toDouble(), {fieldText(row, "masterId")}, {fieldText(row, "name")},
-                         {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
-                         done.withReplyHandler([](const std::optional<FMasterDto> &reservation) {
-                             if (reservation)
-                                 transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");
-                         }),
-                         done);
-                 };
-                 StayDesk::load(value(row, "masterId").toDouble(), false,
-                                {UserManager::sessionContext(), openCheckInOfStay}, done);
+                 CheckIns::checkInReservedStays(
+                     value(row, "resrvId").toDouble(),
+                     {{fieldText(row, "masterId"), fieldText(row, "rmno"), fieldText(row, "name")}},
+                     done.withReplyHandler([](const std::optional<FMasterDto> &reservation) {
+                         if (reservation)
+                             transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");
+                     }),
+                     done);
              }},
         {.caption = "self_account",
          .icon = "bill",

@@ -101,9 +101,9 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
 
 void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
+    const auto &stay = context.stay;
     CheckIns::checkInReservedStays(
-        context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterGuest.name},
-        {context.stay.masterBase.rmno}, context.stay.masterBase.arr,
+        stay.masterBase.rsvId, {{stay.masterBase.id.toString(), stay.masterBase.rmno, stay.masterGuest.name}},
         {&shownStay,
          [&shownStay, done](const std::optional<FMasterDto> &reservation) {
              shownStay.fetchAndMerge(

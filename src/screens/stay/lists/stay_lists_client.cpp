@@ -325,18 +325,12 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          },
          .execute =
              [](const SelectedStaysAndList &selection, const CompletionHandler &done) {
-                 QStringList stays, guests, rooms;
-                 QVariantList readyStays;
-                 for (const auto &row : selection.rows)
-                     if (canCheckInStay(row)) {
-                         readyStays << row;
-                         stays << stayIdText(row);
-                         guests << value(row, "username").toString();
-                         rooms << value(row, "rmno").toString();
-                     }
+                 QList<CheckIns::SeenStay> stays;
+                 for (const auto &row : filterRows(selection.rows, canCheckInStay))
+                     stays << CheckIns::SeenStay{stayIdText(row), value(row, "rmno").toString(),
+                                                 value(row, "username").toString()};
                  CheckIns::checkInReservedStays(
-                     selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays, guests,
-                     rooms, FrontDesk::latestArrivalInRows(readyStays),
+                     selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num(), stays,
                      {UserManager::sessionContext(),
                       [done](const auto &answer) {
                           done();

@@ -1,9 +1,9 @@
 #include "screens/stay/saving/check_ins.h"
 
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/guest/guest_matching.h"
+#include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
@@ -16,87 +16,36 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
-// Whether the stay has another guest than the one with the name `seenName`. If a colleague has only completed this
-// name, or moved it to the field for the Latin name, it is still the same guest.
-static bool hasOtherGuest(const FMasterDto &stay, const QString &seenName)
+// Whether a colleague has replaced the guest, or moved the guest to another room, since the user has seen the stay. If
+// the name was only entered or completed, or moved to the field for the Latin name, it is still the same guest.
+static bool hasOtherGuestOrRoom(const FMasterDto &current, const CheckIns::SeenStay &seen)
 {
-    const auto &guest = stay.masterGuest;
-    return !seenName.isEmpty() && !MasterUtil::isSameName(seenName, guest.name) &&
-           !MasterUtil::isPartialNameOf(seenName, guest.name) && !MasterUtil::isPartialNameOf(seenName, guest.name2);
+    const auto &guest = current.masterGuest;
+    const bool isSameGuest =
+        seen.guest.isEmpty() || seen.guest == StaticConst::NoName || MasterUtil::isSameName(seen.guest, guest.name) ||
+        MasterUtil::isPartialNameOf(seen.guest, guest.name) || MasterUtil::isPartialNameOf(seen.guest, guest.name2);
+    return current.masterBase.rmno != seen.rmno || !isSameGuest;
 }
 
-// Loads the stays, because colleagues may have changed them since the list was loaded, and passes those that can be
-// checked in to `found`. Shows a message about stays that aren't reserved any more: a second check-in would report
-// their guests to the police again. If a colleague has replaced a guest, or moved one to a room that isn't clean, the
-// user decides. `guests` and `rooms` are the names and room numbers that the user has seen; an empty one isn't
-// compared.
-static void findStaysToCheckIn(const QStringList &stays, const QStringList &guests, const QStringList &rooms,
-                               const Callback<QStringList> &found)
+// Loads the stays in the given order. A stay that doesn't exist any more is empty.
+static void loadStays(const QList<CheckIns::SeenStay> &stays, const Callback<QList<std::optional<FMasterDto>>> &loaded)
 {
-    struct Results
+    struct Replies
     {
-        qsizetype missingReplies;
-        QStringList reservedStayIds, notReservedMessages, newGuestMessages, newRooms;
+        qsizetype missing;
+        QList<std::optional<FMasterDto>> stays;
     };
-    const auto results = std::make_shared<Results>(Results{stays.size(), stays, {}, {}, {}});
+    const auto replies = std::make_shared<Replies>(Replies{stays.size(), {}});
+    replies->stays.resize(stays.size());
     auto *login = UserManager::sessionContext();
-    const auto checkNewRooms = [=] {
-        checkDirtyRooms(results->newRooms, {login, [=] { found(results->reservedStayIds); }}, {},
-                        createFaultMessageCallback(login));
-    };
-    const auto passReservedStays = [=] {
-        const auto message = results->notReservedMessages.join(u'\n');
-        // If no stay can be checked in, continues after the user has read the reason.
-        if (results->reservedStayIds.isEmpty())
-            return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
-                                       {login, [=](TheAlert::Button) { found({}); }}));
-        if (!message.isEmpty())
-            TheAlert::show(message);
-        if (results->newGuestMessages.isEmpty())
-            return checkNewRooms();
-        const auto passIfConfirmed = [=](TheAlert::Button pressed) {
-            pressed == TheAlert::YES ? checkNewRooms() : found({});
-        };
-        TheAlert::show(results->newGuestMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr, {login, passIfConfirmed},
-                       {.defaultButtonFlag = TheAlert::NO});
-    };
     for (qsizetype i = 0; i < stays.size(); ++i) {
-        const auto checkStay = [=, id = stays[i], seenName = guests.value(i),
-                                seenRoom = rooms.value(i)](const std::optional<FMasterDto> &current) {
-            if (!current || current->masterBase.sta != StaySta::RESERVED) {
-                results->reservedStayIds.removeOne(id);
-                results->notReservedMessages
-                    << (current ? FrontDesk::noLongerExpectedMessage(current->masterBase.rmno, current->masterBase.sta)
-                                : Language::text("record_gone"));
-            } else {
-                if (hasOtherGuest(*current, seenName))
-                    results->newGuestMessages << LanguageUtil::getMessage(
-                        Language::text("room_given_meanwhile"), current->masterBase.rmno, current->masterGuest.name);
-                if (!seenRoom.isEmpty() && current->masterBase.rmno != seenRoom)
-                    results->newRooms << current->masterBase.rmno;
-            }
-            if (--results->missingReplies == 0)
-                passReservedStays();
+        const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
+            replies->stays[i] = stay;
+            if (--replies->missing == 0)
+                loaded(replies->stays);
         };
-        StayDesk::load(stays[i].toDouble(), false, {login, checkStay}, createFaultMessageCallback(login));
+        StayDesk::load(stays[i].id.toDouble(), false, {login, handleStay}, createFaultMessageCallback(login));
     }
-}
-
-// Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
-// channel, shows the reason and stops. The lists don't contain the channel, so each stay is loaded.
-static void runIfChannelAllowsEarlyCheckIn(QStringList stays, const QDateTime &due, const Callback<> &proceed)
-{
-    if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
-        return proceed();
-    const auto id = stays.takeFirst().toDouble();
-    const auto checkSalesChannel = [=](const std::optional<FMasterDto> &stay) {
-        if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
-            TheAlert::show(stay->roomAndGuestName() + ": " + Language::text(reason));
-        else
-            runIfChannelAllowsEarlyCheckIn(stays, due, proceed);
-    };
-    StayDesk::load(id, false, {UserManager::sessionContext(), checkSalesChannel});
 }
 
 static void sendCheckIn(Num reservation, const QStringList &stays, const Callback<std::optional<FMasterDto>> &done,
@@ -126,24 +75,72 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                    }});
 }
 
-void CheckIns::checkInReservedStays(Num reservation, const QStringList &stays, const QStringList &guests,
-                                    const QStringList &rooms, const QDateTime &due,
-                                    const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
+// `isConfirmed`: the user has already answered all questions about the stays as they are in `seenStays`.
+static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &seenStays, bool isConfirmed,
+                              const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto checkInStillReserved = [=] {
-        findStaysToCheckIn(stays, guests, rooms, {login, [=](const QStringList &expected) {
-                                                      expected.isEmpty()
-                                                          ? done(std::nullopt)
-                                                          : sendCheckIn(reservation, expected, done, failed);
-                                                  }});
+    const auto checkStays = [=](const QList<std::optional<FMasterDto>> &currentStays) {
+        QStringList stays, rooms, notReservedMessages, changeMessages;
+        QDateTime latestArrival;
+        auto confirmedStays = seenStays;
+        for (qsizetype i = 0; i < currentStays.size(); ++i) {
+            const auto &current = currentStays[i];
+            if (!current || current->masterBase.sta != StaySta::RESERVED) {
+                notReservedMessages << (current ? FrontDesk::noLongerExpectedMessage(current->masterBase.rmno,
+                                                                                     current->masterBase.sta)
+                                                : Language::text("record_gone"));
+                continue;
+            }
+            if (const auto reason = earlyCheckInRefusalReason(*current); !reason.isEmpty())
+                return void(TheAlert::show(current->roomAndGuestName() + ": " + Language::text(reason)));
+            const auto &base = current->masterBase;
+            const auto &name = current->masterGuest.name;
+            if (hasOtherGuestOrRoom(*current, seenStays[i]))
+                changeMessages << LanguageUtil::getMessage(Language::text("room_given_meanwhile"), base.rmno, name);
+            confirmedStays[i] = {seenStays[i].id, base.rmno, name};
+            stays << seenStays[i].id;
+            rooms << base.rmno;
+            latestArrival = std::max(latestArrival, base.arr);
+        }
+        const Callback<> stop{login, [=] { done(std::nullopt); }};
+        const auto message = notReservedMessages.join(u'\n');
+        // If no stay can be checked in, continues after the user has read the reason.
+        if (stays.isEmpty())
+            return void(TheAlert::show(message, Language::infoAlert(), TheAlert::OK, nullptr,
+                                       {login, [=](TheAlert::Button) { stop(); }}));
+        const auto send = [=] {
+            if (!message.isEmpty())
+                TheAlert::show(message);
+            sendCheckIn(reservation, stays, done, failed);
+        };
+        if (isConfirmed && changeMessages.isEmpty())
+            return send();
+        // If the user has answered a question, colleagues may have changed the stays while it was open.
+        const auto sendOrCheckAgain = [=, action = UserActionId::current()] {
+            UserActionId::current().isNewerThan(action)
+                ? confirmAndCheckIn(reservation, confirmedStays, true, done, failed)
+                : send();
+        };
+        const auto checkRooms = [=] {
+            checkDirtyRooms(rooms, {login, sendOrCheckAgain}, stop, createFaultMessageCallback(login));
+        };
+        const auto checkArrivalAndRooms = [=] { confirmCheckInBeforeReservedDay(latestArrival, {login, checkRooms}); };
+        if (changeMessages.isEmpty())
+            return checkArrivalAndRooms();
+        TheAlert::show(
+            changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"), Language::infoAlert(),
+            TheAlert::YES | TheAlert::NO, nullptr,
+            {login, [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? checkArrivalAndRooms() : stop(); }},
+            {.defaultButtonFlag = TheAlert::NO});
     };
-    const auto checkRooms = [=] {
-        checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, createFaultMessageCallback(login));
-    };
-    runIfChannelAllowsEarlyCheckIn(stays, due, {login, [=] {
-                                                    confirmCheckInBeforeReservedDay(due, {login, checkRooms});
-                                                }});
+    loadStays(seenStays, {login, checkStays});
+}
+
+void CheckIns::checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
+                                    const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed)
+{
+    confirmAndCheckIn(reservation, stays, false, done, failed);
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)

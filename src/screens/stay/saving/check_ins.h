@@ -4,11 +4,17 @@
 
 namespace CheckIns {
 
-// Checks in reserved stays, each into its assigned room. `guests` are the names that the user has seen. If a colleague
-// has replaced one of these guests, asks the user first. `due` is the latest arrival among the stays. `done` receives
-// the reservation if its deposit may have to be transferred to one of the stays, and otherwise an empty value.
-void checkInReservedStays(Num reservation, const QStringList &stays, const QStringList &guests,
-                          const QStringList &rooms, const QDateTime &due,
+// A reserved stay as a list or form shows it to the user.
+struct SeenStay
+{
+    QString id, rmno, guest;
+};
+
+// Checks in reserved stays, each into its assigned room. Colleagues may have changed the stays since the user has seen
+// them, so all checks and questions use the current ones. If a stay now has another guest or room, asks the user first.
+// `done` receives the reservation if its deposit may have to be transferred to one of the stays, and otherwise an empty
+// value.
+void checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
                           const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
 // Checks in walk-ins, each into a separate room. `done` receives the stays that were checked in. The user sees a
 // message about the others.
