@@ -236,6 +236,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("settle_taking")));
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 100 "
                   "from master_base where rmno = '807' and sta = 'I'");
+        // The folio below the form is still being loaded when the next part is paid.
+        journey.sendHotelCommand("trouble?call=listAccountByAccntWithPage&kind=stall");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_taking")));
         QTest::qWait(1100);
         journey.type("100\n\n");

@@ -21,6 +21,7 @@
 #include "ui/grids/page_bar.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -248,15 +249,22 @@ void CheckinInfo::reloadWhileKeysWait()
             pause->reset();
     };
     connect(contextWhileOpen(), &QObject::destroyed, endPause); // the user has left the folio
-    // If the server is slow, the window shows that it is busy, and the user can stop waiting.
-    QTimer::singleShot(1000, contextWhileOpen(), [this, pending, endPause] {
+    // If the server is slow, the window shows that it is busy, and the user can stop waiting. While a dialog covers the
+    // folio, the user can go on there, for example with the next part of a payment.
+    auto *slowReloadTimer = new QTimer(contextWhileOpen());
+    connect(slowReloadTimer, &QTimer::timeout, this, [this, slowReloadTimer, pending, endPause] {
+        const auto pause = pending.lock();
+        if (pause && Popup::isCoveredByModalPopup(this))
+            return;
         const auto stopWaiting = [this, endPause] {
             outdatedFolioWarning->show();
             endPause();
         };
-        if (const auto pause = pending.lock())
+        if (pause)
             *pause = Service::createWindowBlockingToken({this, stopWaiting});
+        slowReloadTimer->deleteLater();
     });
+    slowReloadTimer->start(1000);
     const ActionCallScope reload({}, inputPause);
     pageBar->reload();
 }
