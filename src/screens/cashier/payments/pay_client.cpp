@@ -4,6 +4,7 @@
 #include "app/records/selected_row_actions.h"
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
+#include "base/user_action.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/cashier_shift.h"
@@ -679,8 +680,11 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
              setEnteringSale(false);
              showEnteredOrSelectedSale();
              reloadClosedSales();
-             if (fields->value("copies").toInt() > 0)
+             if (fields->value("copies").toInt() > 0) {
+                 // The print dialog opens by itself here, so the keys that are meant for the next sale don't go to it.
+                 const UserActionScope noUserAction{UserActionId()};
                  printSaleReceipt(closeId);
+             }
          }},
         {this, [=, this](Fault fault) {
              isPosting = false;
