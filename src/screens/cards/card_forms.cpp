@@ -259,13 +259,14 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
         change(reversed, reversed);
     };
     const auto entryDescription = localizedValue(view.selectedEntry, "ta_descript|ta_descript_en").toString();
+    // Keys that were typed before the form opened are ignored. Otherwise, a second Enter would reverse the entry before
+    // the user has seen the amount.
     (new FormDialog("card_reverse", QVariantMap(),
                     {view.createCardDescriptionField(),
                      {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                      {"remark", "folio_reason", new QLineEdit}},
                     sendReversal))
         ->open(done);
-    TypeAhead::passQueuedInputToOpenedForm();
 }
 
 // Sets how much the account may be overdrawn.
