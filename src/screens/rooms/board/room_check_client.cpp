@@ -267,6 +267,8 @@ RoomCheckClient::RoomCheckClient()
             updateAlertAndGetSoundFiles();
     });
     connect(guestClassButtons, &SingleChoiceButtonBar::changedByUser, requestListView, &ListView::refilterLoadedRows);
+    // Without a selection, no action can apply to the previous room if the user doesn't press Enter after the number.
+    connect(rmnoInput, &QLineEdit::textEdited, requestListView->grid, &Grid::clearSelection);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(depDateDf, &DropField::changedByUser, this, [this] {
@@ -396,10 +398,11 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
             requestListView->setFocus();
             return;
         }
+    if (rmnoInput->text().isEmpty())
+        return;
     rmnoInput->selectAll();
-    // Ignores the following keys. Otherwise, Alt+2 would finish the request of another room.
-    if (!rmnoInput->text().isEmpty())
-        TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), rmnoInput->text()));
+    requestListView->grid->clearSelection();
+    TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), rmnoInput->text()));
 }
 
 QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
