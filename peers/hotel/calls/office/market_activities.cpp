@@ -57,7 +57,8 @@ QVariantList createQuotaCalendar(Call &call, const MarketActivity &activity, con
     const auto codes =
         call.database.queryRows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
                                 {activity.code + "", activity.codeGroup + ""});
-    for (auto day = activity.beginDatetime.date(); day <= activity.endDatetime.date(); day = day.addDays(1)) {
+    for (auto day = activity.beginDatetime.date(); day.isValid() && day <= activity.endDatetime.date();
+         day = day.addDays(1)) {
         QVariantMap row{{"date", day.startOfDay()}};
         for (const auto &type : types) {
             auto quota = findRoomTypeQuota(rules, day, type.code);
