@@ -18,7 +18,10 @@ static bool isReplayingClick = false;
 
 bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
 
-void allowClicksToBypassQueue(QWidget *panel) { panel->setProperty(bypassesClickQueueProperty, true); }
+void allowClicksToBypassQueue(QWidget *panel, bool isAllowed)
+{
+    panel->setProperty(bypassesClickQueueProperty, isAllowed);
+}
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function. If a button shows a changing number, it has an object name, which is used instead.

@@ -19,7 +19,7 @@ public:
 
 // Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
 // what the program is waiting for.
-void allowClicksToBypassQueue(QWidget *panel);
+void allowClicksToBypassQueue(QWidget *panel, bool isAllowed = true);
 
 // Whether a mouse button is pressed, or a queued click is being replayed.
 bool isHandlingClick();

@@ -24,6 +24,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/unsaved_changes.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -123,6 +124,10 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
                                std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited));
     };
     new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
+    connect(cancel, &QPushButton::clicked, this, [this] {
+        TypeAhead::discardQueuedInput();
+        stopWaitingForMember();
+    });
 }
 
 void QuickBookingPanel::opened()
@@ -147,6 +152,8 @@ QString QuickBookingPanel::selectedGuestTypeCode() const
 void QuickBookingPanel::start(Mode newMode)
 {
     bookingMode = newMode;
+    // "Cancel" also works while the program waits for replies that it needs before the check-in.
+    allowClicksToBypassQueue(cancel);
     ::setText(captionLabel, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     setRoomNumbersText({});
@@ -327,17 +334,19 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
     FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
 }
 
+void QuickBookingPanel::stopWaitingForMember()
+{
+    if (const auto lookup = runningMemberLookup.lock())
+        lookup->reset();
+}
+
 void QuickBookingPanel::applyActionToSelectedRooms()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
     if (const auto windowBlockedUntilBooked = runningMemberLookup.lock()) {
-        const auto stopWaiting = [this] {
-            if (const auto lookup = runningMemberLookup.lock())
-                lookup->reset();
-        };
         // Holds back the next keys, which are for the guest's name.
-        *windowBlockedUntilBooked = Service::createWindowBlockingToken({this, stopWaiting});
+        *windowBlockedUntilBooked = Service::createWindowBlockingToken({this, [this] { stopWaitingForMember(); }});
         return;
     }
     if (!companyInput->isEmptyOrAcceptedCode())
@@ -351,7 +360,8 @@ void QuickBookingPanel::applyActionToSelectedRooms()
         for (const auto &room : std::as_const(selectedRooms))
             if (isRoomDirtyCallback(room.rmno))
                 dirtyRooms << room.rmno;
-        return confirmDirtyRoomCheckIn(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
+        return confirmDirtyRoomCheckIn(dirtyRooms.join(", "),
+                                       {contextWhileOpen(), [this] { validateRatesAndCheckIn(0); }});
     }
     QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(roomTypeRateEditors))
@@ -369,7 +379,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     for (int i = firstRateEditor; i < roomTypeRateEditors.size(); ++i)
         if (!roomTypeRateEditors[i]->rmtype().isEmpty())
             return roomTypeRateEditors[i]->validateRate(
-                {this, [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
+                {contextWhileOpen(), [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
                      // `typeAheadPause` holds back the keys that the user presses during the check. They are meant for
                      // the guest's name, which the user enters on the next screen.
                      validateRatesAndCheckIn(i + 1);
@@ -379,8 +389,9 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         if (const auto error = rate->hourlyBookingError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
-    pricing.checkRatecodeIsOffered(
-        {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { checkInSelectedRooms(); }});
+    pricing.checkRatecodeIsOffered({contextWhileOpen(), [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
+                                        checkInSelectedRooms();
+                                    }});
 }
 
 void QuickBookingPanel::checkInSelectedRooms()
@@ -393,6 +404,7 @@ void QuickBookingPanel::checkInSelectedRooms()
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->currentRate()});
     const auto stays = QuickStays::copyStayForEachRoom(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     const auto sendStays = [this](const QList<FMasterDto> &stays) {
+        allowClicksToBypassQueue(cancel, false); // the check-in can't be cancelled any more
         CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &checkedInStays) {
                                              Q_EMIT guestsCheckedIn(checkedInStays);
                                          }});
@@ -400,12 +412,13 @@ void QuickBookingPanel::checkInSelectedRooms()
     // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())
         return sendStays(stays);
-    RatecodeFacadeService::findCodeRatecode(stayTemplate.masterBase.ratecode, {},
-                                            {this, [stays, sendStays](const std::optional<CodeRatecode> &rate) {
-                                                 auto staysWithPackages = stays;
-                                                 for (auto &stay : staysWithPackages)
-                                                     if (rate)
-                                                         stay.masterBase.packages = rate->packages;
-                                                 sendStays(staysWithPackages);
-                                             }});
+    RatecodeFacadeService::findCodeRatecode(
+        stayTemplate.masterBase.ratecode, {},
+        {contextWhileOpen(), [stays, sendStays](const std::optional<CodeRatecode> &rate) {
+             auto staysWithPackages = stays;
+             for (auto &stay : staysWithPackages)
+                 if (rate)
+                     stay.masterBase.packages = rate->packages;
+             sendStays(staysWithPackages);
+         }});
 }

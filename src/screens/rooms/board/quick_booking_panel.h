@@ -54,6 +54,7 @@ private:
     void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
     void fetchAndApplyMember(const QString &cardNo, bool isSelf);
+    void stopWaitingForMember();
     void validateRatesAndCheckIn(int firstRateEditor);
     void checkInSelectedRooms();
 
