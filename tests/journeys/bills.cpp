@@ -49,8 +49,9 @@ private Q_SLOTS:
         journey.takeGuestDisplayScreenshot("signing");
         QVERIFY(journey.click(journey.uiText("sure")));
         QVERIFY(journey.waitForText(journey.uiText("sign_complete")));
-        journey.pressKey("Return");
+        journey.pressKey("Escape"); // accepts the signature, and doesn't ask the guest to sign again
         QVERIFY(journey.waitForTextGone(journey.uiText("sign_complete")));
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("sign_here")));
         journey.takeScreenshot("signed");
         QVERIFY(hotel.queryValue(
                     "select substr(extra_flag, 20, 1) from master_base where rmno = '807' and sta = 'I'") == "1");

@@ -170,18 +170,14 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBill)
 {
     view->reload();
-    auto *signatureQuestion = TheAlert::show(
-        Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-        {this,
-         [this, signedBill](TheAlert::Button pressed) {
-             if (pressed == TheAlert::YES && signatureWindow)
-                 signatureWindow->close();
-             else if (pressed == TheAlert::CANCEL)
-                 signatureWindow ? signatureWindow->openSignatureField() : startSignatureOnSecondScreen(signedBill);
-         }},
-        {.defaultButtonFlag = TheAlert::YES,
-         .cancelLabel = Language::text("sign_again"),
-         .yesLabel = Language::text("sure")});
+    auto *signatureQuestion = offerToSignAgain(Language::text("sign_complete"),
+                                               {this, [this, signedBill](bool signsAgain) {
+                                                    if (signsAgain)
+                                                        signatureWindow ? signatureWindow->openSignatureField()
+                                                                        : startSignatureOnSecondScreen(signedBill);
+                                                    else if (signatureWindow)
+                                                        signatureWindow->close();
+                                                }});
     signatureQuestion->dragTo({signatureQuestion->x(), 0}); // at the top, so that it doesn't cover the signature
     window()->raise();
     window()->activateWindow();

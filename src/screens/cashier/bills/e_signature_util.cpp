@@ -57,6 +57,13 @@ void showSigningError(const BillOrReportRequest &bill, const QString &text, cons
 
 } // namespace
 
+TheAlert *offerToSignAgain(const QString &message, const Callback<bool> &answered)
+{
+    const auto handleAnswer = [answered](TheAlert::Button pressed) { answered(pressed == TheAlert::YES); };
+    return TheAlert::show(message, Language::infoAlert(), TheAlert::OK | TheAlert::YES, nullptr,
+                          {answered, handleAnswer}, {.yesLabel = Language::text("sign_again")});
+}
+
 ESignatureUtil &ESignatureUtil::getInstance()
 {
     static QPointer<ESignatureUtil> instance;
@@ -80,14 +87,10 @@ void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill, const Si
         startSigning(newBill, newAnchor);
         return;
     }
-    // "Sign again" isn't the Cancel button, because Esc mustn't interrupt the guest.
-    TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::YES, nullptr,
-                   {this,
-                    [=, this](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            startSigning(newBill, newAnchor);
-                    }},
-                   {.yesLabel = Language::text("sign_again")});
+    offerToSignAgain(Language::text("last_sign_finish"), {this, [=, this](bool signsAgain) {
+                                                              if (signsAgain)
+                                                                  startSigning(newBill, newAnchor);
+                                                          }});
 }
 
 void ESignatureUtil::startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newAnchor)

@@ -4,6 +4,12 @@
 #include "device/device_channel.h"
 #include "hotel/bill/signature.h"
 
+class TheAlert;
+
+// Shows a message with the buttons "OK" and "Sign again", and passes on whether the user pressed "Sign again". Esc does
+// the same as "OK", because it mustn't interrupt the guest.
+TheAlert *offerToSignAgain(const QString &message, const Callback<bool> &answered);
+
 // Lets a guest sign a bill on the signature pad. Afterwards, the pad displays the signed bill until the user closes it.
 // The pad reads the bill from a folder shared with the device gateway. The files in this folder are deleted afterwards.
 class ESignatureUtil : public QObject
