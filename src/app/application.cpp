@@ -69,7 +69,7 @@ QString ApplicationWindow::initializeServices()
     UnansweredRequests::start();
     LanguageUtil::initLocale();
     if (inMemory)
-        error = (error + u'\n' + LanguageUtil::getMessage(BasicLanguage::text("storage_in_memory"), folder)).trimmed();
+        error = (error + u'\n' + Language::text("basic:storage_in_memory", folder)).trimmed();
     return error;
 }
 

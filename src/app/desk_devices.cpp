@@ -61,7 +61,7 @@ void showPrinterTimeout(const QString &document)
 void handlePrintReply(const QString &document, const DeviceReply &reply)
 {
     if (!reply.isSuccess())
-        return showPrintError(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
+        return showPrintError(document, Language::text("print_faild", reply.field(2)));
     removeFromPendingPrintJobs(document);
     NoticeBar::removeNotice("printer" + document); // showPrinterTimeout() has shown it
     if (pendingPrintJobs().isEmpty())

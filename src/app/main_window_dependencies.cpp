@@ -7,5 +7,5 @@ MainWindowDependencies mainWindowDependencies;
 
 void showMissingFeatureMessage(const QString &caption)
 {
-    TheAlert::show(LanguageUtil::getMessage(Language::text("not_there_yet"), Language::text(caption)));
+    TheAlert::show(Language::text("not_there_yet", Language::text(caption)));
 }

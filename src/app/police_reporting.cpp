@@ -16,10 +16,7 @@ namespace {
 
 bool wasPoliceReportFailureShown = false; // whether the user has been informed that reports can't be sent at the moment
 
-QString pendingReportsText(qsizetype count)
-{
-    return u'\n' + LanguageUtil::getMessage(Language::text("police_reports_wait"), int(count));
-}
+QString pendingReportsText(qsizetype count) { return u'\n' + Language::text("police_reports_wait", count); }
 
 // Shows a notice instead of a dialog, because a dialog would interrupt a user who is already entering the next guest.
 void showPoliceReportNotice(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})

@@ -35,8 +35,8 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &foundRight
         parts.append((parent == foundRights.end() ? QString() : localizedRightName(*parent) + " - ") + key +
                      (Language::locale().startsWith("zh") ? "" : " ") + localizedRightName(*right));
     }
-    return unknown.isEmpty() ? LanguageUtil::getMessage(Language::text("no_authority"), parts.join(" | "))
-                             : LanguageUtil::getMessage(Language::text("no_authority_define"), unknown.join(u','));
+    return unknown.isEmpty() ? Language::text("no_authority", parts.join(" | "))
+                             : Language::text("no_authority_define", unknown.join(u','));
 }
 
 QStringList toStringList(const QVariant &value)
@@ -112,9 +112,7 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
     auto *owner = UserManager::sessionContext();
     UserAuthTempFacadeService::findUserAuthByCodes(
         keys, {owner, [keys](const QList<UserAuth> &known) { TheAlert::show(missingRightsText(keys, known)); }},
-        {owner, [keys](const Fault &) {
-             TheAlert::show(LanguageUtil::getMessage(Language::text("no_authority_descript"), keys));
-         }});
+        {owner, [keys](const Fault &) { TheAlert::show(Language::text("no_authority_descript", keys)); }});
 }
 
 void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused,
@@ -133,9 +131,8 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
              if (isGrantable)
                  promptSupervisor(*right, affected, granted, refused);
              else if (alert)
-                 TheAlert::show(right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code,
-                                                                 localizedRightName(*right))
-                                      : LanguageUtil::getMessage(Language::text("no_authority_define"), key),
+                 TheAlert::show(right ? Language::text("right_refused", right->code, localizedRightName(*right))
+                                      : Language::text("no_authority_define", key),
                                 Language::text("right_refused_title"), TheAlert::OK, nullptr,
                                 {owner, [refused](TheAlert::Button) { refused(); }});
              else

@@ -48,9 +48,8 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandle
     sendTimer.setTimerType(Qt::PreciseTimer);
     connectTimeoutTimer.setSingleShot(true);
     connect(&sendTimer, &QTimer::timeout, this, &DeviceChannel::sendNextCommand);
-    connect(&connectTimeoutTimer, &QTimer::timeout, this, [this] {
-        handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayHostAndChannel));
-    });
+    connect(&connectTimeoutTimer, &QTimer::timeout, this,
+            [this] { handleConnectionLoss(Language::text("intsocket_check", gatewayHostAndChannel)); });
 }
 
 DeviceChannel::~DeviceChannel()
@@ -158,7 +157,7 @@ void DeviceChannel::connectToGateway()
         const auto key = error == QTcpSocket::RemoteHostClosedError ? "intsocket_closed"
                          : error == QTcpSocket::SocketAccessError   ? "intsocket_securityError"
                                                                     : "intsocket_check";
-        handleConnectionLoss(LanguageUtil::getMessage(Language::text(key), gatewayHostAndChannel));
+        handleConnectionLoss(Language::text(key, gatewayHostAndChannel));
     });
     connectTimeoutTimer.start(connectTimeout);
     socket->connectToHost(connectedAddress.host, connectedAddress.port);
@@ -189,7 +188,7 @@ void DeviceChannel::readReplies()
             return;
     }
     if (frameReader.hasInvalidData())
-        handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayHostAndChannel));
+        handleConnectionLoss(Language::text("intsocket_check", gatewayHostAndChannel));
 }
 
 void DeviceChannel::handleConnectionLoss(const QString &error)

@@ -82,8 +82,7 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
         const auto fields = guest.scanText.split(u',');
         const auto birth = fields.value(3), digits = birthDigitsFromTextOrId(birth, guest.idNo);
         if (digits.startsWith(u"0000") || digits.mid(4, 2) == u"00" || digits.mid(6) == u"00") {
-            skipped += LanguageUtil::getMessage(Language::text("police_birth_wrong"), guest.name,
-                                                birth.size() == 11 ? birth : guest.idNo);
+            skipped += Language::text("police_birth_wrong", guest.name, birth.size() == 11 ? birth : guest.idNo);
             continue;
         }
         if (const auto sex = fields.value(1).trimmed(); sex != u"女" && sex != u"2")

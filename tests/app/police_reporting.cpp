@@ -160,7 +160,7 @@ private Q_SLOTS:
                        {this, [&](const Http::Response &) { isFailureSimulated = true; }});
         QTRY_VERIFY(isFailureSimulated);
         PoliceReporting::storeReportAndReturnSender("CHECKIN", 1001)();
-        const auto notice = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
+        const auto notice = Language::text("police_reports_wait", 1);
         const auto isNoticeShown = [&] {
             const auto labels = mainWindow.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(),

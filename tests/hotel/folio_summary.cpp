@@ -71,8 +71,8 @@ private Q_SLOTS:
         };
         QCOMPARE(reversal("ACZC").transactionsToReverse.size(), 3);
         QVERIFY(reversal("ACZC").needsManualReversal);
-        QCOMPARE(reversal("ACC").confirmationText(), LanguageUtil::getMessage(Language::text("revoCheck_info3"), 1, 2));
-        QCOMPARE(reversal("CC").confirmationText(), LanguageUtil::getMessage(Language::text("revoCheck_info2"), 2));
+        QCOMPARE(reversal("ACC").confirmationText(), Language::text("revoCheck_info3", 1, 2));
+        QCOMPARE(reversal("CC").confirmationText(), Language::text("revoCheck_info2", 2));
         QVERIFY(reversal("Z").confirmationText().isEmpty());
         QVERIFY(reversal("CA", "D").hasIrreversiblePayment && !reversal("C", "D").hasIrreversiblePayment);
     }

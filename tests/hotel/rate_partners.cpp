@@ -80,9 +80,9 @@ private Q_SLOTS:
         const auto dayFromNow = [&](int days) { return now.date().addDays(days).startOfDay(); };
         const QVariantMap card{
             {"card_no", "V1"}, {"sta", sta}, {"date_begin", dayFromNow(begins)}, {"date_end", dayFromNow(ends)}};
-        const auto expected = fault.isEmpty() ? QString()
-                                              : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
-                                                                         DateUtils::formatDate(dayFromNow(begins)));
+        const auto expected = fault.isEmpty()
+                                  ? QString()
+                                  : Language::text(fault, QString("V1"), DateUtils::formatDate(dayFromNow(begins)));
         setHotelOption("member", "validate_card_date", "T");
         QCOMPARE(MivoUtil::memberCardUseError(card, now), expected);
         setHotelOption("member", "validate_card_date", "F");

@@ -576,7 +576,7 @@ private Q_SLOTS:
               {CardPayment::fromUnpostedFolioLine(createPaymentLine(-90)), "refund_of"},
               {CardPayment::makeHold(hold), "hold_of"},
               {CardPayment::makeHoldRelease(hold), "release_of"}}) {
-            const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
+            const auto text = Language::text(kind, "90.00");
             practiceDevices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             QVERIFY2(errorText.contains(text), qPrintable(errorText));

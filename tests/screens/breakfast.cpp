@@ -101,8 +101,7 @@ private Q_SLOTS:
             const auto room = value(occupiedRooms[guest * 7 % occupiedRooms.size()], "rmno").toString();
             setCardOnReader("0" + room);
             if (remainingMeals[room] > 0) {
-                const auto answer =
-                    LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, --remainingMeals[room]);
+                const auto answer = Language::text("meal_eaten", room, 1, --remainingMeals[room]);
                 QTRY_COMPARE(statusText(), answer);
                 ++expectedMeals;
             } else {
@@ -139,11 +138,11 @@ private Q_SLOTS:
         failNextCall(*hotel, "readDoorcardMapbyLockNo", "cut");
         failNextCall(*hotel, "breakFastUsed", "cut");
         setCardOnReader("0" + room);
-        QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
+        QTRY_COMPARE(statusText(), Language::text("meal_eaten", room, 1, 1));
         QCOMPARE(recordedMealCount(), 1);
         removeCard();
         setCardOnReader("0" + room); // the other guest of the room
-        QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
+        QTRY_COMPARE(statusText(), Language::text("meal_eaten", room, 1, 0));
         QCOMPARE(recordedMealCount(), 2);
     }
 
@@ -158,7 +157,7 @@ private Q_SLOTS:
         QTRY_COMPARE(statusText(), Language::text("meal_welcome"));
         removeCard();
         setCardOnReader("0" + room);
-        QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
+        QTRY_COMPARE(statusText(), Language::text("meal_eaten", room, 1, 0));
     }
 
     void removedCardClearsRoom()

@@ -79,7 +79,7 @@ private Q_SLOTS:
             QVERIFY(TypeAhead::queuesNewInput());
         }
         QTRY_VERIFY(!TypeAhead::queuesNewInput());
-        const auto refusal = LanguageUtil::getMessage(Language::text("search_refused"), "303");
+        const auto refusal = Language::text("search_refused", "303");
         for (const auto *note : mail.findChildren<QLabel *>())
             QVERIFY2(note->text() != refusal, "the search must find the guest");
     }

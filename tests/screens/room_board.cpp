@@ -35,7 +35,7 @@ private Q_SLOTS:
         const auto showsRoomCount = [&](int rooms) {
             const auto labels = board.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(), [rooms](const QLabel *label) {
-                return label->text() == LanguageUtil::getMessage(Language::text("board_rooms_counted"), rooms);
+                return label->text() == Language::text("board_rooms_counted", rooms);
             });
         };
         board.show();

@@ -367,7 +367,7 @@ private Q_SLOTS:
         const auto idNo = idNoOfReturningGuest();
         typeIdNo(idNo);
         QTest::keyClicks(QApplication::focusWidget(), "138");
-        QTRY_VERIFY(isTextVisible(LanguageUtil::getMessage(Language::text("guest_was_here"), idNo)));
+        QTRY_VERIFY(isTextVisible(Language::text("guest_was_here", idNo)));
         QTest::keyClicks(QApplication::focusWidget(), "00002222");
         QCOMPARE(enteredGuest(0).mobile, "13800002222");
         QVERIFY(!enteredGuest(0).name.isEmpty());
@@ -427,8 +427,7 @@ private Q_SLOTS:
         typeIntoField("name", "Ann Able");
         typeIdNo(number);
         QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
-        QVERIFY(
-            isTextVisible(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
+        QVERIFY(isTextVisible(Language::text("number_of_another", number, "沈若兰", "Ann Able")));
         int allowedSaves = 0;
         const auto runChecksAndAnswer = [&](const char *answer = nullptr) {
             guestsEditor->runSaveChecks({this, [&] { ++allowedSaves; }});
@@ -654,8 +653,7 @@ private Q_SLOTS:
         guestsEditor->setPageValues();
         Q_EMIT guestsEditor->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
-        QTRY_VERIFY(isTextVisible(
-            LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
+        QTRY_VERIFY(isTextVisible(Language::text("document_in_place", "李明", "李明 990101198803121226")));
     }
 
     // Another guest in the house has the same passport number. Unlike for ID cards, this only causes a notice, and the

@@ -542,8 +542,8 @@ private Q_SLOTS:
         for (const auto &[edited, base] : {std::pair(editedStay, loaded), reloadedForm}) {
             QString error;
             mergeAndSaveEdits(edited, base, {}, {this, [&](const Fault &fault) { error = fault.faultString; }});
-            QTRY_COMPARE(error, LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), loaded.masterBase.rmno,
-                                                         loaded.masterGuest.name));
+            QTRY_COMPARE(error,
+                         Language::text("stay_given_meanwhile", loaded.masterBase.rmno, loaded.masterGuest.name));
         }
         // The colleague undoes the check-in. The save must not check in the new guest.
         setStatus("R");
@@ -848,7 +848,7 @@ private Q_SLOTS:
         const Num id = value(card, "accnt").toDouble();
         const auto rmno = value(card, "rmno").toString(), endsEarlyText = Language::text("door_card_ends_early");
         const auto opensOldRoomText = [&](const QString &room) {
-            return LanguageUtil::getMessage(Language::text("door_card_opens_old"), rmno, room);
+            return Language::text("door_card_opens_old", rmno, room);
         };
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto previousStay = before;

@@ -626,7 +626,7 @@ private Q_SLOTS:
                                            << "Foreign" + incompleteCodeError;
         QTest::newRow("moved out of the category") << "^^"
                                                    << "Cash" + incompleteCodeError;
-        QTest::newRow("unknown code") << "zz" << LanguageUtil::getMessage(Language::text("code_not_in_list"), "zz");
+        QTest::newRow("unknown code") << "zz" << Language::text("code_not_in_list", "zz");
     }
     // The user leaves the field with an invalid code. If the previous code were restored, a second press of the button
     // would post the payment under that one.

@@ -122,7 +122,7 @@ void NoticeBar::updateContent()
         textShownSince.start();
     text->setText(notice.text);
     hiddenNoticesLabel->setVisible(notices.size() > 1);
-    auto hiddenNoticesText = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
+    auto hiddenNoticesText = Language::text("notice_more", notices.size() - 1);
     for (const auto topic : {MoneyOrBusinessDay, General, WaitingGuest}) {
         const auto next = std::find_if(notices.begin() + 1, notices.end(),
                                        [&](const Notice &other) { return other.priority == topic; });

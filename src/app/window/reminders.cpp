@@ -71,9 +71,8 @@ QString Reminders::createReceivedSettingQuestion(const AsyncMessageUtil::SharedS
 {
     const auto localSetting = LocalSettings::find(setting.key);
     const auto value = setting.value.isEmpty() && localSetting ? localSetting->given : setting.value;
-    return LanguageUtil::getMessage(Language::text("message_setting_offered"), value.simplified(),
-                                    localSetting ? Language::text(localSetting->caption) : QString(),
-                                    workStation.simplified());
+    return Language::text("message_setting_offered", value.simplified(),
+                          localSetting ? Language::text(localSetting->caption) : QString(), workStation.simplified());
 }
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
@@ -152,8 +151,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     for (const auto &alarm : std::as_const(alarms))
         notices << NoticeBar::Notice{
             noticeNameOf(alarm),
-            LanguageUtil::getMessage(Language::text("notice_reminder"), DateUtils::format(alarm.times, "MM-DD JJ:NN"),
-                                     alarm.body),
+            Language::text("notice_reminder", DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),
             {{"yes_deal",
               {this,
                [alarm] {
@@ -220,10 +218,9 @@ void Reminders::handleNewBusinessDay()
     NoticeBar::removeNotice("audit");
     if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0)
         NoticeBar::removeNotice("bizdate");
-    NoticeBar::showNotice("day",
-                          LanguageUtil::getMessage(Language::text("business_day_begun"),
-                                                   DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)),
-                          {}, NoticeBar::MoneyOrBusinessDay);
+    NoticeBar::showNotice(
+        "day", Language::text("business_day_begun", DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)), {},
+        NoticeBar::MoneyOrBusinessDay);
     if (auto *area = Views::middleContent(); area && area->currentClient())
         area->currentClient()->handleNewBusinessDay();
 }

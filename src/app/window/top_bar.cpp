@@ -167,7 +167,7 @@ void TopContent::updateDayUseNotice()
     if (notifiedDayUseRooms.isEmpty())
         NoticeBar::removeNotice("dayUse");
     else
-        NoticeBar::showNotice("dayUse", LanguageUtil::getMessage(Language::text("day_use_due"), notifiedDayUseRooms),
+        NoticeBar::showNotice("dayUse", Language::text("day_use_due", notifiedDayUseRooms),
                               {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
 }
 

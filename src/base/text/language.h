@@ -16,6 +16,9 @@ public:
     // of the list "sizes". For an item with a code and a description, returns the description. Unknown keys are logged
     // and returned unchanged.
     static QString text(const QString &key);
+    // Fills in the arguments like LanguageUtil::getMessage().
+    template <class... T>
+    static QString text(const QString &key, const T &...arguments);
     static bool hasText(const QString &key);
     // Returns the items of a text that contains a JSON list.
     static QVariantList itemsOfListText(const QString &key);
@@ -82,3 +85,9 @@ QString getMessage(const QString &message, const T &...arguments)
 }
 
 } // namespace LanguageUtil
+
+template <class... T>
+QString Language::text(const QString &key, const T &...arguments)
+{
+    return LanguageUtil::getMessage(text(key), arguments...);
+}

@@ -45,8 +45,7 @@ QString userStorePath() { return storePathWithHotelCode({}, {UserManager::getUse
 static QString describePosting(const char *text, Money amount, const QString &code)
 {
     const auto amountText = amount.toString();
-    return LanguageUtil::getMessage(Language::text(text),
-                                    code.isEmpty() ? amountText : QStringLiteral("%1 (%2)").arg(amountText, code));
+    return Language::text(text, code.isEmpty() ? amountText : QStringLiteral("%1 (%2)").arg(amountText, code));
 }
 
 QString PendingRequest::describePayment(Money payment, const QString &way)
@@ -346,12 +345,11 @@ static QString sentAtText(const PendingRequest &sent)
 Fault PendingRequest::createPendingFault() const
 {
     if (isDone)
-        return makeAlreadyProcessedFault(LanguageUtil::getMessage(Language::text("underway_done"), text));
+        return makeAlreadyProcessedFault(Language::text("underway_done", text));
     Fault fault;
     fault.kind = Fault::TimedOut;
-    fault.faultString =
-        LanguageUtil::getMessage(Language::text(mayBeInTransit() ? "underway_open" : "underway_late"), text,
-                                 sentAtText(*this), formatTimeOrDate(latestPossibleRequestArrival(*this)));
+    fault.faultString = Language::text(mayBeInTransit() ? "underway_open" : "underway_late", text, sentAtText(*this),
+                                       formatTimeOrDate(latestPossibleRequestArrival(*this)));
     if (onPhone && !mayBeInTransit())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.requestState = {.pendingSubjects = {subject}, .isSafeToResend = !mayBeInTransit(), .isPhonePayment = onPhone};
@@ -362,7 +360,7 @@ Fault PendingRequest::createPendingFaultForEditedRetry(const PendingRequest &new
 {
     auto result = createPendingFault();
     if (isSafeToResend(result) && newer.text != text)
-        result.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), newer.text);
+        result.faultString += u'\n' + Language::text("underway_instead", newer.text);
     return result;
 }
 
@@ -383,8 +381,7 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
 Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) const
 {
     const bool isRecent = !wasFoundOnServer() || foundAt.addSecs(600) > QDateTime::currentDateTime();
-    auto fault = makeAlreadyProcessedFault(
-        LanguageUtil::getMessage(Language::text("underway_arrived"), text, sentAtText(*this)));
+    auto fault = makeAlreadyProcessedFault(Language::text("underway_arrived", text, sentAtText(*this)));
     fault.requestState.isEarlierRequest = true;
     fault.requestState.isDuplicate = key == next.key && isRecent && isSentByCurrentUser(*this);
     return fault;
@@ -392,12 +389,12 @@ Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) co
 
 QString PendingRequest::warningAboutFoundRowWithoutCreator() const
 {
-    return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, sentAtText(*this));
+    return Language::text("underway_unnamed", text, sentAtText(*this));
 }
 
 Fault PendingRequest::createRequestResentFault() const
 {
-    auto fault = makeAlreadyProcessedFault(LanguageUtil::getMessage(Language::text("underway_posted"), text));
+    auto fault = makeAlreadyProcessedFault(Language::text("underway_posted", text));
     fault.isUserInformed = true;
     return fault;
 }
@@ -416,7 +413,7 @@ Callback<Fault> PendingRequest::createNotSentNoteFaultHandler(const Callback<Fau
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
                 if (isFaultAboutEarlierRequest(fault) && !isDuplicateOfEarlierRequest(fault))
-                    fault.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_unsent"), unsent);
+                    fault.faultString += u'\n' + Language::text("underway_unsent", unsent);
                 reportFault(fault);
             }};
 }

@@ -118,13 +118,13 @@ QString ArticleSale::validationError() const
         return Language::text("now_pay_bill_acc_fault");
     for (const auto &article : articles)
         if (article.num == DecimalQuantity(0))
-            return LanguageUtil::getMessage(Language::text("sale_no_quantity"),
-                                            LanguageUtil::localizedName(article.descript, article.descriptEn));
+            return Language::text("sale_no_quantity",
+                                  LanguageUtil::localizedName(article.descript, article.descriptEn));
     if (articles.isEmpty())
         return Language::text("no_little_things_no_enter_acc");
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);
     if (!article || !LocalDBUtil::getCodeTransactionByCode(article->taCode))
-        return LanguageUtil::getMessage(Language::text("sale_no_charge_code"), article ? article->taCode : QString());
+        return Language::text("sale_no_charge_code", article ? article->taCode : QString());
     return {};
 }
 
@@ -198,7 +198,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
     request.begun = startedAt;
-    request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
+    request.text = Language::text("sale_of", amount);
     request.amount = amount;
     request.what = QVariant::fromValue(chargedLine);
     const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargedLine,

@@ -95,7 +95,7 @@ QString CardPayment::description() const
                                    : operation == u"creditCardAuthorizationCancel" ? "release_of"
                                    : operation.endsWith(u"Cancel")                 ? "refund_of"
                                                                                    : "payment_of";
-    return LanguageUtil::getMessage(Language::text(operationTextKey), st->amount);
+    return Language::text(operationTextKey, st->amount);
 }
 
 CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)

@@ -152,9 +152,8 @@ QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
         markPaymentAsSeen(earlierPayment);
         const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
         if (paidAmount == amount)
-            question = LanguageUtil::getMessage(
-                Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike"),
-                earlierPayment.description(), paidAt.toString(QStringLiteral("HH:mm")));
+            question = Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike",
+                                      earlierPayment.description(), paidAt.toString(QStringLiteral("HH:mm")));
     }
     return question;
 }
@@ -198,11 +197,11 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         const auto claimed = tryLockPayment(open);
         if (!claimed) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
-            return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
+            return failed({Language::text("taking_open", open.description()), "XX"});
         }
         const Callback<CardPayment> onSuccess{
             this, [=, this](const CardPayment &earlier) {
-                failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
+                failed({Language::text("earlier_arrived", earlier.description()), {}, true});
                 if (interprocessLocksOfSalePayments.remove(
                         earlier.st->creditNo)) // a payment for a sale isn't posted yet
                     postPaymentLine(earlier, false, {});
@@ -329,15 +328,14 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
         if (isRetry && outcome == IPosMisService::Refused &&
             payment.pinEntryDeadline() > QDateTime::currentDateTime()) {
             outcome = IPosMisService::Unknown;
-            why = LanguageUtil::getMessage(Language::text("card_guest_pays"),
-                                           payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
+            why = Language::text("card_guest_pays", payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
         }
         if (outcome == IPosMisService::Refused)
             return finishPayment(payment, CardPaymentError{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
             if (!isRetry)
                 return runTerminalOperation(payment, true, caller);
-            why = LanguageUtil::getMessage(Language::text("card_unknown"), payment.description(), why);
+            why = Language::text("card_unknown", payment.description(), why);
             const auto reportKey = payment.st->creditNo + u' ' + UserManager::getUserCode();
             const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
             reportedFailures.insert(reportKey);
@@ -415,9 +413,8 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
     // If it is unknown whether the payment was posted, the fault's text asks the user to try again. This text is left
     // out, because the program itself tries again.
     const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
-    reportErrorAndRetryLater(
-        {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.description(), why).trimmed(), {}, true},
-        caller);
+    reportErrorAndRetryLater({Language::text("card_not_posted", payment.description(), why).trimmed(), {}, true},
+                             caller);
 }
 
 void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller)

@@ -25,8 +25,8 @@ RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList
 QString RequiredCardReversals::confirmationText() const
 {
     if (paymentCount && preAuthCount)
-        return LanguageUtil::getMessage(Language::text("revoCheck_info3"), paymentCount, preAuthCount);
+        return Language::text("revoCheck_info3", paymentCount, preAuthCount);
     if (paymentCount)
-        return LanguageUtil::getMessage(Language::text("revoCheck_info1"), paymentCount);
-    return preAuthCount ? LanguageUtil::getMessage(Language::text("revoCheck_info2"), preAuthCount) : QString();
+        return Language::text("revoCheck_info1", paymentCount);
+    return preAuthCount ? Language::text("revoCheck_info2", preAuthCount) : QString();
 }

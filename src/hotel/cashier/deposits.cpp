@@ -305,7 +305,7 @@ void Deposits::saveHoldOnServer(const Accredit &amount, const Callback<> &held, 
                                             int(amount.accnt.toId()),
                                             {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };
-    const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
+    const auto text = Language::text("hold_of", amount.amount);
     const auto sendHoldOnce = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, sendRequest);
     sendHoldOnce({UserManager::sessionContext(), [=](Num) { held(); }},
                  sendHoldOnce.request.createNotSentNoteFaultHandler(failed));

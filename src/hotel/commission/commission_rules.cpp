@@ -42,8 +42,7 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
             current.insert(record.id.toId(), record);
         for (const auto &record : records)
             if (const auto known = current.constFind(record.id.toId()); known == current.cend() || *known != record)
-                return failed(Fault::createLocalBusinessFault(
-                    LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
+                return failed(Fault::createLocalBusinessFault(Language::text("commission_changed", record.name)));
         unchanged();
     };
     CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, 0, 10000000,
@@ -183,8 +182,7 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
         formula += Money(rate).toString();
     }
     if (reachedThreshold > 0)
-        formula += LanguageUtil::getMessage(Language::text("commission_level_reached"), reachedThreshold,
-                                            Num(countOrPrice).toString());
+        formula += Language::text("commission_level_reached", reachedThreshold, countOrPrice);
     if (count > 0 && amount < rule.lowest.orZero()) {
         amount = rule.lowest.orZero();
         formula += QStringLiteral(", ≥ ") + Money(amount).toString();
@@ -289,7 +287,7 @@ QString selfAuditError(const QList<CmsList> &records, const QString &user)
 {
     for (const auto &record : records)
         if (record.isAuto != u"T" && !user.isEmpty() && record.createUser.compare(user, Qt::CaseInsensitive) == 0)
-            return LanguageUtil::getMessage(Language::text("commission_second_person"), record.name);
+            return Language::text("commission_second_person", record.name);
     return {};
 }
 

@@ -40,7 +40,7 @@ QString DoorCardManager::validityText(const QString &room, const QDateTime &begi
 {
     if (!begin.isValid())
         return text("rmno_colon") + room + text("lose_efficacy_time") + DateUtils::format(end);
-    return LanguageUtil::getMessage(text("messageUtil_alert1"), room, DateUtils::format(begin), DateUtils::format(end));
+    return Language::text("messageUtil_alert1", room, DateUtils::format(begin), DateUtils::format(end));
 }
 
 DoorCardManager *DoorCardManager::instance()
@@ -150,7 +150,7 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
              if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
                  return checkCardOwnerAndWriteCard(batch);
              // A colleague has moved the guest to another room since the list was loaded.
-             showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
+             showMessage(Language::text("stay_moved", card.name, stay->rmno), "write_card_error");
              Q_EMIT guestRoomChangeDetected();
          }});
 }
@@ -170,7 +170,7 @@ void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
                            [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
                                if (!guest)
                                    return fetchDoorLockAndWriteCard(batch);
-                               showMessage(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
+                               showMessage(Language::text("door_card_in_use", guest->rmno, guest->name),
                                            "write_card_error");
                            }},
                           {this, [=, this](const Fault &) {
@@ -189,14 +189,14 @@ void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
 
 void DoorCardManager::fetchDoorLockAndWriteCard(const BatchPtr &batch)
 {
-    singalDoorcardRead(batch->card.rmno, {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                                              if (!lock)
-                                                  return showMessage(LanguageUtil::getMessage(text("door_card_no_lock"),
-                                                                                              batch->card.rmno),
-                                                                     "write_card_error");
-                                              batch->lock = *lock;
-                                              promptForCardAndWriteCard(batch);
-                                          }});
+    singalDoorcardRead(batch->card.rmno,
+                       {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                            if (!lock)
+                                return showMessage(Language::text("door_card_no_lock", batch->card.rmno),
+                                                   "write_card_error");
+                            batch->lock = *lock;
+                            promptForCardAndWriteCard(batch);
+                        }});
 }
 
 void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
@@ -283,7 +283,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
         [this, job = CardWriteJob(*batch)](const EncoderReply &reply) {
             if (reply.isDone && !std::exchange(*job.isWritten, true))
                 handleWrittenCard(job, reply, [job] {
-                    showMessage(LanguageUtil::getMessage(text("door_card_late"), job.card.rmno), "write_card_success");
+                    showMessage(Language::text("door_card_late", job.card.rmno), "write_card_success");
                 });
         });
 }
@@ -366,22 +366,21 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return recordAndContinue();
-    readDoorcardMapbyLockNo(
-        reply.lockNo,
-        {this,
-         [=, this](const std::optional<DoorcardMap> &lock) {
-             if (!lock || lock->rmno == job.card.rmno)
-                 return recordAndContinue();
-             // The encoder has reported the lock of another room, so the card is recorded for that room.
-             auto actualJob = job;
-             actualJob.card.rmno = lock->rmno;
-             const auto warnAboutWrongRoom = [=] {
-                 showMessage(LanguageUtil::getMessage(text("door_card_wrong_room"), lock->rmno, job.card.rmno),
-                             "write_card_error");
-             };
-             recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
-         }},
-        {this, [=](const Fault &) { recordAndContinue(); }});
+    readDoorcardMapbyLockNo(reply.lockNo,
+                            {this,
+                             [=, this](const std::optional<DoorcardMap> &lock) {
+                                 if (!lock || lock->rmno == job.card.rmno)
+                                     return recordAndContinue();
+                                 // The encoder reported another room's lock, so the card is recorded for that room.
+                                 auto actualJob = job;
+                                 actualJob.card.rmno = lock->rmno;
+                                 const auto warnAboutWrongRoom = [=] {
+                                     showMessage(Language::text("door_card_wrong_room", lock->rmno, job.card.rmno),
+                                                 "write_card_error");
+                                 };
+                                 recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
+                             }},
+                            {this, [=](const Fault &) { recordAndContinue(); }});
 }
 
 void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp)

@@ -113,7 +113,7 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
     pending.subject = "room charge " + request.fixedCharge->arrangeCode;
     pending.key = request.fixedCharge->amount.toString();
     pending.begun = startedAt;
-    pending.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
+    pending.text = Language::text("room_charge_of", room);
     pending.what = QVariant::fromValue(request);
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         // The server reports a refusal as a normal reply.
@@ -143,7 +143,7 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     PendingRequest pending;
     pending.subject = "settlement " + account.toString();
     pending.begun = startedAt;
-    pending.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
+    pending.text = Language::text("settle_back_of", settlement);
     pending.what = pending.key = settlement.toString();
     const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut,
                                              FolioOperationParameters{{account}, {}, settlement}.toAccountDto());
@@ -160,7 +160,7 @@ void FolioChanges::sendLineChangeRequest(const QList<Account> &changed, const QS
                                    line.actFlag,       line.transAccnt.toString(), ""}
                            .join(u' ');
     pending.begun = startedAt;
-    pending.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
+    pending.text = Language::text("folio_change_of", text);
     pending.what = toVariantRows(changed);
     const auto markPaymentsDone = [=] {
         discardReversedPaymentRequests(changed);
@@ -246,7 +246,7 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &d
     pending.key = QStringList{charge.taCode, charge.amount.toString(), charge.quantity.toString(),
                               charge.beginDatetime.toString(Qt::ISODate), charge.endDatetime.toString(Qt::ISODate)}
                       .join(u' ');
-    pending.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
+    pending.text = Language::text("charge_of", charge.amount);
     pending.what = QVariant::fromValue(charge);
     auto *login = UserManager::sessionContext();
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {

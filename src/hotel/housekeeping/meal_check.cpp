@@ -206,12 +206,12 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
         sendMealRequestWithRetry(
-            CardBalanceChangeRequest{
-                .cardNumber = "breakfast " + rmno + ' ' + cardNo,
-                .description = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
-                .formOpenedAt = createUniqueTimestamp(),
-                .resultingEntryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
-                .send = sendRequest},
+            CardBalanceChangeRequest{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
+                                     .description = Language::text("card_points_of", points, cardNo),
+                                     .formOpenedAt = createUniqueTimestamp(),
+                                     .resultingEntryQuery =
+                                         CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),
+                                     .send = sendRequest},
             paid, failed);
     };
     CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), payFromCard}, failed);

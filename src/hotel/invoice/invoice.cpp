@@ -20,7 +20,7 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
 {
     PendingRequest pending;
     pending.subject = "marketplace invoice " + request.id.toString();
-    pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
+    pending.text = Language::text("invoice_of", request.invoiceTitle);
     const auto sendRequest = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, requestDone, requestFailed);
     };
@@ -44,7 +44,7 @@ void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account,
     pending.subject = "tax invoice " + request.accntType + ' ' + account;
     pending.key = toJson(request);
     pending.begun = startedAt;
-    pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
+    pending.text = Language::text("invoice_of", request.customerName);
     pending.what = QVariant::fromValue(request);
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,

@@ -95,7 +95,7 @@ SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoi
     const auto accnt = stay.masterBase.id;
     PendingRequest request;
     const auto number = entry["receipt_no"].toString();
-    request.text = LanguageUtil::getMessage(Language::text("invoice_of"), number);
+    request.text = Language::text("invoice_of", number);
     request.subject = "invoice " + accnt.toString() + ' ' + number;
     request.what = number;
     request.begun = startedAt;

@@ -133,8 +133,7 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
         if (const auto card = guest.masterBase.innerCardId; card > 0)
             cards << card.toId();
     return {.cardNumber = valueToText(cards.value(0)),
-            .description = LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno,
-                                                    stay.masterGuest.name),
+            .description = Language::text("points_nights_of", stay.masterBase.rmno, stay.masterGuest.name),
             .formOpenedAt = formOpenedAt,
             .formValues = {{"stay", stay.masterBase.id.toId()}},
             .resultingEntryQuery = {"ListCardPoint_f",
@@ -174,7 +173,7 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     request.subject = "account on card " + card.innerCardNo;
     request.key = type + u' ' + name;
     request.begun = formOpenedAt;
-    request.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
+    request.text = Language::text("card_account_of", name, card.cardNo);
     request.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
     const auto sendRequest = [=](const Callback<CardAccountMaster> &requestDone, const Callback<Fault> &requestFailed) {
         CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, requestDone, requestFailed);

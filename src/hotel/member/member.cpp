@@ -84,9 +84,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
 QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
 {
     const auto fieldText = [&card](const char *field) { return value(card, field).toString(); };
-    const auto errorText = [&](const char *key) {
-        return LanguageUtil::getMessage(Language::text(key), fieldText("card_no"));
-    };
+    const auto errorText = [&](const char *key) { return Language::text(key, fieldText("card_no")); };
     // The card is stopped, lost, cancelled, dormant or replaced.
     if (QStringLiteral("OLXSM").contains(fieldText("sta")) && !fieldText("sta").isEmpty())
         return errorText("card_no_used");
@@ -95,7 +93,7 @@ QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
         fieldDate("date_end") < now.date())
         return errorText("list_mem_has_end");
     if (fieldDate("date_begin").isValid() && fieldDate("date_begin") > now.date())
-        return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), fieldText("card_no"),
-                                        DateUtils::formatDate(value(card, "date_begin").toDateTime()));
+        return Language::text("card_not_yet_valid", fieldText("card_no"),
+                              DateUtils::formatDate(value(card, "date_begin").toDateTime()));
     return {};
 }

@@ -61,7 +61,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     const bool hasNumber = !person.idNo.isEmpty() || !person.mobile.isEmpty();
     request.subject =
         newMemberRequestSubjectPrefix + (person.idNo.isEmpty() ? person.name + u' ' + person.mobile : person.idNo);
-    request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
+    request.text = Language::text("member_new", person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlierForSameSubject();
     // If a reply was lost, the next registration counts as a retry, even if the user has entered it again. If only the

@@ -55,7 +55,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     pending.key = adjustment.isAudit + u' ' + contentKey(adjustment);
     for (const auto &period : periods)
         pending.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
-    pending.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);
+    pending.text = Language::text("rates_adjustment_of", adjustment.name);
     pending.what = QVariant::fromValue(adjustment);
     auto *login = UserManager::sessionContext();
     const auto fetchAdjustments = [=](const Callback<QList<CodeRatecodeDetailAdjustDto>> &listed,
@@ -75,8 +75,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             const auto savedAdjustment = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
             if (savedAdjustment == known.end() || savedAdjustment->isAudit == u'F')
                 return saveAdjustment();
-            requestFailed(Fault::createLocalBusinessFault(
-                LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
+            requestFailed(Fault::createLocalBusinessFault(Language::text("rates_adjust_decided", adjustment.name)));
         };
         fetchAdjustments({login, saveIfUndecided}, {login, [requestFailed](const Fault &fault) {
                                                         requestFailed(PendingRequest::toNotSentFault(fault));

@@ -120,7 +120,7 @@ QString Pricing::dayUseDurationError(const StayPeriod &days) const
 {
     const bool isLimited = isSoldByHour() && isNew() && hourlyOffer.maxHours > 0;
     return isLimited && days.arr.secsTo(days.dep) / 60 > hourlyOffer.maxHours * 60
-               ? LanguageUtil::getMessage(Language::text("hours_at_most"), Num(hourlyOffer.maxHours).toString())
+               ? Language::text("hours_at_most", hourlyOffer.maxHours)
                : QString();
 }
 

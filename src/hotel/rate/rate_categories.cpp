@@ -16,7 +16,7 @@ std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
             return category;
     if (flag != StaticConst::CODE_ZDF)
         EventLocator::dispatchEvent(EventTypes::CLIENT_ERROR_BIZ_MSG, Language::infoAlert(),
-                                    LanguageUtil::getMessage(Language::text("ratecode_category_missing"), flag), "");
+                                    Language::text("ratecode_category_missing", flag), "");
     return {};
 }
 

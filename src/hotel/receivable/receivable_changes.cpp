@@ -20,7 +20,7 @@ PendingRequest createPendingRequestForReceivable(const char *subject, const QStr
     pending.subject = subject + account;
     pending.key = name;
     pending.begun = startedAt;
-    pending.text = LanguageUtil::getMessage(Language::text(text), name);
+    pending.text = Language::text(text, name);
     pending.what = what;
     return pending;
 }

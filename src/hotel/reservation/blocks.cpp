@@ -189,8 +189,8 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
     const bool isComingNight = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
     return arrival.time() < MivoUtil::previousNightCutoffTime() && !isDefaultTime && !isAlreadySaved &&
                    !isComingNight && !loaded.isDayuse()
-               ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), timeText,
-                                          DateUtils::format(arrival.addDays(-isInFuture), DateUtils::MM_DD))
+               ? Language::text("resrv_night_arrival", timeText,
+                                DateUtils::format(arrival.addDays(-isInFuture), DateUtils::MM_DD))
                : QString();
 }
 

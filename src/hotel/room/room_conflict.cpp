@@ -34,7 +34,7 @@ QString roomConflictError(const QString &rmno, const RoomToopTip &room, const St
     for (const auto &sharer : stay.masterLiveList)
         ownIds << sharer.masterBase.id.toString();
     const auto conflictMessage = [&](const char *key, const auto &...arguments) {
-        return LanguageUtil::getMessage(Language::text(key), rmno, arguments...);
+        return Language::text(key, rmno, arguments...);
     };
     const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
     const auto &base = stay.masterBase;

@@ -95,11 +95,10 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
                         const auto sellable = value(type, "sellable");
                         availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms;
                     }
-                addResult(
-                    availableRooms >= needed.rooms
-                        ? QString()
-                        : LanguageUtil::getMessage(Language::text(availableRooms > 0 ? "rmtype_left" : "rmtype_full"),
-                                                   needed.rmtype, availableRooms));
+                addResult(availableRooms >= needed.rooms
+                              ? QString()
+                              : Language::text(availableRooms > 0 ? "rmtype_left" : "rmtype_full", needed.rmtype,
+                                               availableRooms));
             };
             FRoomFacadeService::rateQuery({}, {}, query, {login, compareWithDemand}, ignoreFault);
         }

@@ -97,14 +97,13 @@ QDateTime latestArrivalInRows(const QVariantList &rows)
 QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days)
 {
     return arrival.isValid() && arrival > days.today
-               ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(arrival.startOfDay()))
+               ? Language::text("check_in_early", DateUtils::formatDate(arrival.startOfDay()))
                : QString();
 }
 
 QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
 {
-    return LanguageUtil::getMessage(Language::text("stay_not_expected"), guestName,
-                                    stayStatusText(QVariantMap{{"sta", sta}}).toString());
+    return Language::text("stay_not_expected", guestName, stayStatusText(QVariantMap{{"sta", sta}}));
 }
 
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now)
@@ -115,9 +114,8 @@ QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBa
     const bool isQuoteValid = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
     return now.arr.date() == quoted.arr.date() || isQuoteValid
                ? QString()
-               : LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(now.dep),
-                                          now.realRate.toString(),
-                                          QString::number(DateUtils::dayDifference(now.arr, now.dep)));
+               : Language::text("check_in_next_day", DateUtils::formatDate(now.dep), now.realRate,
+                                DateUtils::dayDifference(now.arr, now.dep));
 }
 
 // Compares the ID numbers. If they differ, the names can still match, because a renewed passport has another number.

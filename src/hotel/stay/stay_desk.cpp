@@ -262,9 +262,8 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
             return done(merged, *now);
         }
         failed(Fault::createLocalBusinessFault(
-            otherGuest.isEmpty()
-                ? Language::text(now ? "stay_closed_meanwhile" : "stay_gone")
-                : LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), now->masterBase.rmno, otherGuest)));
+            otherGuest.isEmpty() ? Language::text(now ? "stay_closed_meanwhile" : "stay_gone")
+                                 : Language::text("stay_given_meanwhile", now->masterBase.rmno, otherGuest)));
     };
     load(edited.masterBase.id, false, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }

@@ -79,16 +79,13 @@ QDate firstNight(const StayPeriod &days)
 QString arrivalTooFarError(const QDate &arrival)
 {
     constexpr int yearsAhead = 10;
-    return arrival > DateUtils::serverTime().date().addYears(yearsAhead)
-               ? LanguageUtil::getMessage(Language::text("arrival_too_far"), QString::number(yearsAhead))
-               : QString();
+    return arrival > DateUtils::serverTime().date().addYears(yearsAhead) ? Language::text("arrival_too_far", yearsAhead)
+                                                                         : QString();
 }
 
 QString tooManyNightsError(const StayPeriod &days, int maxNights)
 {
-    return days.nights() > maxNights
-               ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(maxNights))
-               : QString();
+    return days.nights() > maxNights ? Language::text("nights_at_most", maxNights) : QString();
 }
 
 QString pastDepartureDateError(const QDateTime &departure, const QDateTime &loadedDeparture)
@@ -97,7 +94,7 @@ QString pastDepartureDateError(const QDateTime &departure, const QDateTime &load
     const auto today = DateUtils::serverTime().date(), businessDate = DateUtils::bizDate.value().date();
     const auto earliest = businessDate.isValid() ? std::min(businessDate, today) : today;
     return departure.date() < earliest && departure.date() != loadedDeparture.date()
-               ? LanguageUtil::getMessage(Language::text("departure_past"), DateUtils::formatDate(departure))
+               ? Language::text("departure_past", DateUtils::formatDate(departure))
                : QString();
 }
 
@@ -107,8 +104,7 @@ QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &lo
     const bool isTimeChanged =
         loaded.dep.isValid() && DateUtils::format(edited.dep, timeFormat) != DateUtils::format(loaded.dep, timeFormat);
     return isTimeChanged && edited.sta == StaySta::IN_HOUSE && edited.dep < DateUtils::serverTime()
-               ? LanguageUtil::getMessage(Language::text("departure_over"),
-                                          DateUtils::format(edited.dep, "YYYY-MM-DD JJ:NN"))
+               ? Language::text("departure_over", DateUtils::format(edited.dep, "YYYY-MM-DD JJ:NN"))
                : QString();
 }
 
@@ -120,7 +116,7 @@ QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut)
     auto days = DateUtils::formatDate(checkOut);
     if (nights > 1)
         days += QStringLiteral(" – ") + DateUtils::formatDate(DateUtils::addDays(DateUtils::bizDate, -1));
-    return LanguageUtil::getMessage(Language::text("nights_to_check"), days);
+    return Language::text("nights_to_check", days);
 }
 
 QString longStayTooShortError(int nights)

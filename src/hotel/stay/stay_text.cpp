@@ -51,7 +51,7 @@ QString sharerNoticeNamingMainGuest(const FMasterDto &stay)
 {
     // Uses the room number if the main guest's name isn't known yet.
     const auto nameOrRoom = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
-    return stay.isSharer() ? LanguageUtil::getMessage(Language::text("room_is_of"), nameOrRoom) : QString();
+    return stay.isSharer() ? Language::text("room_is_of", nameOrRoom) : QString();
 }
 
 static Money parseAmount(const QString &text)
@@ -97,7 +97,7 @@ Money depositAffectedByCancellation(const FMasterDto &stay)
 
 QString appendDepositNotice(const QString &question, Money deposit)
 {
-    const auto notice = LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
+    const auto notice = Language::text("resrv_cancel_money", deposit);
     return deposit == Money(0) ? question : (question + u'\n' + notice).trimmed();
 }
 

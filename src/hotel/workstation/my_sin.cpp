@@ -36,8 +36,7 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
         }
         const auto notifyIfDifferent = [&](const char *title, const QString &installed, const QString &offered) {
             ok({Language::text(title),
-                QStringList{LanguageUtil::getMessage(Language::text("version_here"), installed),
-                            LanguageUtil::getMessage(Language::text("version_there"), offered),
+                QStringList{Language::text("version_here", installed), Language::text("version_there", offered),
                             latest["descript"].toString()}
                     .join(u'\n'),
                 updatePage});

@@ -43,8 +43,7 @@ QString joinFieldValues(const Rows &rows, const char *fields)
 
 ConstantOrComputedText<Rows> createQuestionFormatter(const char *text, const char *fields)
 {
-    return
-        [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), joinFieldValues(rows, fields)); };
+    return [=](const Rows &rows) { return Language::text(text, joinFieldValues(rows, fields)); };
 }
 
 // Asks the user to confirm that the guests didn't come. If the hotel still holds a room for one of them, the default
@@ -62,7 +61,7 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
     if (!guestsWithHeldRoom.isEmpty())
         questions << createQuestionFormatter("night_audit_no_show_held", "rsvNo username")(guestsWithHeldRoom);
     if (totalDeposits != Money(0))
-        questions << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), totalDeposits.toString());
+        questions << Language::text("night_audit_no_show_money", totalDeposits);
     const auto text = questions.join(u'\n');
     guestsWithHeldRoom.isEmpty() ? TheAlert::confirm(text, proceed) : TheAlert::confirmDefaultNo(text, proceed);
 }

@@ -41,11 +41,6 @@ QIcon finishedProcessIcon(const QVariant &row)
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
 
-QString translateWithArgument(const char *text, const QString &argument)
-{
-    return LanguageUtil::getMessage(Language::text(text), argument);
-}
-
 } // namespace
 
 SubNightAuditStep::SubNightAuditStep()
@@ -152,7 +147,7 @@ void SubNightAuditStep::updateMessageLabel()
 QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
 {
     const auto step = firstBlockingStep(steps(), stepIndex);
-    return step ? translateWithArgument("night_audit_held", stepName(*step)) : QString();
+    return step ? Language::text("night_audit_held", stepName(*step)) : QString();
 }
 
 // Fetches the steps again before asking for confirmation, because closing the day can't be undone.
@@ -169,7 +164,7 @@ void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Cal
 
 void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
-    auto text = translateWithArgument("night_audit_sure", DateUtils::format(day, isoDateFormat));
+    auto text = Language::text("night_audit_sure", DateUtils::format(day, isoDateFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
@@ -263,12 +258,10 @@ void NightAuditView::showClosingProgress()
     closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
     closingProgressBar->setValue(currentProcessIndex);
     currentProcessLabel->setText(
-        dayClose->state() == DayClose::Idle ? Language::text("night_audit_begun")
-        : dayClose->state() == DayClose::Running
-            ? translateWithArgument("night_audit_doing", dayClose->currentProcessName())
+        dayClose->state() == DayClose::Idle      ? Language::text("night_audit_begun")
+        : dayClose->state() == DayClose::Running ? Language::text("night_audit_doing", dayClose->currentProcessName())
         : dayClose->state() == DayClose::Stopped
-            ? dayClose->errorText() + u'\n' +
-                  translateWithArgument("night_audit_again", Language::text("night_audit_go_on"))
+            ? dayClose->errorText() + u'\n' + Language::text("night_audit_again", Language::text("night_audit_go_on"))
             : Language::text("night_audit_waiting"));
     rightContainer->setCurrentWidget(progressPage);
 }

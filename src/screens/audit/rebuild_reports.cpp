@@ -142,14 +142,14 @@ void NightAuditReBuildReportFlowProcessWnd::showRebuildProgress()
         return progressBarLabel->clear();
     dg->selectRow(currentProcessIndex);
     const auto remainingTime = ReportRebuild::formatDuration(rebuild->remainingSeconds());
-    progressBarLabel->setText(
-        rebuild->secondsUntilRetry() > 0
-            ? LanguageUtil::getMessage(Language::text("night_audit_waits"),
-                                       ReportRebuild::formatDuration(rebuild->secondsUntilRetry()), remainingTime)
-            : Language::text("handling_colon") +
-                  LanguageUtil::localizedName(rows[currentProcessIndex].descript,
-                                              rows[currentProcessIndex].descriptEn) +
-                  '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), remainingTime));
+    progressBarLabel->setText(rebuild->secondsUntilRetry() > 0
+                                  ? Language::text("night_audit_waits",
+                                                   ReportRebuild::formatDuration(rebuild->secondsUntilRetry()),
+                                                   remainingTime)
+                                  : Language::text("handling_colon") +
+                                        LanguageUtil::localizedName(rows[currentProcessIndex].descript,
+                                                                    rows[currentProcessIndex].descriptEn) +
+                                        '\n' + Language::text("night_audit_remaining", remainingTime));
 }
 
 void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::Result result,

@@ -18,12 +18,6 @@ using namespace PosInterfaceQuellanFacadeService;
 
 namespace {
 
-QString formatRoomMessage(const char *key, const QString &room, const QVariant &count = {},
-                          const QVariant &remaining = {})
-{
-    return LanguageUtil::getMessage(Language::text(key), room, count, remaining);
-}
-
 ListView::Table withRowsLoadedWhenOpened(ListView::Table table)
 {
     table.loadsWhenOpened = true;
@@ -78,7 +72,7 @@ PackagesBlendClient::PackagesBlendClient()
     });
     serverTimeoutTimer.setSingleShot(true);
     connect(&serverTimeoutTimer, &QTimer::timeout, this,
-            [this] { finishMealCheck(Unknown, formatRoomMessage("meal_slow", currentMealCheck->rmno)); });
+            [this] { finishMealCheck(Unknown, Language::text("meal_slow", currentMealCheck->rmno)); });
     connect(doorCardReader, &GuestDoorCardReader::statusChanged, readerStatusLabel, &QLabel::setText);
     connect(doorCardReader, &GuestDoorCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
@@ -266,8 +260,8 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
                  return continueMealCheck();
              const auto handleEarlierPortions = [this](int portions) {
                  // An earlier request whose reply was lost has already consumed these portions.
-                 portions ? finishMealCheck(Allowed, formatRoomMessage("meal_eaten", currentMealCheck->rmno, portions,
-                                                                       currentMealCheck->remainingPortions()))
+                 portions ? finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
+                                                                    currentMealCheck->remainingPortions()))
                           : continueMealCheck();
              };
              countPortionsWithLostReply(meals, {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
@@ -282,25 +276,25 @@ void PackagesBlendClient::continueMealCheck()
     const auto consumeOnePortion = [this, meal] { consumeMeals({{*meal, 1}}); };
     const Callback<> showRemainingMeals{contextWhileOpen(), [this] {
                                             finishMealCheck(InfoOnly,
-                                                            formatRoomMessage("meal_shown", currentMealCheck->rmno,
-                                                                              currentMealCheck->remainingPortions()));
+                                                            Language::text("meal_shown", currentMealCheck->rmno,
+                                                                           currentMealCheck->remainingPortions()));
                                         }};
+    const auto handleDepartedGuestAnswer = [=](TheAlert::Button pressed) {
+        pressed == TheAlert::OK ? consumeOnePortion() : showRemainingMeals();
+    };
     const auto step = currentMealCheck->nextStep(mealCheckSettings);
     if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
     switch (step) {
     case MealCheck::ShowMeals:
         return currentMealCheck->meals.isEmpty()
-                   ? finishMealCheck(Refused, formatRoomMessage("meal_none", currentMealCheck->rmno))
+                   ? finishMealCheck(Refused, Language::text("meal_none", currentMealCheck->rmno))
                    : showRemainingMeals();
     case MealCheck::UsePortion:
         return consumeOnePortion();
     case MealCheck::ConfirmDepartedGuest:
-        TheAlert::show(formatRoomMessage("vuz_guest_checkout_isblending", currentMealCheck->rmno),
-                       Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {contextWhileOpen(), [=](TheAlert::Button pressed) {
-                            pressed == TheAlert::OK ? consumeOnePortion() : showRemainingMeals();
-                        }});
+        TheAlert::show(Language::text("vuz_guest_checkout_isblending", currentMealCheck->rmno), Language::infoAlert(),
+                       TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), handleDepartedGuestAnswer});
         return;
     case MealCheck::ChoosePortions:
         return promptPortions(*currentMealCheck,
@@ -315,22 +309,22 @@ void PackagesBlendClient::continueMealCheck()
         return bfGuestDetail(
             currentMealCheck->rmno,
             {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
-                 guests.isEmpty() ? finishMealCheck(Refused, formatRoomMessage("meal_nobody", currentMealCheck->rmno))
+                 guests.isEmpty() ? finishMealCheck(Refused, Language::text("meal_nobody", currentMealCheck->rmno))
                                   : offerMealPayment();
              })},
             makeMealErrorHandler());
     case MealCheck::Reject:
-        return finishMealCheck(Refused,
-                               formatRoomMessage(currentMealCheck->meals.isEmpty() ? "meal_none" : "meal_all_used",
-                                                 currentMealCheck->rmno));
+        return finishMealCheck(
+            Refused,
+            Language::text(currentMealCheck->meals.isEmpty() ? "meal_none" : "meal_all_used", currentMealCheck->rmno));
     }
 }
 
 void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions)
 {
     const int totalPortions = earlierPortions + meals.first().portionsToConsume;
-    const auto resultText = formatRoomMessage("meal_eaten", currentMealCheck->rmno, totalPortions,
-                                              currentMealCheck->remainingPortions() - totalPortions);
+    const auto resultText = Language::text("meal_eaten", currentMealCheck->rmno, totalPortions,
+                                           currentMealCheck->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
@@ -341,7 +335,7 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals
 void PackagesBlendClient::offerMealPayment()
 {
     const bool hasNoMeals = currentMealCheck->meals.isEmpty();
-    const auto refusalText = formatRoomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
+    const auto refusalText = Language::text(hasNoMeals ? "meal_none" : "meal_all_used", currentMealCheck->rmno);
     const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
     const auto paymentOptions = mealCheckSettings.allowedPayment();
     const auto paymentQuestionKey = paymentOptions == MealCheckSettings::Room     ? "meal_offer_room"
@@ -364,8 +358,8 @@ void PackagesBlendClient::offerMealPayment()
         fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
                                makeMealErrorHandler());
     };
-    TheAlert::show(formatRoomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentMealCheck->rmno,
-                                     Language::text(paymentQuestionKey)),
+    TheAlert::show(Language::text(hasNoMeals ? "meal_none_question" : "meal_used_question", currentMealCheck->rmno,
+                                  Language::text(paymentQuestionKey)),
                    {}, TheAlert::YES | TheAlert::NO, nullptr,
                    {contextWhileOpen(),
                     [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : showRefusal(); }},
@@ -374,7 +368,7 @@ void PackagesBlendClient::offerMealPayment()
 
 void PackagesBlendClient::chargeCurrentMealToRoom()
 {
-    const auto resultText = formatRoomMessage("meal_posted", currentMealCheck->rmno);
+    const auto resultText = Language::text("meal_posted", currentMealCheck->rmno);
     chargeMealToRoom(
         currentMealCheck->rmno, *stationSettings,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
@@ -383,7 +377,7 @@ void PackagesBlendClient::chargeCurrentMealToRoom()
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 {
-    const auto resultText = formatRoomMessage("meal_points_paid", currentMealCheck->rmno);
+    const auto resultText = Language::text("meal_points_paid", currentMealCheck->rmno);
     payMealWithPoints(
         currentMealCheck->rmno, payment.cardNo, payment.points,
         {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},

@@ -85,7 +85,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
     setStyleClass(lowBalanceWarning, "muted");
     lowBalanceWarning->setWordWrap(true);
     const auto showLowBalanceWarning = [lowBalanceWarning](const QString &limit) {
-        lowBalanceWarning->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
+        lowBalanceWarning->setText(Language::text("card_low_balance", limit));
     };
     const auto validateChargeCode = [](const QVariant &code) {
         const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u',');
@@ -106,7 +106,7 @@ void openBalanceDeductionForm(const ShownCard &view, const CompletionHandler &do
         };
         const auto showChargeSuccess = [=] {
             charged();
-            showToast(LanguageUtil::getMessage(Language::text("card_charge_success"), amountText));
+            showToast(Language::text("card_charge_success", amountText));
         };
         change({sessionContext(), showChargeSuccess}, charged);
     };
@@ -136,15 +136,13 @@ void openPrepaidUseDeductionForm(const ShownCard &view, const CompletionHandler 
         auto change = view.makeBalanceChangeRequest("card_uses_of", amountText, startedAt, formValues);
         change.resultingEntryQuery = CardEntryQuery::forAccount(view.selectedAccount);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
-            CardFacadeService::saveAccountChargeTimes(
-                view.selectedAccount.cardId, accountRecordId(view), "OWN", amountText, "",
-                formValues["remark"].toString(),
-                {sessionContext(),
-                 [done](Num remaining) {
-                     done();
-                     showToast(LanguageUtil::getMessage(Language::text("card_time_balance"), remaining.toString()));
-                 }},
-                failed);
+            const auto showRemainingUses = [done](Num remaining) {
+                done();
+                showToast(Language::text("card_time_balance", remaining));
+            };
+            CardFacadeService::saveAccountChargeTimes(view.selectedAccount.cardId, accountRecordId(view), "OWN",
+                                                      amountText, "", formValues["remark"].toString(),
+                                                      {sessionContext(), showRemainingUses}, failed);
         };
         change(charged, charged);
     };

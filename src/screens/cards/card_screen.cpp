@@ -46,7 +46,7 @@ CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *text, c
                                                              const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
-            .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
+            .description = Language::text(text, amount, card.cardBase.cardNo),
             .formOpenedAt = startedAt,
             .formValues = formValues};
 }

@@ -36,15 +36,13 @@ CardBalanceChangeRequest makeInitialAccountTopUpRequest(const ShownCard &view, c
     const auto cardId = account.cardId.toString(), accountId = account.id.toString();
     const auto sendFirstPayment = [=, countsUses = account.countsUses()](const Callback<> &done,
                                                                          const Callback<Fault> &failed) {
+        const auto showRemainingUses = [done](Num remaining) {
+            done();
+            showToast(Language::text("card_pay_times", remaining));
+        };
         if (countsUses)
-            CardFacadeService::saveAccountPayTimes(
-                cardId, accountId, amountText, code, "", "", "", remark,
-                {UserManager::sessionContext(),
-                 [done](Num left) {
-                     done();
-                     showToast(LanguageUtil::getMessage(Language::text("card_pay_times"), left.toString()));
-                 }},
-                failed);
+            CardFacadeService::saveAccountPayTimes(cardId, accountId, amountText, code, "", "", "", remark,
+                                                   {UserManager::sessionContext(), showRemainingUses}, failed);
         else
             CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, "", "", "", "", remark, done,
                                               failed);

@@ -88,8 +88,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
             return sendConfirmedRegistration();
         idNoInput->setFocus();
         auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
-            LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name),
-            sendConfirmedRegistration);
+            Language::text("member_without_document", member.person.name), sendConfirmedRegistration);
         QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
     };
     auto prefilledValues = toMap(QVariant::fromValue(person));

@@ -82,7 +82,7 @@ void MessagesClient::showMessages()
     const auto &centre = MessageCentre::getInstance();
     const bool isPending = pendingOrDoneButtons->selectedIndex() == Pending;
     const auto setCaption = [&](int page, const char *key, qsizetype count) {
-        pendingOrDoneButtons->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
+        pendingOrDoneButtons->button(page)->setText(Language::text(key, count));
     };
     setCaption(Pending, "message_pending", centre.pendingMessages().size());
     setCaption(Done, "message_done", centre.doneMessages().size());

@@ -40,8 +40,7 @@ GridColumn numberColumn(const QByteArray &field, const char *title)
 QString roomTypeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 {
     const auto selectedName = pie->selectedSliceName();
-    return LanguageUtil::getMessage(Language::text("home_by_type"),
-                                    selectedName.isEmpty() ? Language::text(allTypesTitle) : selectedName);
+    return Language::text("home_by_type", selectedName.isEmpty() ? Language::text(allTypesTitle) : selectedName);
 }
 
 } // namespace

@@ -94,8 +94,7 @@ public:
             if (item.isSaved)
                 removeFromTray();
             else
-                TheAlert::confirm(LanguageUtil::getMessage(Language::text("tray_discard"), item.label),
-                                  {this, removeFromTray});
+                TheAlert::confirm(Language::text("tray_discard", item.label), {this, removeFromTray});
         });
     }
 

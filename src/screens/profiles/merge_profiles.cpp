@@ -48,8 +48,7 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &targ
     const auto idNo = value(duplicate, "id_no").toString();
     if (value(duplicate, "sys_cat") != "B" || idNo.isEmpty() || targetIdNo.isEmpty() || idNo == targetIdNo)
         return {};
-    return u'\n' + LanguageUtil::getMessage(Language::text("profile_merge_unwanted"),
-                                            value(duplicate, "name").toString(), idNo);
+    return u'\n' + Language::text("profile_merge_unwanted", value(duplicate, "name"), idNo);
 }
 
 void fetchMergeCandidates(Num targetId, const QString &typed, const SuggestedRecordsCallback &answer)
@@ -86,20 +85,19 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
             const auto duplicate = duplicateProfileInput->selectedItem();
             GuestFile duplicateProfile;
             duplicateProfile.guestBase.id = value(duplicate, "id").toDouble();
-            TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
-                                                       profileSummaryText(targetRow), profileSummaryText(duplicate)) +
-                                  blacklistEntryLossWarning(duplicate, target.guestBase.idNo),
-                              {duplicateProfileInput, bindToCallContext([=] {
-                                   guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
-                                       guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
-                                           auto mergedProfile = currentTarget;
-                                           mergedProfile.fillEmptyFieldsFrom(currentSource);
-                                           GuestInfoFacadeService::updateMergedProfiles(
-                                               mergedProfile.profileToSave(currentTarget), currentSource.guestBase.id,
-                                               merged);
-                                       });
-                                   });
-                               })});
+            TheAlert::confirm(
+                Language::text("profile_merge_question", profileSummaryText(targetRow), profileSummaryText(duplicate)) +
+                    blacklistEntryLossWarning(duplicate, target.guestBase.idNo),
+                {duplicateProfileInput, bindToCallContext([=] {
+                     guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
+                         guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
+                             auto mergedProfile = currentTarget;
+                             mergedProfile.fillEmptyFieldsFrom(currentSource);
+                             GuestInfoFacadeService::updateMergedProfiles(mergedProfile.profileToSave(currentTarget),
+                                                                          currentSource.guestBase.id, merged);
+                         });
+                     });
+                 })});
         });
     dialog->open(done);
 }

@@ -87,23 +87,22 @@ protected:
     };
     Callback<QVariantMap> createExistingProfileHandler(const QString &enteredValue, const ExistingProfileHandling &rule)
     {
-        return {
-            this, [=, this](const QVariantMap &found) {
-                if (!form->isEditing() || !form->shownRecord().isNew() ||
-                    form->fields->text(rule.matchedFieldName) != enteredValue)
-                    return;
-                const auto location = found["location"].toString();
-                if (location == u"HOTEL") {
-                    const T existingProfile = rule.toProfile(found);
-                    UserManager::checkAuth(rule.editPermission) == u"1"
-                        ? editExistingProfile(existingProfile, rule.matchedFieldName)
-                        : selectProfileInList(existingProfile);
-                    TheAlert::show(LanguageUtil::getMessage(Language::text(rule.foundInHotelMessage), enteredValue));
-                } else if (location == u"GROUP") {
-                    TheAlert::confirm(LanguageUtil::getMessage(Language::text(rule.foundInGroupMessage), enteredValue),
-                                      {this, [=] { rule.copyFromGroupCallback(found); }});
-                }
-            }};
+        return {this, [=, this](const QVariantMap &found) {
+                    if (!form->isEditing() || !form->shownRecord().isNew() ||
+                        form->fields->text(rule.matchedFieldName) != enteredValue)
+                        return;
+                    const auto location = found["location"].toString();
+                    if (location == u"HOTEL") {
+                        const T existingProfile = rule.toProfile(found);
+                        UserManager::checkAuth(rule.editPermission) == u"1"
+                            ? editExistingProfile(existingProfile, rule.matchedFieldName)
+                            : selectProfileInList(existingProfile);
+                        TheAlert::show(Language::text(rule.foundInHotelMessage, enteredValue));
+                    } else if (location == u"GROUP") {
+                        TheAlert::confirm(Language::text(rule.foundInGroupMessage, enteredValue),
+                                          {this, [=] { rule.copyFromGroupCallback(found); }});
+                    }
+                }};
     }
 
     // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form

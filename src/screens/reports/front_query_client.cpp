@@ -229,10 +229,9 @@ void FrontQueryClient::showFolioLineTotals(const QVariantList &newTotals)
     const auto amountInColumn = [this](int column) {
         return Money(folioLineTotals.value(column).toDouble()).toString();
     };
-    lblTotal->setText(folioLineTotals.isEmpty()
-                          ? QString()
-                          : LanguageUtil::getMessage(Language::text("front_query_sum"), folioLineTotals.first().toInt(),
-                                                     amountInColumn(1), amountInColumn(2)));
+    lblTotal->setText(folioLineTotals.isEmpty() ? QString()
+                                                : Language::text("front_query_sum", folioLineTotals.first().toInt(),
+                                                                 amountInColumn(1), amountInColumn(2)));
 }
 
 void FrontQueryClient::openStayOfLine(const QVariant &line)
@@ -255,8 +254,7 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
                                                                   {PaymentKind::Points, "CARDPOINT"}};
     chargedAccountLinesWindow->ctType = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
     if (chargedAccountLinesWindow->ctType.isEmpty())
-        return void(TheAlert::show(
-            LanguageUtil::getMessage(Language::text("front_query_other_account"), transaction->descript)));
+        return void(TheAlert::show(Language::text("front_query_other_account", transaction->descript)));
     chargedAccountLinesWindow->accnt = fieldText(dish, "accnt");
     chargedAccountLinesWindow->accntId = fieldText(dish, "link_accnt_id");
     chargedAccountLinesWindow->bizDate =

@@ -267,9 +267,8 @@ FieldRules limitedDateRangeRules(const char *beginKey)
         if (!from.isValid() || !to.isValid())
             return QStringLiteral("card_select_dateBegin");
         const auto limit = SysOptionUtil::getStringSysOptionByCatalogAndItem("system", "repDateLimit", "30");
-        return int(limit.toDouble()) < DateUtils::dayDifference(from, to)
-                   ? LanguageUtil::getMessage(Language::text("report_range_limit"), limit)
-                   : QString();
+        return int(limit.toDouble()) < DateUtils::dayDifference(from, to) ? Language::text("report_range_limit", limit)
+                                                                          : QString();
     }};
 }
 

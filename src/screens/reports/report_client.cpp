@@ -329,8 +329,7 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
         ReportFacadeService::getReportCenterByCode(
             edited.code, {codeInput, [=](const std::optional<ReportCenter> &existing) {
                               if (existing)
-                                  rejectField(codeInput, LanguageUtil::getMessage(
-                                                             Language::text("yet_exist_code_report"), edited.code));
+                                  rejectField(codeInput, Language::text("yet_exist_code_report", edited.code));
                               else
                                   storeReport();
                           }});

@@ -57,8 +57,7 @@ void ReportViewerClient::printReport(bool onlyShownPage)
                           {this,
                            [](bool isPrinted) {
                                if (!isPrinted)
-                                   TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
-                                                                           Language::text("printer_missing")));
+                                   TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
                            }},
                           onlyShownPage ? ReportView::ShownPage : ReportView::AllPages);
         return;

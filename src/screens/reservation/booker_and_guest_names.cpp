@@ -147,8 +147,8 @@ void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, co
         !MasterUtil::hasIdNoOrProfile(formerGuest))
         return renamed(withoutFormerData);
     TheAlert::show(
-        LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, formerGuest.name),
-        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+        Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name), Language::infoAlert(),
+        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
         {UserManager::sessionContext(),
          [=](TheAlert::Button pressed) {
              pressed == TheAlert::CANCEL ? cancelled() : renamed(pressed == TheAlert::YES ? withoutFormerData : guest);

@@ -37,8 +37,7 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
         const bool isBlockHeldTooShort = firstBlock != blocks.end() && isBlockEditable(*this->stay, *firstBlock) &&
                                          hasBlockOwnArrivalTime(*firstBlock, *this->stay) &&
                                          firstBlock->rsvArrDate > holdDeadline;
-        return isBlockHeldTooShort ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
-                                                              firstBlock->rsvArrDate.toString("HH:mm"))
+        return isBlockHeldTooShort ? Language::text("resrv_block_keep_error", firstBlock->rsvArrDate.toString("HH:mm"))
                                    : QString();
     };
     const auto arrivalTimeError = [this](const QVariant &) {
@@ -97,7 +96,7 @@ void BookerAndGuestStep::setPageValues()
 void BookerAndGuestStep::updateHoldDaysLabel()
 {
     const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
-    keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
+    keepTimeDay->setText(Language::text("resrv_days_later", days));
     keepTimeDay->setVisible(days > 0);
 }
 

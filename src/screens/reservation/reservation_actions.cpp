@@ -169,8 +169,7 @@ QString reassignRoomNumberQuestion(const RoomSelection &selection)
         for (const auto &currentRoom : selection.rooms)
             if (newRoom.id > 0 && currentRoom.id == newRoom.id && !currentRoom.rmno.isEmpty())
                 return TheAlert::formatQuestionWithNames(
-                    LanguageUtil::getMessage(Language::text("resrv_arrange_again"), currentRoom.rmno, newRoom.rmno),
-                    roomLabels({currentRoom}));
+                    Language::text("resrv_arrange_again", currentRoom.rmno, newRoom.rmno), roomLabels({currentRoom}));
     return {};
 }
 
@@ -183,7 +182,7 @@ void showCheckedInGuestsToast(const QStringList &ids, const FMasterDto &reservat
         if (stay.masterBase.sta == StaySta::IN_HOUSE && ids.contains(stay.masterBase.id.toString()))
             guests << stay.roomAndGuestName();
     if (!guests.isEmpty())
-        showToast(LanguageUtil::getMessage(Language::text("stay_checked_in"), guests.join(", ")));
+        showToast(Language::text("stay_checked_in", guests.join(", ")));
 }
 
 // Returns an error if the reservation has unsaved edits. The action reloads the reservation and would lose them.

@@ -61,8 +61,8 @@ QString roomChangedMeanwhileMessage(const QVariant &room)
         return Language::text("stay_gone");
     if (!isReservedRoom(room))
         return FrontDesk::noLongerExpectedMessage(field("name"), field("sta"));
-    return LanguageUtil::getMessage(Language::text("room_given_meanwhile"),
-                                    field("rmno").isEmpty() ? field("rmtype") : field("rmno"), field("name"));
+    return Language::text("room_given_meanwhile", field("rmno").isEmpty() ? field("rmtype") : field("rmno"),
+                          field("name"));
 }
 
 constexpr int roomNumberColumn = 1, guestNameColumn = 2;
@@ -262,10 +262,9 @@ void ResrvList::reloadBlocksAndRooms()
                        const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
                        if (const auto [requested, before] = std::exchange(countsForPendingRoomAssignment, {});
                            assignedRooms - before < requested)
-                           TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
-                                                                   std::max(0, assignedRooms - before)));
-                       roomCountLabel->setText(
-                           LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), totalRooms, assignedRooms));
+                           TheAlert::show(
+                               Language::text("resrv_rooms_arranged", requested, std::max(0, assignedRooms - before)));
+                       roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
                        mergeReservationRoomsIntoGrid();
                        handleRoomSelectionChanged();
                    })},

@@ -78,9 +78,7 @@ void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allo
              if (isEligible)
                  return checkPromotionFromBlockOnwards(index + 1, allowed);
              Q_EMIT stay.stepRequested(stepName);
-             rejectField(
-                 fields->codeInput("mktactCode"),
-                 LanguageUtil::getMessage(Language::text("resrv_activity_refused"), QString::number(index + 1)));
+             rejectField(fields->codeInput("mktactCode"), Language::text("resrv_activity_refused", index + 1));
          }},
         {this, [=, this](const Fault &) {
              TheAlert::confirm(Language::text("resrv_activity_unknown"),

@@ -182,8 +182,8 @@ public:
         connect(dailyBudgetSheet, &AutoSaveSheet::changed, totalLabel,
                 [=, this] { totalLabel->setText(BudgetWeekRows::total(dailyBudgetSheet->rows()).toString()); });
         showTitleBar(true);
-        setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
-                                              QLocale().toString(month, Language::text("calendar_title"))));
+        setTitleText(Language::text("budget_days", value(item, "item"),
+                                    QLocale().toString(month, Language::text("calendar_title"))));
         Column{{dailyBudgetSheet, 1},
                Row{"total", totalLabel, stretch, createPushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
@@ -263,8 +263,7 @@ BudgetEnterClient::BudgetEnterClient()
           .refusalReason = budgetItemDeletionError,
           .question =
               [this](const QVariant &item) {
-                  return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
-                                                  year->currentText());
+                  return Language::text("budget_delete", value(item, "item"), year->currentText());
               },
           .execute =
               [this](const QVariant &item, const CompletionHandler &done) {

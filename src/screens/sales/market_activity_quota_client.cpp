@@ -208,9 +208,9 @@ void MarketActivityQuotaClient::showDailyQuotas()
 WeekdayForm *MarketActivityQuotaClient::createWeekdayQuotaForm(const QVariantMap &weekdayValues) const
 {
     const auto validateRoomCount = [quotaBounds = allowedRoomCountRange](const QVariant &rooms) {
-        return quotaBounds.contains(rooms.toDouble()) ? QString()
-                                                      : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"),
-                                                                                 quotaBounds.lower, quotaBounds.upper);
+        return quotaBounds.contains(rooms.toDouble())
+                   ? QString()
+                   : Language::text("quota_beyond_rooms", quotaBounds.lower, quotaBounds.upper);
     };
     const auto createWeekdayFields = [&](int day) {
         QList<FormField> fields;
@@ -252,14 +252,14 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
     };
     const auto activityEnd = marketActivity.endDatetime.date();
     const auto validateDayInActivity = [=](const QDate &day) {
-        return day <= activityEnd ? QString()
-                                  : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
-                                                             DateUtils::formatDate(activityEnd.startOfDay()));
+        return day <= activityEnd
+                   ? QString()
+                   : Language::text("quota_beyond_activity", DateUtils::formatDate(activityEnd.startOfDay()));
     };
     const auto validateDates = [=](const QVariant &text) {
         const auto days = parseQuotaDates(text.toString());
         return days ? validateDayInActivity(*std::ranges::max_element(*days))
-                    : LanguageUtil::getMessage(Language::text("quota_dates_wrong"), Language::text("quota_dates_hint"));
+                    : Language::text("quota_dates_wrong", Language::text("quota_dates_hint"));
     };
     const auto validateLastDay = [=](const QVariant &day) {
         return day.toDateTime().isValid() ? validateDayInActivity(day.toDate()) : QStringLiteral("end_date_not_null");

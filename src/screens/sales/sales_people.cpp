@@ -61,8 +61,8 @@ void addNewOrExistingSalesperson(const SalesManDto &person, const RecordStore<Sa
             if (answer == TheAlert::OK)
                 updateExpandSalesmanBusiness({}, person.salesman.code, saved);
         };
-        TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), person.salesman.code),
-                       Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+        TheAlert::show(Language::text("arg_group_exist_code", person.salesman.code), Language::infoAlert(),
+                       TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
     };
     findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrOfferExisting});

@@ -182,10 +182,7 @@ QWidget *createBillPrintersTab()
           .isEnabled = &QVariant::isValid,
           .permission = requiredRight,
           .question =
-              [](const QVariant &row) {
-                  return LanguageUtil::getMessage(Language::text("catalogue_delete"),
-                                                  value(row, "printDescript").toString());
-              },
+              [](const QVariant &row) { return Language::text("catalogue_delete", value(row, "printDescript")); },
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   BillPrinter bill;

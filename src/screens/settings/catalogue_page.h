@@ -28,16 +28,14 @@ template <class T>
 Action<T> createDeleteAction(std::function<void(const T &, const Callback<> &)> remove,
                              std::function<QString(const T &)> name)
 {
-    return {
-        .caption = "delete_label",
-        .icon = "delete",
-        .isEnabled = [name](const T &code) { return !name(code).isEmpty(); },
-        .question =
-            [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
-        .execute =
-            [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
-                remove(code, createToastCallback("delete_successs", done));
-            }};
+    return {.caption = "delete_label",
+            .icon = "delete",
+            .isEnabled = [name](const T &code) { return !name(code).isEmpty(); },
+            .question = [name](const T &code) { return Language::text("catalogue_delete", name(code)); },
+            .execute =
+                [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
+                    remove(code, createToastCallback("delete_successs", done));
+                }};
 }
 
 template <class T>

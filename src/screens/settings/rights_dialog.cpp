@@ -42,7 +42,7 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
     };
     auto *dialog = new FormDialog("users_rights", QVariantMap(),
                                   {{"", nullptr, rightsTree, FieldRules{.takesWholeRow = true}}}, saveCheckedRights);
-    dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
+    dialog->setTitleText(Language::text("users_rights_of", user.name));
     dialog->addCloseLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(
             {}, id, {UserManager::sessionContext(), [] { showToast(Language::text("users_rights_by_roles")); }});

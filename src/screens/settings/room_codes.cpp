@@ -60,7 +60,7 @@ void deleteRoomType(const RoomType &type, const Callback<> &done)
 {
     const auto deleteIfUnused = [type, done](const QVariant &isUsed) {
         if (isUsed == QVariant(true))
-            TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_type_used"), type.code));
+            TheAlert::show(Language::text("catalogue_type_used", type.code));
         else
             RoomFacadeService::deleteRoomType(type, done);
     };
@@ -236,11 +236,11 @@ void openCreateHotelRoomsForm(const CompletionHandler &done)
         MultiAddRoomNoDto input;
         dialog->fields->writeAllFieldsTo(input);
         const auto numbers = generateRoomNumbersInRange(input);
-        roomCountLabel->setText(
-            numbers.isEmpty() ? QString()
-                              : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
-                                                         input.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
-                                                             input.rmnoPrefix + numbers.last()));
+        roomCountLabel->setText(numbers.isEmpty()
+                                    ? QString()
+                                    : Language::text("catalogue_rooms_count", numbers.size(),
+                                                     input.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
+                                                         input.rmnoPrefix + numbers.last()));
     };
     QObject::connect(dialog->fields, &FieldTable::edited, dialog, showRoomCount);
     dialog->open(done);

@@ -158,7 +158,7 @@ void SuggestDataInput::showInvalidCodeError(const QString &typed)
 {
     if (auto *form = StepContainer::findContaining(this); form && !isVisible())
         form->showStepOf(this);
-    rejectField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
+    rejectField(this, Language::text("code_not_in_list", typed));
 }
 
 void SuggestDataInput::emitIfChanged()
@@ -517,7 +517,7 @@ bool SuggestDataInput::commitTypedCode()
     emitIfChanged();
     if (rejected.isEmpty() || revertsSilently)
         return true;
-    rejectFieldAfterLeaving(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
+    rejectFieldAfterLeaving(this, Language::text("code_not_in_list", rejected.join(u',')));
     // If the field still has the focus, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
         TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);

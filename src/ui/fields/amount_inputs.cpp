@@ -63,8 +63,7 @@ QString NumericTextinput::fault() const
     if (formattedAmount() || isReadOnly()) // in a read-only field, the user couldn't correct the text
         return {};
     const int decimals = amountFormat.floatFigure;
-    return decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
-                    : Language::text("number_again");
+    return decimals ? Language::text("amount_again", decimals) : Language::text("number_again");
 }
 
 double NumericTextinput::value() const

@@ -199,9 +199,9 @@ bool CusNumericStepper::isInvalidCount() const { return lastValidValue && !parse
 
 QString CusNumericStepper::fault() const
 {
-    return isInvalidCount() ? Language::text("number_again") + u' ' +
-                                  LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum())
-                            : QString();
+    return isInvalidCount()
+               ? Language::text("number_again") + u' ' + Language::text("count_limits", minimum(), maximum())
+               : QString();
 }
 
 // QSpinBox replaces its text by this one in several situations, for example when it loses the focus. An invalid text

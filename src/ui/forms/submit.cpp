@@ -372,9 +372,8 @@ void confirmOverwritingServerChanges(const QString &changed, const Callback<> &y
         no();
         showNotSavedToast(); // tells the user that their other edits aren't saved either
     };
-    TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr,
-                   {UserManager::sessionContext(), bindToCallContext(handleAnswer)},
+    TheAlert::show(Language::text("changed_meanwhile", changed), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
+                   nullptr, {UserManager::sessionContext(), bindToCallContext(handleAnswer)},
                    {.defaultButtonFlag = TheAlert::NO});
 }
 

@@ -98,8 +98,7 @@ void PageBar::handlePageReply(int page, const Container &answer)
         fetchPage(totalPage);
         return;
     }
-    recordLabel->setText(
-        answer.totalRows > 0 ? LanguageUtil::getMessage(Language::text("list_counted"), answer.totalRows) : QString());
+    recordLabel->setText(answer.totalRows > 0 ? Language::text("list_counted", answer.totalRows) : QString());
     show(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();

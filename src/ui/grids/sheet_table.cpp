@@ -210,7 +210,7 @@ void SheetTable::writeNumber(const QModelIndexList &cells, const QString &text)
 
 void SheetTable::showRejectedValueToast(const QString &text)
 {
-    showToast(LanguageUtil::getMessage(Language::text("sheet_refused"), text), ToastKind::Error);
+    showToast(Language::text("sheet_refused", text), ToastKind::Error);
 }
 
 void SheetTable::copyFirstSelectedRowDown()

@@ -424,12 +424,11 @@ void ListView::updateStatusText()
         return showTextBelowList(isRowsLoaded ? Language::text(table.emptyText) : QString());
     QStringList statusTexts;
     if (table.rowCountTextKey || pages->isVisibleTo(this))
-        statusTexts << LanguageUtil::getMessage(
-            Language::text(table.rowCountTextKey ? table.rowCountTextKey : "list_counted"),
-            pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows));
+        statusTexts << Language::text(table.rowCountTextKey ? table.rowCountTextKey : "list_counted",
+                                      pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows));
     const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
     if (summarizesSelection)
-        statusTexts << LanguageUtil::getMessage(Language::text("list_selected"), selectedRows.size());
+        statusTexts << Language::text("list_selected", selectedRows.size());
     else if (pages->pageCount() > 1 && !table.summaries.isEmpty())
         statusTexts << Language::text("list_this_page");
     else if (table.firstLoadIgnoresSearch && loadedQuery == ListQuery())
@@ -455,8 +454,8 @@ void ListView::exportAll()
     const int limit = maxExportedRows();
     TheAlert::Options options;
     options.secondForCancel = 4;
-    TheAlert::show(LanguageUtil::getMessage(Language::text("now_get_all_info_sys"), limit), Language::infoAlert(),
-                   TheAlert::OK, nullptr, {}, options);
+    TheAlert::show(Language::text("now_get_all_info_sys", limit), Language::infoAlert(), TheAlert::OK, nullptr, {},
+                   options);
     auto exportQuery = loadedQuery;
     exportQuery.page = 1;
     exportQuery.pageSize = limit;

@@ -4,11 +4,6 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 
-static QString postAmountButtonCaption(const QString &amount)
-{
-    return LanguageUtil::getMessage(Language::text("underway_post"), amount);
-}
-
 QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fault)
 {
     if (!fault.retry)
@@ -28,9 +23,10 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
     const auto lostRequest = pendingRequests.value(0);
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
-        QList<std::pair<QString, Callback<>>> actions{{postAmountButtonCaption(lostRequest.amount), discardAndRetry}};
+        QList<std::pair<QString, Callback<>>> actions{
+            {Language::text("underway_post", lostRequest.amount), discardAndRetry}};
         if (fault.resendEarlierRequestAndRetry)
-            actions << std::pair(postAmountButtonCaption("2 × " + lostRequest.amount),
+            actions << std::pair(Language::text("underway_post", "2 × " + lostRequest.amount),
                                  fault.resendEarlierRequestAndRetry);
         return actions;
     }
@@ -44,7 +40,7 @@ MivoUtil::recoveryActionsForLostRequest(const PendingRequest &lost, const Callba
 {
     if (lost.amount.isEmpty())
         return {{"underway_send_first", send}, {"underway_drop", discard}};
-    return {{postAmountButtonCaption(lost.amount), send},
+    return {{Language::text("underway_post", lost.amount), send},
             {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
 }
 
@@ -108,8 +104,7 @@ Callback<Fault> createFaultThenContinueCallback(const char *what, const Callback
 {
     return {UserManager::sessionContext(), [=](const Fault &fault) {
                 if (fault.kind != Fault::NoSession)
-                    TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_rest_failed"),
-                                                            Language::text(what), faultText(fault)));
+                    TheAlert::show(Language::text("catalogue_rest_failed", Language::text(what), faultText(fault)));
                 next();
             }};
 }

@@ -45,7 +45,7 @@ QStringList TheAlert::abbreviateList(const QStringList &names)
     constexpr int maxNames = 3;
     auto firstNames = names.mid(0, maxNames);
     if (names.size() > maxNames)
-        firstNames << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - maxNames);
+        firstNames << Language::text("notice_more", names.size() - maxNames);
     return firstNames;
 }
 

@@ -145,8 +145,7 @@ private Q_SLOTS:
         DateUtils::bizDate = parseTime("05-04 00:00");
         MasterBase stay;
         stay.rsvClass = kind;
-        QCOMPARE(unchargedNightsNotice(stay, left),
-                 nights.isEmpty() ? "" : LanguageUtil::getMessage(Language::text("nights_to_check"), nights));
+        QCOMPARE(unchargedNightsNotice(stay, left), nights.isEmpty() ? "" : Language::text("nights_to_check", nights));
     }
 
     void onlyNewPastDepartureNeedsConfirmation_data()

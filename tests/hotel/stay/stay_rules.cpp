@@ -846,8 +846,7 @@ private Q_SLOTS:
         QFETCH(QString, fault);
         const auto error = change.refusalReason(guest);
         QVERIFY2(error == fault || (!fault.isEmpty() &&
-                                    error == LanguageUtil::getMessage(Language::text(fault),
-                                                                      DateUtils::formatDate(change.dep.startOfDay()))),
+                                    error == Language::text(fault, DateUtils::formatDate(change.dep.startOfDay()))),
                  qPrintable(error));
         if (!fault.isEmpty())
             return;

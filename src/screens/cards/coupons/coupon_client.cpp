@@ -78,7 +78,7 @@ struct CouponBuyerFields
                                         ? bindSqlValues(u"a.sale_card_email = ?", {enteredEmailAddress()})
                                         : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
         return {.cardNumber = "coupon " + buyerName,
-                .description = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
+                .description = Language::text("coupon_sale_of", item, buyerName),
                 .formOpenedAt = startedAt,
                 .resultingEntryQuery = {"listCouponDetailByCon", buyerCondition, fields}};
     }

@@ -90,8 +90,7 @@ void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
     view->print(Language::text("print_bills"), copies,
                 {this, [printed](bool isPrinted) {
                      if (!isPrinted)
-                         TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
-                                                                 Language::text("printer_missing")));
+                         TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
                      printed(isPrinted);
                  }});
 }

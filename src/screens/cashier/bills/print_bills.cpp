@@ -87,9 +87,8 @@ void printInBackground(const BillView &bill)
                         const auto billPages = ReportDocument::fromXml(xml);
                         if (billPages && PrinterUtil::print(*billPages, Language::text("print_bills"), bill.printCount))
                             return showToast(Language::text("print_success"));
-                        TheAlert::show(
-                            bill.name + ": " +
-                            LanguageUtil::getMessage(Language::text("print_faild"), Language::text("printer_missing")));
+                        TheAlert::show(bill.name + ": " +
+                                       Language::text("print_faild", Language::text("printer_missing")));
                     }});
 }
 

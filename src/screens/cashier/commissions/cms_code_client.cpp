@@ -146,9 +146,8 @@ CmsCodeCient::CmsCodeCient()
         "modify_label");
     const auto haltedCodeError = [this](const QVariant &) {
         const auto code = codeList->grid->selectedItem();
-        return value(code, "isHalt") == QVariant("T")
-                   ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
-                   : QString();
+        return value(code, "isHalt") == QVariant("T") ? Language::text("commission_code_halted", value(code, "code"))
+                                                      : QString();
     };
     auto *ruleActions = new SelectedRowActions(
         ruleList,

@@ -254,8 +254,7 @@ private:
                 commissions, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
             if (otherCommission == commissions.end())
                 return save();
-            TheAlert::confirm(LanguageUtil::getMessage(Language::text("commission_twice"), otherCommission->belongName,
-                                                       otherCommission->amount.toString()),
+            TheAlert::confirm(Language::text("commission_twice", otherCommission->belongName, otherCommission->amount),
                               {this, save});
         };
         CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 100, {this, confirmSeveralCommissions},

@@ -97,11 +97,7 @@ InvoiceClient::InvoiceClient()
           .icon = "delete",
           .isEnabled = isInvoiceEntryEnabled,
           .refusalReason = noInvoiceSelectedError,
-          .question =
-              [](const QVariant &row) {
-                  return LanguageUtil::getMessage(Language::text("invoice_delete"),
-                                                  value(row, "receipt_no").toString());
-              },
+          .question = [](const QVariant &row) { return Language::text("invoice_delete", value(row, "receipt_no")); },
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
                   FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
@@ -145,9 +141,8 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         {contextWhileOpen(),
          [=, this](const StayInvoices &loadedInvoices) {
              issuedInvoices = loadedInvoices;
-             totalsLabel->setText(LanguageUtil::getMessage(
-                 Language::text("invoice_sums"), loadedInvoices.maxSumOfInvoices.toString(),
-                 loadedInvoices.invoicedAmount().toString(), loadedInvoices.remainingAmount().toString()));
+             totalsLabel->setText(Language::text("invoice_sums", loadedInvoices.maxSumOfInvoices,
+                                                 loadedInvoices.invoicedAmount(), loadedInvoices.remainingAmount()));
              auto rows = loadedInvoices.invoicesOfStay();
              rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
              show(rows);

@@ -228,8 +228,7 @@ void checkOutWithMarketplacePayment(const FolioActionContext &view, const Comple
                         bill.insert(reply);
                         const Num balance = bill["balance"].toDouble();
                         if (const Money credit = -balance.orZero(); credit > Money(0))
-                            return void(TheAlert::show(
-                                LanguageUtil::getMessage(Language::text("marketplace_not_owed"), credit.toString())));
+                            return void(TheAlert::show(Language::text("marketplace_not_owed", credit)));
                         const auto handleCheckOut = [=] {
                             refreshStayScreens();
                             updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
@@ -239,8 +238,7 @@ void checkOutWithMarketplacePayment(const FolioActionContext &view, const Comple
                                                                                balance, "",
                                                                                done.withReplyHandler(handleCheckOut));
                         };
-                        TheAlert::confirm(LanguageUtil::getMessage(Language::text("marketplace_pays"),
-                                                                   Money(balance.toDouble()).toString()),
+                        TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())),
                                           {sessionContext(), sendCheckOut});
                     }});
 }
@@ -293,13 +291,12 @@ void reverseSettlement(const FolioActionContext &view, const CompletionHandler &
         if (settlement == settlements.end())
             return refreshStayScreens(); // a colleague has already reversed it
         const Num number = value(*settlement, "closeId").toDouble();
-        QStringList questionLines{LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
-                                                           settlementTimeAndAmount(*settlement))};
+        QStringList questionLines{Language::text("settle_back_sure", number, settlementTimeAndAmount(*settlement))};
         const auto settledAt = value(*settlement, "genDate").toDateTime(); // invalid if the bill was empty
         const int guestCount = value(*settlement, "guests").toInt();
         if (guestCount > 0) {
             const auto &stay = view.stay.masterBase;
-            questionLines << LanguageUtil::getMessage(Language::text("settle_back_guests"), guestCount)
+            questionLines << Language::text("settle_back_guests", guestCount)
                           << unchargedNightsNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
         }
         if (settledAt.isValid())

@@ -203,10 +203,9 @@ void resolveInterruptedCardPayments()
     };
     const auto showPaymentNotice = [=](const CardPayment &payment, const char *text, const QString &error = {},
                                        const QList<NoticeBar::Answer> &answers = {}) {
-        NoticeBar::showNotice(
-            noticeKeyOf(payment),
-            LanguageUtil::getMessage(Language::text(text), payment.description(), payerName(payment), error), answers,
-            NoticeBar::MoneyOrBusinessDay);
+        NoticeBar::showNotice(noticeKeyOf(payment),
+                              Language::text(text, payment.description(), payerName(payment), error), answers,
+                              NoticeBar::MoneyOrBusinessDay);
     };
     QObject::connect(cardPayments, &CardPayments::paymentOutcomeUnknown, cardPayments,
                      [=](const CardPayment &payment, const QString &error) {

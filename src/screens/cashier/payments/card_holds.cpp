@@ -31,8 +31,7 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     };
     if (!std::all_of(held.begin(), held.end(), isPhonePaymentHold) && UserManager::checkAuth("act!accredit") == u"1")
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
-    const auto text =
-        LanguageUtil::getMessage(Language::text("card_still_held"), view.guestName(accnt), texts.join(", "));
+    const auto text = Language::text("card_still_held", view.guestName(accnt), texts.join(", "));
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 

@@ -66,7 +66,7 @@ QString describeFolioLines(const FolioLines &lines)
     Money sum = 0;
     for (const auto &line : lines)
         sum += line.charge - line.pay;
-    return LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString());
+    return Language::text("folio_lines", lines.size(), sum);
 }
 
 // Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.

@@ -184,8 +184,8 @@ PayClient::PayClient()
              },
          .question =
              [](const SaleActionContext &state) {
-                 const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
-                                                                settlementNumberOfSale(state.selectedSale));
+                 const auto question =
+                     Language::text("arg_ok_want_cancel_bill_no", settlementNumberOfSale(state.selectedSale));
                  return TheAlert::formatQuestionWithNames(
                      question,
                      {settlementTimeAndAmount(QVariantMap{{"genDate", state.selectedSale.saleTime},
@@ -418,9 +418,8 @@ void PayClient::handleLatePayment(const CardPayment &latePayment)
         enteredOrSelectedSale.payments.erase(refunded);
         return showEnteredOrSelectedSale();
     }
-    NoticeBar::showNotice(
-        "sale card", LanguageUtil::getMessage(Language::text("sale_card_arrived"), latePayment.line->pay.toString()),
-        {}, NoticeBar::MoneyOrBusinessDay);
+    NoticeBar::showNotice("sale card", Language::text("sale_card_arrived", latePayment.line->pay), {},
+                          NoticeBar::MoneyOrBusinessDay);
     addPaymentsAndPostIfPaid({latePayment});
 }
 
@@ -521,9 +520,8 @@ void PayClient::showEnteredOrSelectedSale()
     outletInputRow->setEnabled(!isPaid);
     sumEditDg->setText(enteredOrSelectedSale.articles.isEmpty()
                            ? QString()
-                           : LanguageUtil::getMessage(Language::text("sum_info"),
-                                                      ' ' + enteredOrSelectedSale.quantity().toString(),
-                                                      ' ' + enteredOrSelectedSale.totalPrice().toString()));
+                           : Language::text("sum_info", ' ' + enteredOrSelectedSale.quantity().toString(),
+                                            ' ' + enteredOrSelectedSale.totalPrice().toString()));
     QString text;
     if (isPaid)
         text = Language::text("sale_paid") + ' ' + enteredOrSelectedSale.paymentsText();
@@ -604,7 +602,7 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
         return;
     }
     if (payment->amount() > Money::ofCents(std::abs(due.cents())))
-        return payment->rejectAmount(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString()));
+        return payment->rejectAmount(Language::text("sale_too_much", due));
     const Callback<QString> handlePaymentError{
         this, [this](const QString &error) {
             isPosting = false;

@@ -458,8 +458,7 @@ void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callb
     if (!reducesDueAmount() && !duplicateQuestion.isEmpty())
         questions << duplicateQuestion;
     if (isUnusualAmount(stay))
-        questions << LanguageUtil::getMessage(Language::text(reducesDueAmount() ? "settle_unusual" : "deposit_unusual"),
-                                              amount().toString(), dueAmount.toString());
+        questions << Language::text(reducesDueAmount() ? "settle_unusual" : "deposit_unusual", amount(), dueAmount);
     if (questions.isEmpty())
         return verifyMember();
     TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
@@ -486,10 +485,9 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     // The user may already be entering the next guest.
     const auto guestName = stay.roomAndGuestName();
     const auto notifyUser = [id, guestName, sum = amount()](const QString &error) {
-        NoticeBar::showNotice(
-            CardEntry::failedDepositNoticeId(id),
-            LanguageUtil::getMessage(Language::text("deposit_failed"), guestName, sum.toString(), error), {},
-            NoticeBar::MoneyOrBusinessDay);
+        NoticeBar::showNotice(CardEntry::failedDepositNoticeId(id),
+                              Language::text("deposit_failed", guestName, sum, error), {},
+                              NoticeBar::MoneyOrBusinessDay);
     };
     const std::optional<int> copies = hasVoucherFields ? std::optional(fields->value("copies").toInt()) : std::nullopt;
     const ResultCallbacks answers{{this,

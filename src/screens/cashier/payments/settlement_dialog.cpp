@@ -235,9 +235,8 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
     owedLabel->setText(due.toString());
     const bool isAmountDue = due != Money(0);
     const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
-        return LanguageUtil::getMessage(Language::text(due > Money(0) ? toTake : toReturn),
-                                        PendingRequest::describePayment(lastPaidAmount),
-                                        std::max(due, -due).toString());
+        return Language::text(due > Money(0) ? toTake : toReturn, PendingRequest::describePayment(lastPaidAmount),
+                              std::max(due, -due));
     };
     if (proceed || !balance)
         showNote(!isAmountDue                ? QString()
@@ -402,10 +401,9 @@ static QString checkedOutOrSettledRoomsText(const SettlementDialog::Bill &bill, 
         if (accounts.contains(room.accnt) && stay.rsvClass != StayClass::HOUSE_ACCOUNT)
             (isCheckOut || room.accnt != stay.id ? checkedOut : settled) << room.name;
     const auto &names = checkedOut.isEmpty() ? settled : checkedOut;
-    return names.isEmpty()
-               ? QString()
-               : LanguageUtil::getMessage(Language::text(checkedOut.isEmpty() ? "stay_settled" : "stay_checked_out"),
-                                          names.join(QStringLiteral(", ")));
+    return names.isEmpty() ? QString()
+                           : Language::text(checkedOut.isEmpty() ? "stay_settled" : "stay_checked_out",
+                                            names.join(QStringLiteral(", ")));
 }
 
 void SettlementDialog::settleOrCheckOut()
@@ -465,8 +463,7 @@ QString SettlementDialog::paidButDeselectedRoomsText() const
     const auto selected = selectedGuestAccounts();
     for (const auto &room : bill.rooms)
         if (const auto sum = paidAmountsByAccount.value(room.accnt); sum.cents() && !selected.contains(room.accnt))
-            texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), PendingRequest::describePayment(sum),
-                                              room.name);
+            texts << Language::text("settle_elsewhere", PendingRequest::describePayment(sum), room.name);
     return texts.join(u'\n');
 }
 

@@ -221,6 +221,16 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
                           },
                       .columns = chargePaymentPairColumns()});
     pairList->bindToOtherListSelection(list, "a.close_id = ?", "closeId");
+    const auto undoPaymentMatch = [account, changed](const QVariant &row, const CompletionHandler &done) {
+        const auto handleReversalError = [=](const Fault &fault) {
+            done.failureCallback()(fault);
+            if (fault.kind == Fault::Business)
+                // A colleague may already have undone this match, so the screen is updated.
+                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
+        };
+        ReceivableChanges::undoPaymentMatch(account, value(row, "closeId").toDouble(), createUniqueTimestamp(),
+                                            done.withReplyHandler(changed), {done, handleReversalError});
+    };
     auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
@@ -228,21 +238,9 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
                 .permission = "ar!apply",
                 .question =
                     [](const QVariant &row) {
-                        return LanguageUtil::getMessage(Language::text("ar_write_off_back_sure"),
-                                                        Money(value(row, "charge").toDouble()).toString());
+                        return Language::text("ar_write_off_back_sure", Money(value(row, "charge").toDouble()));
                     },
-                .execute =
-                    [account, changed](const QVariant &row, const CompletionHandler &done) {
-                        const auto handleReversalError = [=](const Fault &fault) {
-                            done.failureCallback()(fault);
-                            if (fault.kind == Fault::Business)
-                                // A colleague may already have undone this match, so the screen is updated.
-                                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
-                        };
-                        ReceivableChanges::undoPaymentMatch(account, value(row, "closeId").toDouble(),
-                                                            createUniqueTimestamp(), done.withReplyHandler(changed),
-                                                            {done, handleReversalError});
-                    }}});
+                .execute = undoPaymentMatch}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairList->setMinimumWidth(Theme::size(630));
     Column{Row{noMargin, {list, 2}, {pairList, 3}}, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(

@@ -24,8 +24,7 @@ struct SummaryField
 QString creditLimitWarning(const ShownReceivable &view)
 {
     const auto excessAmount = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
-    return excessAmount > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), excessAmount.toString())
-                                   : QString();
+    return excessAmount > Money(0) ? Language::text("ar_beyond", excessAmount) : QString();
 }
 // The fields of the summary, arranged in four columns, each from top to bottom.
 constexpr SummaryField summaryFields[] = {

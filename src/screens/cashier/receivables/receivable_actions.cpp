@@ -139,8 +139,7 @@ QString invoicedEntriesWarning(const ReceivableViewState &view)
     for (const auto &entry : view.selectedEntries)
         if (!entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0))
             sum += entry.entryChargeAmount() + entry.entryPaymentAmount();
-    return sum == Money(0) ? QString()
-                           : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
+    return sum == Money(0) ? QString() : Language::text("ar_transfer_invoiced", sum);
 }
 
 void openReceivableTransferForm(const ReceivableViewState &view, const CompletionHandler &done)
@@ -276,8 +275,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
                     },
                 .question =
                     [](const QVariant &row) {
-                        return LanguageUtil::getMessage(Language::text("ar_release_sure"),
-                                                        toRecord<Accredit>(row).description());
+                        return Language::text("ar_release_sure", toRecord<Accredit>(row).description());
                     },
                 .execute = releaseCardHold}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
@@ -370,8 +368,8 @@ const QList<Action<ShownReceivable>> &receivableActions()
                  const auto entries = view.selectedUnauditedEntries();
                  return view.selectedEntries.size() < 2
                             ? QString()
-                            : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
-                                                       ReceivableTotals::sumOfEntries(entries).openAmount.toString());
+                            : Language::text("ar_audit_sure", entries.size(),
+                                             ReceivableTotals::sumOfEntries(entries).openAmount);
              },
          .execute = auditSelectedEntries},
         {.caption = "ar_statement",
@@ -454,9 +452,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .refusalReason =
              [](const ReceivableViewState &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
          .question =
-             [](const ReceivableViewState &view) {
-                 return LanguageUtil::getMessage(Language::text("ar_account_close"), view.account.name);
-             },
+             [](const ReceivableViewState &view) { return Language::text("ar_account_close", view.account.name); },
          .execute = [](const ReceivableViewState &view,
                        const CompletionHandler &done) { ArFacadeService::updateClearAr(view.account.id, done); },
          .successMessage = "check_out_success",

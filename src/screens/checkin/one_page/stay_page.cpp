@@ -153,9 +153,7 @@ void StayPage::focusRoomField() { roomFields->rmnoInput->setFocus(Qt::TabFocusRe
 QString StayPage::enteredDepositNotTakenWarning() const
 {
     const auto amount = payment->amount();
-    return stay->isNew() && amount > Money(0)
-               ? LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString())
-               : QString();
+    return stay->isNew() && amount > Money(0) ? Language::text("deposit_not_taken", amount) : QString();
 }
 
 bool StayPage::validate()

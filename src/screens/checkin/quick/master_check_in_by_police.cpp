@@ -119,8 +119,8 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
                                  : saved(RegisteredGuests::markReportedToPolice(checkedInStay));
     };
     const auto offerRetry = [=](const Fault &fault) {
-        auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), checkedInStay.masterBase.rmno,
-                                             enteredStay.masterGuest.name);
+        auto text =
+            Language::text("police_guest_not_saved", checkedInStay.masterBase.rmno, enteredStay.masterGuest.name);
         if (fault.kind == Fault::Business)
             text += u'\n' + faultText(fault);
         TheAlert::show(text, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr, {login, retryOrGiveUp},
@@ -502,8 +502,7 @@ void MasterCheckInByPolice::updateEnabledFields()
     guestFields->lock("joins", joinsOtherGuests);
     guestFields->lock("line", reserved);
     guestFields->lock("hour", dur->isChecked());
-    okBtn->setText(joinsOtherGuests ? LanguageUtil::getMessage(Language::text("police_join"), guest->rmno)
-                                    : Language::text("police_confirm"));
+    okBtn->setText(joinsOtherGuests ? Language::text("police_join", guest->rmno) : Language::text("police_confirm"));
 }
 
 // Called when the user has edited the field `name`. Updates the other dates and the length of stay, then the price.
@@ -734,7 +733,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
     // Tells the user so.
     const auto reportDepositNotTaken = [deposit = depositForm->amount()] {
         if (deposit.hasValue() && deposit != Money(0))
-            TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_not_taken"), deposit.toString()));
+            TheAlert::show(Language::text("deposit_not_taken", deposit));
     };
     const auto confirmDespiteReservation = [=, this](const FMasterDto &walkIn) {
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }},

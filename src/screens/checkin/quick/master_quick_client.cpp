@@ -474,7 +474,7 @@ void MasterQuickClient::showTitle()
         text += u' ' + Language::text("yet_delete");
     text = text.trimmed();
     const bool isDepositStep = steps->selectedStepName() == DepositStepName && !text.isEmpty();
-    title->setText(isDepositStep ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
+    title->setText(isDepositStep ? Language::text("quick_deposit_of", text) : text);
 }
 
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
@@ -539,9 +539,9 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                  save(then, true);
              };
              if (lacksDocument && !isConfirmed)
-                 return void(TheAlert::confirmDefaultNo(LanguageUtil::getMessage(Language::text("no_document_check_in"),
-                                                                                 shownRoomStay->roomAndGuestName()),
-                                                        {contextWhileOpen(), saveConfirmed}));
+                 return void(TheAlert::confirmDefaultNo(
+                     Language::text("no_document_check_in", shownRoomStay->roomAndGuestName()),
+                     {contextWhileOpen(), saveConfirmed}));
              inputPauseToken = inputPauseForSave;
              confirmAndSaveGuests(then);
          })});
@@ -618,8 +618,7 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
                 if (isReserved)
                     reservationIdWithDeposit = answer.masterBase.rsvId;
                 shownRoomStay.replaceRecord(answer);
-                noticeLabel->setText(
-                    LanguageUtil::getMessage(Language::text("stay_checked_in"), shownRoomStay->roomAndGuestName()));
+                noticeLabel->setText(Language::text("stay_checked_in", shownRoomStay->roomAndGuestName()));
                 then();
             });
     save->followUp.applyGuestChangeToForm = {

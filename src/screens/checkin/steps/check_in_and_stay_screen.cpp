@@ -120,9 +120,7 @@ void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto
                                          pricing.applyMember(member, isSelf, true);
                                      }};
     NoticeBar::showNotice("memberRate" + guestName,
-                          guestName + u'\n' +
-                              LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
-                                                       stay->masterBase.realRate.toString()),
+                          guestName + u'\n' + Language::text("member_rate_dearer", price, stay->masterBase.realRate),
                           {{"member_rate_take", applyMemberRate}, {"member_rate_keep"}});
 }
 

@@ -342,12 +342,12 @@ void MasterStepContainer2::applyForNewMemberCard()
     if (missingFieldText)
         return void(
             rejectField(guestForm->inputOfField(person.mobile.isEmpty() ? "mobile" : "idNo"), missingFieldText));
-    TheAlert::confirmDefaultNo(
-        LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
-        {this, [this, person] {
-             CardFacadeService::vqApplySliverCard(
-                 person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
-         }});
+    TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile),
+                               {this, [this, person] {
+                                    CardFacadeService::vqApplySliverCard(
+                                        person,
+                                        {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
+                                }});
 }
 
 void MasterStepContainer2::openProfile()

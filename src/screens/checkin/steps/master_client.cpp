@@ -115,7 +115,6 @@ void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = stepContainer->selectedStepName();
     showRecord(record);
-    showSaveResult(newcomers.isEmpty()
-                       ? Language::text("comm_save_success")
-                       : LanguageUtil::getMessage(Language::text("stay_checked_in"), newcomers.join(", ")));
+    showSaveResult(newcomers.isEmpty() ? Language::text("comm_save_success")
+                                       : Language::text("stay_checked_in", newcomers.join(", ")));
 }

@@ -131,8 +131,7 @@ void StayLiveView::updateExtensionPrice()
         const auto nights = addedNightsWithPrices();
         for (const auto &night : nights)
             total += Money(night.realRate.toDouble());
-        extensionPriceLabel->setText(LanguageUtil::getMessage(Language::text("stay_longer_sum"),
-                                                              QString::number(nights.size()), total.toString()));
+        extensionPriceLabel->setText(Language::text("stay_longer_sum", nights.size(), total));
     };
     latestPriceRequest.discardPending();
     if (!usesRateCodeForAddedNights() || !newDep->selectedDate().isValid())

@@ -117,7 +117,7 @@ void EditRatecodeAdjustWnd::setRoomType(const QString &rmtype)
 
 void EditRatecodeAdjustWnd::showAdditionalPeriodCount()
 {
-    dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
+    dataAdd->setText(Language::text("rates_periods", subList.size()));
 }
 
 // Enables only the weekdays that occur in one of the periods.

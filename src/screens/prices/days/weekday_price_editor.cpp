@@ -33,8 +33,8 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
         return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
                : isRatecodeValidOn(ratecode, day.toDateTime())
                    ? QString()
-                   : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
-                                              DateUtils::formatDate(ratecode.dateEnd));
+                   : Language::text("rates_valid", DateUtils::formatDate(ratecode.dateBegin),
+                                    DateUtils::formatDate(ratecode.dateEnd));
     };
     const auto updateWeekdayDates = [this] { weekdayPriceForm->showDatesFrom(fields->value("begin").toDateTime()); };
     fields = new FieldTable(

@@ -183,7 +183,7 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequest
              .refusalReason = noValidSelectionError,
              .question =
                  [](const SelectedRequests &selected) {
-                     return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
+                     return Language::text("queue_clear_question", selected.requests.size());
                  },
              .execute = dismissSelectedRequests}};
 }
@@ -418,7 +418,7 @@ QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
         }
     soundFiles.removeAll({});
     alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());
-    alertLabel->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waitingTexts.join(u"  ·  ")));
+    alertLabel->setText(Language::text("queue_waiting", waitingTexts.join(u"  ·  ")));
     return soundFiles;
 }
 

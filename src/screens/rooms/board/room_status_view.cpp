@@ -318,7 +318,7 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(createColourSquareIcon(
             ChartContainer::roomStateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
-    roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
+    roomCount->setText(Language::text("board_rooms_counted", totalRooms));
 }
 
 void RoomStatusView::startStateChange(const RoomStateCommand &change)
@@ -374,8 +374,7 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
                 skippedRooms << rmno;
     }
     const auto skippedText =
-        skippedRooms.isEmpty() ? QString()
-                               : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), skippedRooms.join(u','));
+        skippedRooms.isEmpty() ? QString() : Language::text("board_rooms_unfit", skippedRooms.join(u','));
     if (applicableRooms.isEmpty())
         return void(TheAlert::show(skippedText));
     const auto &change = *currentStateChange;

@@ -99,10 +99,9 @@ QPushButton *createAddHoursButton(const char *caption, DateTimeField *field, int
 
 QString encoderDescription(const DoorCardManager *manager)
 {
-    return manager->encoder.directConnectionAddress
-               ? LanguageUtil::getMessage(Language::text("door_card_encoder"), manager->encoderName,
-                                          manager->encoder.directConnectionAddress->host)
-               : QString();
+    return manager->encoder.directConnectionAddress ? Language::text("door_card_encoder", manager->encoderName,
+                                                                     manager->encoder.directConnectionAddress->host)
+                                                    : QString();
 }
 
 } // namespace
@@ -131,9 +130,8 @@ void installDoorCardPromptHandlers()
                         .noLabel = question.noLabel});
     };
     DoorCardManager::askForCardOwner = [](const QList<DoorcardReadMasterDto> &guests, const auto &handleGuest) {
-        auto *wnd =
-            new DoorCardOwnerWindow(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
-                                    {}, {{"okLabel", handleGuest}});
+        auto *wnd = new DoorCardOwnerWindow(Language::text("door_card_choose_guest", guests[0].rmno), {},
+                                            {{"okLabel", handleGuest}});
         wnd->open();
         wnd->show(toVariantRows(guests));
     };
@@ -266,8 +264,7 @@ void DoorCardMake::showAvailableTabs()
     tabButtons->setTexts(captions);
     cardActions->refresh();
     lateDepartureButton->setVisible(rules.usesEncoderWithoutGateway);
-    lateDepartureButton->setText(
-        LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
+    lateDepartureButton->setText(Language::text("door_card_until", rules.lateDepartureTime.hour()));
 
     const auto minutesBeforeArrival = rules.validMinutesBeforeArrival.value_or(0),
                minutesAfter = rules.validMinutesAfterDeparture.value_or(0);
@@ -275,11 +272,10 @@ void DoorCardMake::showAvailableTabs()
         minutesBeforeArrival
             ? Language::text("compare_with_reg_form") + QString::number(minutesBeforeArrival) + Language::text("minute")
             : QString();
-    extraValidityMinutesLabel->setText(
-        !minutesAfter ? earlyArrivalText
-        : minutesBeforeArrival
-            ? LanguageUtil::getMessage(Language::text("remark_text1"), earlyArrivalText, minutesAfter)
-            : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
+    extraValidityMinutesLabel->setText(!minutesAfter ? earlyArrivalText
+                                       : minutesBeforeArrival
+                                           ? Language::text("remark_text1", earlyArrivalText, minutesAfter)
+                                           : Language::text("remark_text2", minutesAfter));
     if (rules.usesEncoderWithoutGateway)
         extraValidityMinutesLabel->setText(encoderDescription(cardManager) + "  " + extraValidityMinutesLabel->text());
 
@@ -361,8 +357,7 @@ void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
     if (!cards.isEmpty() && !cardGrid->selectedItem().isValid())
         cardGrid->selectRow(0);
     const auto counts = countRoomsAndExistingCards(cards);
-    roomAndCardCountsLabel->setText(
-        LanguageUtil::getMessage(Language::text("door_card_figures"), counts.roomCount, counts.existingCardCount));
+    roomAndCardCountsLabel->setText(Language::text("door_card_figures", counts.roomCount, counts.existingCardCount));
 }
 
 std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const

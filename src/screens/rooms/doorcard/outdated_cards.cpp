@@ -131,7 +131,7 @@ void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const
             if (cards.orZero() > 0 && cardRoom == rmno)
                 return updateEarlyCardExpiryNotice(card, dep);
             if (cards.orZero() > 0)
-                card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), cardRoom, rmno);
+                card.reason = Language::text("door_card_opens_old", cardRoom, rmno);
             updateCardNotice(card);
         };
         const IgnoreFailuresScope backgroundCallScope;

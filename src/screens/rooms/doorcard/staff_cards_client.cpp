@@ -129,7 +129,7 @@ void DoorcardMakeClient::applyManagerCardRules(const std::optional<DoorcardConfi
 {
     showCardPeriod(managerCardValidity(rules, DateUtils::localTime()));
     if (rules)
-        madeCardCountLabel->setText(LanguageUtil::getMessage(Language::text("staff_card_made"), rules->makedNum));
+        madeCardCountLabel->setText(Language::text("staff_card_made", rules->makedNum));
 }
 
 void DoorcardMakeClient::showCardPeriod(const CardValidity &period)
@@ -161,8 +161,7 @@ void DoorcardMakeClient::fetchLockOfRoom()
 
 void DoorcardMakeClient::showMissingRoomLockError()
 {
-    rejectField(doorLockRoomInput,
-                LanguageUtil::getMessage(Language::text("door_card_no_lock"), doorLockRoomInput->text()));
+    rejectField(doorLockRoomInput, Language::text("door_card_no_lock", doorLockRoomInput->text()));
 }
 
 void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
@@ -181,8 +180,7 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
              if (!rules)
                  TheAlert::show(Language::text("staff_card_no_rules"));
              else if (operation == u"10" && !canMakeMoreStaffCards(*rules))
-                 TheAlert::show(LanguageUtil::getMessage(Language::text("staff_card_limit"), rules->makeNum),
-                                Language::text("write_card_error"));
+                 TheAlert::show(Language::text("staff_card_limit", rules->makeNum), Language::text("write_card_error"));
              else
                  sendCardCommandToEncoder(operation, *rules);
          }});

@@ -132,8 +132,7 @@ struct CleaningLogListScreen : ListScreen<>
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
                 totalScore += value(row, "score").toDouble();
-            list->showTextBelowList(
-                LanguageUtil::getMessage(Language::text("house_total"), rows.size(), totalScore.toString()));
+            list->showTextBelowList(Language::text("house_total", rows.size(), totalScore));
         });
     }
 

@@ -113,8 +113,8 @@ private:
         if (const int existingRow = grid->model()->findRowWithSameKey(QVariant::fromValue(line)); existingRow >= 0) {
             const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
             if (Money(existingLine.price.orZero()) != Money(line.price.orZero()))
-                return showFieldError(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
-                                                                      Money(existingLine.price.orZero()).toString()));
+                return showFieldError(price,
+                                      Language::text("article_receipt_price", Money(existingLine.price.orZero())));
             line.num = num->value() + existingLine.num.orZero();
             grid->model()->removeRow(existingRow);
         }

@@ -112,8 +112,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
     if (earlyLeavers.isEmpty() && (!losesNights || (isEdited && leavesWithinHours)))
         return sendConversion();
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
-    const auto question =
-        LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, dateFormat));
+    const auto question = Language::text("stay_to_hours_ask", DateUtils::format(base.dep, dateFormat));
     TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(question, earlyLeavers),
                                {this, [this] { sendConversion(); }});
 }

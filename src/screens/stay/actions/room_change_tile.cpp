@@ -95,10 +95,9 @@ void ChangeRoomTile::confirmAndMoveAllGuests()
                 movingGuestNames << guest.masterGuest.name;
         if (isMain || movingGuestNames.size() < 2)
             return askIfUpgradeIsFreeAndMoveGuests();
-        TheAlert::confirmDefaultNo(
-            TheAlert::formatQuestionWithNames(
-                LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuestNames),
-            {this, [this] { askIfUpgradeIsFreeAndMoveGuests(); }});
+        TheAlert::confirmDefaultNo(TheAlert::formatQuestionWithNames(
+                                       Language::text("room_change_all", newRoomInput->text()), movingGuestNames),
+                                   {this, [this] { askIfUpgradeIsFreeAndMoveGuests(); }});
     };
     StayDesk::fetchMainGuestStay(currentStay, {this, askUser}, createFaultMessageCallback(this));
 }
@@ -159,8 +158,7 @@ void ChangeRoomTile::saveRoomChange()
         send(saved, {login, checkOutcome});
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
-        const auto message =
-            LanguageUtil::getMessage(Language::text("stay_moved"), movingGuestNames.join(", "), main.masterBase.rmno);
+        const auto message = Language::text("stay_moved", movingGuestNames.join(", "), main.masterBase.rmno);
         closeFormAndContinueScreenSave([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.fetchAndMerge({&stay, [&stay = stay, message, proceed](const FMasterDto &) {

@@ -111,7 +111,7 @@ void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, co
                       if (current.masterBase.sta != StaySta::IN_HOUSE)
                           return;
                       Q_EMIT shownStay.statusMessageRequested(
-                          LanguageUtil::getMessage(Language::text("stay_checked_in"), current.roomAndGuestName()));
+                          Language::text("stay_checked_in", current.roomAndGuestName()));
                       shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
                   }});
              if (reservation)
@@ -298,9 +298,9 @@ Tile *createPayWithPointsForm(ShownStay &shownStay)
                 if (!member)
                     return void(TheAlert::show(Language::text("card_unavailable")));
                 const auto &card = member->cardInfoDto.cardBase;
-                TheAlert::confirm(LanguageUtil::getMessage(Language::text("points_pay_nights"),
-                                                           card.cardNo + u' ' + member->memberInfoDto.memberBase.name,
-                                                           card.points().toString()),
+                TheAlert::confirm(Language::text("points_pay_nights",
+                                                 card.cardNo + u' ' + member->memberInfoDto.memberBase.name,
+                                                 card.points()),
                                   {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
             };
             CardFacadeService::findPersonWithCardByCardNo(shownStay.loadedRecord().memberCardNumbers().value(0), "F",

@@ -59,7 +59,7 @@ void showRoomTypeFullHint(SuggestDataInput *rmtype, const QString &code)
 {
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code.compare(code, Qt::CaseInsensitive) == 0)
-            showFieldHint(rmtype, LanguageUtil::getMessage(Language::text("rmtype_full"), type.code));
+            showFieldHint(rmtype, Language::text("rmtype_full", type.code));
 }
 
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
@@ -210,7 +210,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         dateFields->showChangesMadeOutsideForm(toDateFieldValues(this->pricing.pricedFields().stayPeriod()));
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, [this](double minimum) {
-        showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
+        showFieldHint(dayuseHours, Language::text("hours_at_least", minimum));
         this->stay.notifyRecordChanged(); // updates the summary
     });
 }
@@ -505,7 +505,7 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, bool isSelected, 
                            return applyEditsAndFetchPrice();
                        }
                        if (conflict.isEmpty())
-                           conflict = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, roomInfo.roomType);
+                           conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
                        showFieldHint(rmnoInput, conflict);
                    })});
 }

@@ -94,8 +94,7 @@ QString AdvanceReceipt::enteredDepositNotTakenWarning() const
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
     return !amount.hasValue() || amount == Money(0) || amount == failedDepositAmount
                ? QString()
-               : LanguageUtil::getMessage(Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken"),
-                                          amount.toString());
+               : Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken", amount);
 }
 
 void AdvanceReceipt::opened()
@@ -120,8 +119,7 @@ bool AdvanceReceipt::focusPreferredInitialField()
 void AdvanceReceipt::confirmAndSendPayment()
 {
     if (!pendingPaymentText.isEmpty())
-        return TypeAhead::ignoreKeysUntilPause(
-            LanguageUtil::getMessage(Language::text("taking_open"), pendingPaymentText));
+        return TypeAhead::ignoreKeysUntilPause(Language::text("taking_open", pendingPaymentText));
     paymentForm->validateAndConfirm(*stay, {contextWhileOpen(), [this] { sendPayment(); }});
 }
 
@@ -148,8 +146,8 @@ void AdvanceReceipt::sendPayment()
     if (!paymentForm->submitPayment(*stay, callbacks))
         return;
     paymentForm->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
-    pendingPaymentText = LanguageUtil::getMessage(Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of"),
-                                                  paymentForm->lastSentAmount().toString());
+    pendingPaymentText =
+        Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of", paymentForm->lastSentAmount());
     Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
@@ -161,8 +159,8 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
     clearForm();
     if (openFlag() && UserActionId::current().isLatest())
         paymentForm->focusAmountIgnoringEnter();
-    Q_EMIT stay.statusMessageRequested(LanguageUtil::getMessage(
-        Language::text(isHeld ? "preauth_taken" : "deposit_taken"), paymentForm->lastSentAmount().toString()));
+    Q_EMIT stay.statusMessageRequested(
+        Language::text(isHeld ? "preauth_taken" : "deposit_taken", paymentForm->lastSentAmount()));
     Q_EMIT stay.depositTaken(paymentForm->lastSentAmount(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

@@ -505,9 +505,8 @@ void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
     pageBar->showTotalRecords(pageBar->pageCount() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
     const bool isPage = !showsWholeReservation() && pageBar->pageCount() > 1;
-    balanceCaption->setText(sum.lineCount == lineCount
-                                ? Language::text(isPage ? "folio_page_balance" : "balance")
-                                : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lineCount, lineCount));
+    balanceCaption->setText(sum.lineCount == lineCount ? Language::text(isPage ? "folio_page_balance" : "balance")
+                                                       : Language::text("folio_selected", sum.lineCount, lineCount));
 }
 
 ShownFolio CheckinInfo::shownFolio() const

@@ -15,16 +15,14 @@ void askToReplaceGuest(const QString &newName, const QString &currentName, const
     QList<NoticeBar::Answer> answers{{"yesLabel", replace}, {"noLabel", decline}};
     if (share)
         answers.insert(1, {"add_one_house", share});
-    NoticeBar::showNotice(guestReplacementQuestionNoticeId,
-                          LanguageUtil::getMessage(Language::text(question), newName, currentName), answers,
+    NoticeBar::showNotice(guestReplacementQuestionNoticeId, Language::text(question, newName, currentName), answers,
                           NoticeBar::WaitingGuest);
 }
 
 void askIfRenamedGuestIsDifferent(const QString &name, const QString &previousName, const Callback<> &isDifferent,
                                   const Callback<> &isSame)
 {
-    NoticeBar::showNotice(guestReplacementQuestionNoticeId,
-                          LanguageUtil::getMessage(Language::text("guest_is_another"), name, previousName),
+    NoticeBar::showNotice(guestReplacementQuestionNoticeId, Language::text("guest_is_another", name, previousName),
                           {{"yesLabel", isDifferent}, {"noLabel", isSame}}, NoticeBar::WaitingGuest);
 }
 

@@ -79,6 +79,6 @@ void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const st
              if (sta == u"I" || sta == u"Y")
                  Q_EMIT cardRead(*member);
              else
-                 TheAlert::show(LanguageUtil::getMessage(Language::text("card_no_used"), cardNo));
+                 TheAlert::show(Language::text("card_no_used", cardNo));
          })});
 }

@@ -136,8 +136,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
         connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=, this](const FMasterDto &snapshot) {
             if (isShown(snapshot) && !identityCheck->violatesUniqueIdNoRule(at(shownIndex())) &&
                 visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
-                showFieldHint(idNo,
-                              LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
+                showFieldHint(idNo, Language::text("guest_was_here", snapshot.masterGuest.idNo));
         });
 }
 
@@ -289,10 +288,9 @@ void RoomGuests::showNameAndIdNoMismatchNotice(const MasterGuest &person, const 
     const bool isOtherPerson = !MasterUtil::differsByOneTypo(person.name, enteredName) &&
                                !MasterUtil::isPartialNameOf(enteredName, person.name);
     if (isOtherPerson && (!options.isBookerOfSeveralRooms || !options.isBookerOfSeveralRooms(enteredName)))
-        NoticeBar::showNotice(
-            "holder" + person.idNo,
-            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, enteredName), {},
-            NoticeBar::WaitingGuest);
+        NoticeBar::showNotice("holder" + person.idNo,
+                              Language::text("number_of_another", person.idNo, person.name, enteredName), {},
+                              NoticeBar::WaitingGuest);
 }
 
 bool RoomGuests::appendSharer()
@@ -304,8 +302,7 @@ bool RoomGuests::appendSharer()
         return false;
     }
     if (count() > options.maxSharersBesidesMainGuest) {
-        TheAlert::show(
-            LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), options.maxSharersBesidesMainGuest));
+        TheAlert::show(Language::text("one_house_beyong_man_num", options.maxSharersBesidesMainGuest));
         return false;
     }
     options.writeInputToGuestsCallback();
@@ -324,9 +321,8 @@ void RoomGuests::remove(int guest, const char *question)
     if (!question)
         return remove();
     const auto name = at(guest).masterGuest.name;
-    TheAlert::confirm(
-        LanguageUtil::getMessage(Language::text(question), name.isEmpty() ? Language::text("guest_unnamed") : name),
-        {this, remove});
+    TheAlert::confirm(Language::text(question, name.isEmpty() ? Language::text("guest_unnamed") : name),
+                      {this, remove});
 }
 
 void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)

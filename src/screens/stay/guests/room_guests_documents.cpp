@@ -233,8 +233,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
             reportScannedGuest();
         };
         removeGuestReplacementQuestion();
-        TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name,
-                                                nameForQuestion(person, document.name)),
+        TheAlert::show(Language::text("document_in_place", document.name, nameForQuestion(person, document.name)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, handleAnswer},
                        {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::YES : TheAlert::NO,
@@ -447,13 +446,13 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         // person: Bill Gray may be GRAY WILLIAM.
         const bool offersReplacement = answer == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
-        TheAlert::show(
-            LanguageUtil::getMessage(Language::text(offersReplacement ? "document_in_place" : "document_left"),
-                                     document.name, nameForQuestion(person, document.name)),
-            Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr, {this, handleAnswer},
-            {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::OK : TheAlert::YES,
-             .okLabel = Language::text("yesLabel"),
-             .yesLabel = Language::text("add_one_house")});
+        TheAlert::show(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
+                                      nameForQuestion(person, document.name)),
+                       Language::infoAlert(), answers.setFlag(TheAlert::OK, offersReplacement), nullptr,
+                       {this, handleAnswer},
+                       {.defaultButtonFlag = canDocumentBelongToGuest(person, answer) ? TheAlert::OK : TheAlert::YES,
+                        .okLabel = Language::text("yesLabel"),
+                        .yesLabel = Language::text("add_one_house")});
     };
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
         return isScanAwaitingDecision(pending) && !(options.createSwitchToRoomOfScannedGuest &&

@@ -125,7 +125,7 @@ void RoomGuests::confirmRenamedGuests(int guest, const Callback<> &allowed)
     if (isInOtherLine || (options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(formerName) &&
                           !MasterUtil::differsByOneTypo(name, formerName)))
         return answer(TheAlert::YES);
-    TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, formerName),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
+    TheAlert::show(Language::text("guest_is_another", name, formerName), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
                    {.defaultButtonFlag = TheAlert::NO});
 }

@@ -193,7 +193,7 @@ void ArrangeRooms::reportUnassignedCountAndClose()
     const auto reportUnassignedCount = [lines = reservationRows](const QList<ResrvListDto> &rooms) {
         const auto selectedRooms = StayLists::findSelectedReservedRooms(lines, rooms).rooms;
         if (const auto [total, arranged] = countUncancelledRooms(selectedRooms); arranged < total)
-            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
+            TheAlert::show(Language::text("resrv_rooms_arranged", total, arranged));
     };
     fetchRoomsOfBlocks(reservationRows, {UserManager::sessionContext(), reportUnassignedCount});
     close();

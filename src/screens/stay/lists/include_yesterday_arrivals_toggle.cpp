@@ -12,9 +12,8 @@ IncludeYesterdayArrivalsToggle::IncludeYesterdayArrivalsToggle(QWidget *parent)
     setStyleClass(this, "link");
     hide();
     const auto updateText = [this] {
-        setText(LanguageUtil::getMessage(
-            Language::text(isYesterdayIncluded ? "home_last_day_shown" : "home_last_day_hidden"),
-            DateUtils::formatDate(DateUtils::bizDate.value())));
+        setText(Language::text(isYesterdayIncluded ? "home_last_day_shown" : "home_last_day_hidden",
+                               DateUtils::formatDate(DateUtils::bizDate.value())));
     };
     callNowAndOnLanguageChange(this, updateText);
     connect(this, &QPushButton::clicked, this, [this, updateText] {

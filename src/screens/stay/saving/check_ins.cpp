@@ -97,7 +97,7 @@ static void confirmAndCheckIn(Num reservation, const QList<CheckIns::SeenStay> &
             const auto &base = current->masterBase;
             const auto &name = current->masterGuest.name;
             if (hasOtherGuestOrRoom(*current, seenStays[i]))
-                changeMessages << LanguageUtil::getMessage(Language::text("room_given_meanwhile"), base.rmno, name);
+                changeMessages << Language::text("room_given_meanwhile", base.rmno, name);
             confirmedStays[i] = {seenStays[i].id, base.rmno, name};
             stays << seenStays[i].id;
             rooms << base.rmno;
@@ -192,8 +192,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
              if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
                      return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
                  }))
-                 results->roomTakenMessages
-                     << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
+                 results->roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
              results->followUpsByRoomNumber[checkedInStay.masterBase.rmno] =
                  StayChangeFollowUp::storeFollowUpBeforeSending({.stayIds = {checkedInStay.masterBase.id.toString()},
                                                                  .isBatch = stays.size() > 1,

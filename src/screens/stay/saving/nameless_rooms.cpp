@@ -25,8 +25,7 @@ void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
-        NoticeBar::showNotice("nameless " + base.rmno,
-                              LanguageUtil::getMessage(Language::text("stay_nameless"), base.rmno), {},
+        NoticeBar::showNotice("nameless " + base.rmno, Language::text("stay_nameless", base.rmno), {},
                               NoticeBar::MoneyOrBusinessDay);
 }
 

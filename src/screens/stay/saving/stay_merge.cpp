@@ -121,8 +121,7 @@ QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMaste
         if (!currentGuest)
             return name + ": " + Language::text("stay_closed_meanwhile");
         if (StayDesk::isGuestReplacedOnServer(guest, *loadedGuest, *currentGuest))
-            return LanguageUtil::getMessage(Language::text("guest_replaced_meanwhile"), name,
-                                            currentGuest->masterGuest.name);
+            return Language::text("guest_replaced_meanwhile", name, currentGuest->masterGuest.name);
     }
     return {};
 }
@@ -186,8 +185,7 @@ QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
         if (!mergedValues.contains(edit.name) ||
             (merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue))
             captions << edit.caption;
-    return captions.isEmpty() ? QString()
-                              : LanguageUtil::getMessage(Language::text("edit_overtaken"), captions.join(", "));
+    return captions.isEmpty() ? QString() : Language::text("edit_overtaken", captions.join(", "));
 }
 
 // Three-way merge: applies the user's edits since `loaded` to the server's current version. `proceed` receives the
@@ -266,8 +264,8 @@ static void confirmPastDepartureOrOverbooking(const FMasterDto &stay, const FMas
             return failed(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
         if (isRefused)
             return failed(Fault::createLocalBusinessFault(soldOut));
-        confirmOrFail(soldOut.isEmpty() ? soldOut : LanguageUtil::getMessage(Language::text("rooms_sold_out"), soldOut),
-                      confirmedQuestions, proceed, failed);
+        confirmOrFail(soldOut.isEmpty() ? soldOut : Language::text("rooms_sold_out", soldOut), confirmedQuestions,
+                      proceed, failed);
     };
     const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, askUser}); };
     const auto failAtDeparture = [failed](Fault fault) {

@@ -81,7 +81,7 @@ void StaySaveFollowUp::reportGuestToPolice(const StayDesk::FollowUpTasks::GuestR
     auto *login = UserManager::sessionContext();
     const auto sendWithoutPhoto = [sendReport](const QString &reason) {
         sendReport();
-        NoticeBar::showNotice("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), reason));
+        NoticeBar::showNotice("photo", Language::text("photo_not_kept", reason));
     };
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
@@ -143,8 +143,7 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
                      if (!linked[i].toBool())
                          names << guests[i].masterGuest.name;
                  if (!names.isEmpty())
-                     notify("messaging",
-                            LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
+                     notify("messaging", Language::text("messaging_not_linked", names.join(u", ")));
              }});
     }
     OutdatedCards::updateNoticesAfterStayChange(before, after);

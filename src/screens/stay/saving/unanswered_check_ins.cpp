@@ -88,8 +88,7 @@ static void replaceBookerDataInBackground(const FMasterDto &guest, const FMaster
         if (!hasServerReplied)
             return retryLater();
         // The notice tells the user to check the stay. A later attempt could overwrite their corrections.
-        const auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), serverStay.masterBase.rmno,
-                                                   guest.masterGuest.name);
+        const auto text = Language::text("police_guest_not_saved", serverStay.masterBase.rmno, guest.masterGuest.name);
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
         proceed(RegisteredGuests::markReportedToPolice(serverStay));
     };

@@ -31,10 +31,9 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 
 void showCompanionWithoutStayNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
-    const auto text = rmno.isEmpty() ? LanguageUtil::getMessage(Language::text("document_not_reserved"), person.name,
-                                                                Language::text("quick_reg_model"))
-                                     : LanguageUtil::getMessage(Language::text("document_not_in_room"), person.name,
-                                                                rmno, Language::text("scan_document"));
+    const auto text = rmno.isEmpty()
+                          ? Language::text("document_not_reserved", person.name, Language::text("quick_reg_model"))
+                          : Language::text("document_not_in_room", person.name, rmno, Language::text("scan_document"));
     NoticeBar::showNotice(notice, text, {}, NoticeBar::WaitingGuest);
 }
 
@@ -45,8 +44,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
             return removeNoticeOfGuestWithoutStay(document.idNo);
-        NoticeBar::showNotice(noticeIdForGuest(document.idNo),
-                              LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
+        NoticeBar::showNotice(noticeIdForGuest(document.idNo), Language::text("document_not_in", document.name), {},
                               NoticeBar::WaitingGuest);
     };
     MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
