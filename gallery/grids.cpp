@@ -72,7 +72,7 @@ Grid *makeTree()
     return grid;
 }
 
-// Creates a sheet in which the second quarter of the suites is read-only, and negative numbers are refused.
+// Creates a sheet that refuses negative numbers.
 AutoSaveSheet *makeAutoSaveSheet()
 {
     auto *sheet = new AutoSaveSheet({
@@ -86,10 +86,6 @@ AutoSaveSheet *makeAutoSaveSheet()
         .fixedColumns = {{"id", "room_type", 150}},
         .valueColumns = {{"q1", "Q1"}, {"q2", "Q2"}, {"q3", "Q3"}, {"q4", "Q4"}},
         .save = [](const CellValue &, const Callback<> &stored) { stored(); },
-        .cellLockReasonFunction =
-            [](const QVariant &row, const QByteArray &field) {
-                return value(row, "id") == "Lake View Suite" && field == "q2" ? QString("Closed") : QString();
-            },
     });
     sheet->setMinimumHeight(Theme::size(120));
     sheet->load("2027");

@@ -149,8 +149,7 @@ private:
         static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
         static const QRegularExpression keyContext(
             "(?<basic>Basic)?Language::(?:text|hasText|list|translations)\\("
-            "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder|TabTexts|"
-            "ColumnHeaders)|rejectField|checkFields)\\()"
+            "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder)|rejectField|checkFields)\\()"
             "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
         static const QRegularExpression token("\"((?:[^\"\\\\]|\\\\.)*)\"|'.'|[(){},]");
         static const QRegularExpression keyFormat("^(basic:)?[A-Za-z]\\w*$");

@@ -7,7 +7,6 @@
 
 #include <QApplication>
 #include <QPushButton>
-#include <QSignalSpy>
 #include <QTest>
 
 namespace {
@@ -43,6 +42,7 @@ class AutoSaveSheetTest : public QObject
 
     std::unique_ptr<AutoSaveSheet> sheet;
     QStringList loadedYears;
+    int openedExternalEditors = 0;
     std::optional<ListCallback> pendingLoadCallback;
 
     static void type(const QString &text)
@@ -74,22 +74,24 @@ class AutoSaveSheetTest : public QObject
 
     void openSheet(bool isRowRecord)
     {
-        sheet = std::make_unique<AutoSaveSheet>(AutoSaveSheet::Table{
-            .source =
-                [this](const QString &year, const ListCallback &show) {
-                    loadedYears += year;
-                    pendingLoadCallback = show;
-                },
-            .identity = "code",
-            .fixedColumns = {{"code", "code", 80}},
-            .valueColumns = {{"value1", "Jan"}, {"value2", "Feb"}},
-            .save = recordSaveRequest,
-            .fetchCurrentValue = returnColleaguesValue,
-            .isRecordPerRow = isRowRecord,
-            .cellLockReasonFunction =
-                [](const QVariant &row, const QByteArray &field) {
-                    return value(row, "code") == "SUM" && field == "value2" ? QString("closed") : QString();
-                }});
+        const auto loadYear = [this](const QString &year, const ListCallback &show) {
+            loadedYears += year;
+            pendingLoadCallback = show;
+        };
+        const auto createEditorOpener = [this](const QVariant &row, const QByteArray &field) -> std::function<void()> {
+            if (value(row, "code") != "SUM" || field != "value2")
+                return {};
+            return [this] { ++openedExternalEditors; };
+        };
+        sheet =
+            std::make_unique<AutoSaveSheet>(AutoSaveSheet::Table{.source = loadYear,
+                                                                 .identity = "code",
+                                                                 .fixedColumns = {{"code", "code", 80}},
+                                                                 .valueColumns = {{"value1", "Jan"}, {"value2", "Feb"}},
+                                                                 .save = recordSaveRequest,
+                                                                 .fetchCurrentValue = returnColleaguesValue,
+                                                                 .isRecordPerRow = isRowRecord,
+                                                                 .createExternalEditorOpener = createEditorOpener});
         sheet->resize(400, 300);
         sheet->show();
         QVERIFY(QTest::qWaitForWindowActive(sheet.get()));
@@ -222,12 +224,12 @@ private Q_SLOTS:
         QCOMPARE(formatSaveRequest(sentRequests[0]), "2026 ROOMS Jan 50.00");
     }
 
-    void readOnlyCellNamesReason()
+    void typingOpensExternalEditor()
     {
-        QSignalSpy refused(sheet.get(), &SheetTable::readOnlyEditAttempted);
+        openedExternalEditors = 0;
         sheet->setCurrentIndex(sheet->model()->index(2, 2));
-        type("12");
-        QCOMPARE(refused.size(), 2);
+        type("1");
+        QCOMPARE(openedExternalEditors, 1);
         QVERIFY(sentRequests.isEmpty());
         QCOMPARE(sheet->currentIndex().row(), 2);
     }

@@ -41,6 +41,13 @@ struct FixedSizeWidget : QWidget
     QSize size;
 };
 
+LayoutItem useWidgetAsCaption(QWidget *widget)
+{
+    LayoutItem item(widget);
+    item.isCaption = true;
+    return item;
+}
+
 } // namespace
 
 class FormTest : public QObject
@@ -61,8 +68,8 @@ private Q_SLOTS:
         QTest::addColumn<QRect>("caption");
         QTest::addColumn<QRect>("field");
         QTest::addColumn<int>("height");
-        QTest::addRow("form") << false << QRect(5, 34, 100, 20) << QRect(110, 32, 200, 25) << 62;
-        QTest::addRow("wide form") << true << QRect(12, 63, 100, 20) << QRect(128, 61, 360, 25) << 101;
+        QTest::addRow("form") << false << QRect(5, 34, 120, 20) << QRect(130, 32, 200, 25) << 62;
+        QTest::addRow("wide form") << true << QRect(12, 63, 120, 20) << QRect(148, 61, 340, 25) << 101;
     }
     void columnsFitWidestField()
     {
@@ -80,7 +87,6 @@ private Q_SLOTS:
                                                       hidden};
         hidden->hide();
         const auto layout = wide ? static_cast<Form>(FullWidthForm(items)) : Form(items);
-        layout->measures.allowsWideCaptions = false;
         layout.attachTo(&form);
         form.resize(500, 300);
         form.show();
@@ -89,12 +95,7 @@ private Q_SLOTS:
         QFETCH(int, height);
         QCOMPARE(form.layout()->heightForWidth(500), height);
 
-        // If there is enough space, a caption may exceed the maximum width.
-        layout->measures.allowsWideCaptions = true;
-        layout->invalidate();
-        layout->activate();
-        QCOMPARE(caption->width(), 120);
-        QVERIFY(field->width() >= 200);
+        // Without enough space, a caption can't exceed the maximum width.
         form.resize(325, 300);
         QCOMPARE(caption->width(), wide ? 100 : 115);
     }

@@ -6,7 +6,6 @@
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QStandardItemModel>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -28,24 +27,17 @@ private Q_SLOTS:
         QPushButton button, basic;
         QGroupBox group;
         QLineEdit field;
-        QStandardItemModel table(0, 2);
         setText(&button, "one");
         setText(&button, "two");
         setText(&basic, "basic:one");
         setText(&group, "one");
         setPlaceholder(&field, "one");
-        setColumnHeaders(&table, {"one", "two"});
         const auto shownTexts = [&] {
-            return QStringList{button.text(),
-                               basic.text(),
-                               group.title(),
-                               field.placeholderText(),
-                               table.horizontalHeaderItem(0)->text(),
-                               table.horizontalHeaderItem(1)->text()};
+            return QStringList{button.text(), basic.text(), group.title(), field.placeholderText()};
         };
-        QCOMPARE(shownTexts(), QStringList({"Two", "First", "One", "One", "One", "Two"}));
+        QCOMPARE(shownTexts(), QStringList({"Two", "First", "One", "One"}));
         Language::setLocale("ko_KR");
-        QCOMPARE(shownTexts(), QStringList({"둘", "첫째", "하나", "하나", "하나", "둘"}));
+        QCOMPARE(shownTexts(), QStringList({"둘", "첫째", "하나", "하나"}));
         LocaleFiles::setWorkstationPathResolver({});
     }
 };

@@ -624,7 +624,9 @@ private Q_SLOTS:
     void fieldsWorkAsGridCells()
     {
         Grid grid({{.field = "price", .createEditor = NumericTextinputEditor},
-                   {.field = "arr", .format = "YYYY-MM-DD", .createEditor = createDateCellEditor},
+                   {.field = "arr",
+                    .format = "YYYY-MM-DD",
+                    .createEditor = [](QWidget *parent, const QVariant &) { return new DateField(parent); }},
                    {.field = "cards", .createEditor = [](QWidget *parent, const QVariant &) {
                         return new CusNumericStepper(1, 9, parent);
                     }}});

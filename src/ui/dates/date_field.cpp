@@ -287,5 +287,3 @@ DateField *makeBirthdayField()
     };
     return field;
 }
-
-QWidget *createDateCellEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

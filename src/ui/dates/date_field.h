@@ -157,7 +157,3 @@ private:
 
     TimeChooser *clockPanel = nullptr;
 };
-
-// Creates the editor for a column of dates:
-//     {.field = "arr", .format = "YYYY-MM-DD", .createEditor = createDateCellEditor}
-QWidget *createDateCellEditor(QWidget *parent, const QVariant &row);

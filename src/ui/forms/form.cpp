@@ -119,7 +119,7 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
             std::max(std::min(preferredGap, scaled(minHorizontalGap)), preferredGap - (missingWidth + gaps - 1) / gaps);
         availableWidth += gaps * (preferredGap - result.gap);
     }
-    if (measures.allowsWideCaptions && !measures.headerWidth) {
+    if (!measures.headerWidth) {
         int spareWidth = width > 0 ? availableWidth - columns * widestField : INT_MAX;
         for (int i = 0; i < columns; ++i) {
             const int maxCaptionWidth = std::min(fullCaptionWidths[i], 2 * scaled(measures.maxHeaderWidth));

@@ -19,8 +19,8 @@ public:
         std::optional<double> paddingRight{};
         double horizontalGap = 5; // the gap gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
-        double maxHeaderWidth = 100;    // 0: no limit
-        bool allowsWideCaptions = true; // a long caption may be twice as wide as the limit, if there is enough space
+        // 0: no limit. If there is enough space, a long caption may be twice as wide.
+        double maxHeaderWidth = 100;
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };

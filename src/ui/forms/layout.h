@@ -47,13 +47,6 @@ using LayoutItems = std::initializer_list<LayoutItem>;
 inline constexpr auto stretch = LayoutItem::Stretch;
 inline constexpr auto lineBreak = LayoutItem::Break;
 inline constexpr auto noMargin = LayoutItem::NoMargin;
-// Uses any widget in place of a field's caption text, such as a checkbox.
-inline LayoutItem useWidgetAsCaption(QWidget *widget)
-{
-    LayoutItem item(widget);
-    item.isCaption = true;
-    return item;
-}
 inline LayoutItem fixedSpace(int pixels) { return {LayoutItem::FixedSpace, pixels}; }
 
 // Base class of Column, Row and Form. Their layout has to be attached to a widget or added to another layout, which

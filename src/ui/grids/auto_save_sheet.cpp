@@ -1,6 +1,5 @@
 #include "ui/grids/auto_save_sheet.h"
 
-#include "base/text/language.h"
 #include "ui/forms/field_error.h"
 #include "ui/theme/texts.h"
 
@@ -30,11 +29,9 @@ public:
         auto flags = RecordModel::flags(cell) & ~Qt::ItemIsEditable;
         if (!isValueCell(cell))
             return flags;
-        const auto &rowValues = row(cell.row());
-        const bool isEditable =
-            (!table.createExternalEditorOpener || !table.createExternalEditorOpener(rowValues, field(cell))) &&
-            (!table.cellLockReasonFunction || table.cellLockReasonFunction(rowValues, field(cell)).isEmpty());
-        return isEditable ? flags | Qt::ItemIsEditable : flags;
+        const bool hasExternalEditor =
+            table.createExternalEditorOpener && table.createExternalEditorOpener(row(cell.row()), field(cell));
+        return hasExternalEditor ? flags : flags | Qt::ItemIsEditable;
     }
 
     QVariant data(const QModelIndex &cell, int role) const override
@@ -106,7 +103,7 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
     cellModel->setParent(this);
     amountFormat = table.amountFormat;
     enterDirection = table.enterDirection;
-    connect(this, &SheetTable::readOnlyEditAttempted, this, &AutoSaveSheet::openEditorOrExplain);
+    connect(this, &SheetTable::readOnlyEditAttempted, this, &AutoSaveSheet::openExternalEditor);
     connect(cellModel, &RecordModel::dataChanged, this, &AutoSaveSheet::changed);
     connect(cellModel, &RecordModel::modelReset, this, &AutoSaveSheet::changed);
     if (fixedColumnsTable)
@@ -209,17 +206,9 @@ void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditH
         show();
 }
 
-void AutoSaveSheet::openEditorOrExplain(const QModelIndex &cell)
+void AutoSaveSheet::openExternalEditor(const QModelIndex &cell)
 {
-    const auto &row = cellModel->row(cell.row());
-    const auto field = cellModel->field(cell);
-    if (const auto open = cellModel->table.createExternalEditorOpener
-                              ? cellModel->table.createExternalEditorOpener(row, field)
-                              : nullptr)
-        runCatchingErrors(open);
-    else if (const auto reason = cellModel->table.cellLockReasonFunction
-                                     ? cellModel->table.cellLockReasonFunction(row, field)
-                                     : QString();
-             !reason.isEmpty())
-        showFieldHint(this, Language::text(reason));
+    if (const auto &createOpener = cellModel->table.createExternalEditorOpener)
+        if (const auto open = createOpener(cellModel->row(cell.row()), cellModel->field(cell)))
+            runCatchingErrors(open);
 }

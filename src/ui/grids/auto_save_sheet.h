@@ -51,8 +51,6 @@ public:
         // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
         // empty function for all other values.
         std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> createExternalEditorOpener{};
-        // Optional. Returns the reason why a value can't be changed, as a text or its language key; empty if it can.
-        std::function<QString(const QVariant &row, const QByteArray &field)> cellLockReasonFunction{};
         AmountFormat amountFormat{};
         bool allowsNegative = false;
         Qt::Orientation enterDirection = Qt::Horizontal; // the direction in which Enter moves to the next cell
@@ -79,7 +77,7 @@ protected:
 
 private:
     void showCellStore(const std::shared_ptr<CellStore> &next);
-    void openEditorOrExplain(const QModelIndex &cell);
+    void openExternalEditor(const QModelIndex &cell);
 
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;

@@ -226,13 +226,6 @@ GridHeader::GridHeader(QWidget *parent, TableDensity density)
     setMinimumSectionSize(Theme::size(21));
 }
 
-void GridHeader::setMaxDisplayedLines(int lines)
-{
-    maxDisplayedLines = lines;
-    updateGeometry();
-    viewport()->update();
-}
-
 void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     const bool hovered = isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
@@ -273,11 +266,8 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
                                   : isCurrentColumn ? Theme::Accent
                                                     : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
-    if (maxDisplayedLines > 1)
-        painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter | Qt::TextWordWrap, text);
-    else
-        painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter,
-                          painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
+    painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter,
+                      painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
 }
 
 int GridHeader::captionWidth(int section) const
@@ -289,11 +279,8 @@ int GridHeader::captionWidth(int section) const
 
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
-    const int lineHeight = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
-    const int extraHeight = density == TableDensity::Sheet ? 0 : (maxDisplayedLines - 1) * lineHeight;
     return {captionWidth(section) + Theme::size(Theme::Gap + sortArrowSize),
-            Theme::size(density == TableDensity::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight) +
-                extraHeight};
+            Theme::size(density == TableDensity::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight)};
 }
 
 void applyGridStyle(QTableView *table, TableDensity density)

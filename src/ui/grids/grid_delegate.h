@@ -57,7 +57,6 @@ class GridHeader : public QHeaderView
 {
 public:
     explicit GridHeader(QWidget *parent = nullptr, TableDensity density = TableDensity::Normal);
-    void setMaxDisplayedLines(int lines);
     // Returns the width that the caption needs without the sort arrow. sectionSizeHint() includes the arrow.
     int captionWidth(int section) const;
 
@@ -67,7 +66,6 @@ protected:
 
 private:
     TableDensity density;
-    int maxDisplayedLines = 1;
 };
 
 void applyGridStyle(QTableView *, TableDensity = TableDensity::Normal);

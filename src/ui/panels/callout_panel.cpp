@@ -95,7 +95,7 @@ void CalloutPanel::updatePosition()
         const auto [corner, side] = computeCalloutPlace(
             target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
         framePainter.arrowSide = hasArrow ? side : arrowStyle;
-        move(corner + positionAdjustment);
+        move(corner);
     } else {
         Popup::updatePosition();
     }

@@ -30,8 +30,6 @@ public:
     // The side of the dialog on which the arrow is: "left", "right" or "top"; "none" for no arrow. Any other text means
     // the bottom.
     QString arrowStyle = "none";
-    // The distance between the dialog and its usual position beside the anchor.
-    QPoint positionAdjustment;
     void showTitleBar(bool show);
     void showTopCloseButton(bool show);
     // Shows an OK button that closes the dialog.

@@ -3,7 +3,6 @@
 #include "base/text/language.h"
 
 #include <QAbstractButton>
-#include <QStandardItemModel>
 
 void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show)
 {
@@ -53,17 +52,4 @@ void setTip(QObject *widget, const QString &key)
     // Screen readers announce a button that has only an icon by this name.
     if (const auto *button = qobject_cast<QAbstractButton *>(widget); button && button->text().isEmpty())
         setTranslatedProperty(widget, "accessibleName", key);
-}
-
-void setTranslatedWindowTitle(QObject *window, const QString &key)
-{
-    setTranslatedProperty(window, "windowTitle", key);
-}
-
-void setColumnHeaders(QStandardItemModel *table, const QStringList &keys)
-{
-    callNowAndOnLanguageChange(table, [=] {
-        for (int i = 0; i < keys.size(); ++i)
-            table->setHeaderData(i, Qt::Horizontal, Language::text(keys[i]));
-    });
 }

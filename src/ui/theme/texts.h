@@ -3,8 +3,6 @@
 #include <QObject>
 #include <functional>
 
-class QStandardItemModel;
-
 // These functions set texts by their language key. If the user changes the language, the widget shows its text in the
 // new language immediately:
 //     setText(button, "save");
@@ -16,11 +14,8 @@ QString captionWithoutColon(const QString &key);
 void setCaption(QObject *label, const QString &key);
 void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
-void setTranslatedWindowTitle(QObject *window, const QString &key);
 // Sets any other text property of the widget.
 void setTranslatedProperty(QObject *widget, const char *property, const QString &key);
-
-void setColumnHeaders(QStandardItemModel *table, const QStringList &keys);
 
 // Calls `show` now, and again after each change of the language, as long as the owner exists. For texts that consist of
 // several parts, or that a widget paints itself.
