@@ -87,10 +87,9 @@ void handleSignatureReply(const DeviceReply &reply)
 }
 
 // The channel stays open until the program ends, so that commands are completed even if the screen is closed.
-DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::ReplyHandler answered,
-                                    DeviceChannel::ConnectionFailureHandler failed = showDeviceError)
+DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::ReplyHandler answered)
 {
-    return new DeviceChannel(channel, qApp, std::move(answered), std::move(failed));
+    return new DeviceChannel(channel, qApp, std::move(answered), showDeviceError);
 }
 
 } // namespace

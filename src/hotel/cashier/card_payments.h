@@ -67,7 +67,6 @@ public:
     // To be called if the user has seen that the payment has succeeded. takeDuplicatePaymentWarning() no longer
     // mentions it then.
     void markPaymentAsSeen(const CardPayment &payment);
-    bool isTerminalBusy() const { return activeTerminal != nullptr; }
 
     // To be called after a settlement of these accounts, or of only some of their lines. Links the signed slips and the
     // pre-authorisations of their card payments with the settlement.

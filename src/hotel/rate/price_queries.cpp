@@ -72,11 +72,10 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
 }
 
 void fetchPricesOfAddedNights(const FMasterDto &stay, QDate firstNight, QDate departure,
-                              const Callback<QList<CodeRatecodeDetail>> &answer, const Callback<Fault> &failed)
+                              const Callback<QList<CodeRatecodeDetail>> &answer)
 {
-    FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(stay.masterBase.ratecode, firstNight.startOfDay(),
-                                                                      departure.startOfDay(), paidRmtype(stay), {},
-                                                                      answer, failed);
+    FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
+        stay.masterBase.ratecode, firstNight.startOfDay(), departure.startOfDay(), paidRmtype(stay), {}, answer);
 }
 
 // Returns the rate categories whose codes the user can select.

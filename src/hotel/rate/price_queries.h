@@ -25,6 +25,6 @@ void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const C
 void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &answer);
 // Fetches the prices of nights that a guest stays longer.
 void fetchPricesOfAddedNights(const FMasterDto &stay, QDate firstNight, QDate departure,
-                              const Callback<QList<CodeRatecodeDetail>> &answer, const Callback<Fault> &failed);
+                              const Callback<QList<CodeRatecodeDetail>> &answer);
 // Fetches the rate codes that the user can select. Use Pricing::fetchRatecodes(), which caches them.
 void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> &answer, const Callback<Fault> &failed);

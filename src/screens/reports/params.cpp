@@ -61,12 +61,12 @@ ParamField textFieldParam(const char *key, const char *caption)
     return {.key = key, .caption = caption, .createControl = [] { return new QLineEdit; }};
 }
 
-ParamField numberFieldParam(const char *key, const char *caption, int initialNumber)
+ParamField numberFieldParam(const char *key, const char *caption)
 {
     return {.key = key,
             .caption = caption,
             .createControl = [] { return new CusNumericStepper; },
-            .initialValue = [initialNumber] { return initialNumber; }};
+            .initialValue = [] { return 1; }};
 }
 
 ParamField constantParam(const char *key, std::function<QVariant()> value)

@@ -13,7 +13,7 @@ ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay = false);
 ParamField monthOrYearParam(const char *key, const char *caption, const char *mask);
 ParamField textFieldParam(const char *key, const char *caption);
-ParamField numberFieldParam(const char *key, const char *caption, int initialNumber = 1);
+ParamField numberFieldParam(const char *key, const char *caption);
 ParamField constantParam(const char *key, std::function<QVariant()> value);
 
 // Offers the codes from a list of the server. With CodesOfAllHotels, queries the list without the id of the hotel,

@@ -149,13 +149,6 @@ void AutoSaveSheet::reload()
         load(sheetNameForReload);
 }
 
-void AutoSaveSheet::clear()
-{
-    latestLoadRequest.discardPending();
-    sheetNameForReload.clear();
-    showCellStore(nullptr);
-}
-
 void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())

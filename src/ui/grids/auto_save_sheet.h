@@ -60,7 +60,6 @@ public:
     // Loads the values with this name, for example those of another year, and shows them when they arrive.
     void load(const QString &sheet);
     void reload();
-    void clear();
 
     // Returns the shown rows, including values that aren't saved yet.
     QVariantList rows() const;

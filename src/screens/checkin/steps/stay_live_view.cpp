@@ -112,7 +112,7 @@ QList<RsvRate> StayLiveView::addedNightsWithPrices() const
                                          : QList<CodeRatecodeDetail>());
 }
 
-void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed)
+void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed)
 {
     if (rateCodePricesOfAddedNights)
         return proceed();
@@ -120,8 +120,7 @@ void StayLiveView::runWhenPricesLoaded(const std::function<void()> &proceed, con
                              {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
                                   rateCodePricesOfAddedNights = found;
                                   proceed();
-                              })},
-                             failed);
+                              })});
 }
 
 void StayLiveView::updateExtensionPrice()

@@ -36,7 +36,7 @@ private:
     bool usesRateCodeForAddedNights() const;
     QList<RsvRate> addedNightsWithPrices() const;
     // Calls `proceed` when the rate code's prices have arrived.
-    void runWhenPricesLoaded(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
+    void runWhenPricesLoaded(const std::function<void()> &proceed);
     void updateExtensionPrice();
     void showAddedNightPrices();
     void acceptExtensionIfValid();
