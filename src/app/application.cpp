@@ -17,7 +17,6 @@
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
-#include "remote/service.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"

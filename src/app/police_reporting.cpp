@@ -7,7 +7,6 @@
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "remote/call_context.h"
 #include "ui/panels/fault_message.h"
 
 #include <QApplication>

@@ -6,7 +6,6 @@
 #include <QNetworkCookie>
 #include <QNetworkCookieJar>
 #include <QTimer>
-#include <QUrlQuery>
 
 namespace Http {
 

@@ -9,7 +9,6 @@
 #include "remote/http.h"
 #include "remote/remote_conn.h"
 #include "remote/service_analysis.h"
-#include "remote/with_timeout.h"
 
 #include <QCoreApplication>
 #include <QRegularExpression>

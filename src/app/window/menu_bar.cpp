@@ -2,7 +2,6 @@
 
 #include "app/commands.h"
 #include "hotel/shared/event_types.h"
-#include "hotel/staff/session.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"

@@ -9,7 +9,6 @@
 #include <QFile>
 #include <QSaveFile>
 #include <QTimer>
-#include <QUrlQuery>
 
 namespace FileUtil {
 

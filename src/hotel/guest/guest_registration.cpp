@@ -5,7 +5,6 @@
 #include "device/police_report_queue.h"
 #include "hotel/calls/pending_task.h"
 #include "hotel/shared/constants.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "remote/call_context.h"

@@ -5,7 +5,6 @@
 #include "base/date_utils.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
-#include "hotel/guest/guest_registration.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/stay_rates.h"

@@ -7,7 +7,6 @@
 #include "hotel/receivable/receivable_service.h"
 #include "local/codes/payment_kind.h"
 #include "local/language_util.h"
-#include "local/options.h"
 
 namespace {
 

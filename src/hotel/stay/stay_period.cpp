@@ -3,7 +3,6 @@
 #include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_parts.h"
 #include "local/options.h"
 

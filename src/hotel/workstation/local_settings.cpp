@@ -3,7 +3,6 @@
 #include "base/program/config.h"
 #include "base/program/log.h"
 #include "hotel/shared/constants.h"
-#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/options.h"

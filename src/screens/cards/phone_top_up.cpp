@@ -1,6 +1,5 @@
 #include "screens/cards/phone_top_up.h"
 
-#include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
@@ -11,7 +10,6 @@
 #include "local/codes/payment_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
-#include "screens/cards/card_forms.h"
 #include "screens/cards/card_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"

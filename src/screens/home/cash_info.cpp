@@ -7,7 +7,6 @@
 #include "hotel/message/message_centre.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/sales/messaging_sales_service.h"
-#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "local/login_manager.h"

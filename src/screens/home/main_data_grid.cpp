@@ -2,7 +2,6 @@
 
 #include "app/open_stay.h"
 #include "app/window/module_area.h"
-#include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/lists/include_yesterday_arrivals_toggle.h"

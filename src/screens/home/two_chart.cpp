@@ -6,7 +6,6 @@
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_service.h"
 #include "local/codes/code_lists.h"
-#include "local/language_util.h"
 #include "local/options.h"
 #include "remote/call_context.h"
 #include "screens/home/charts.h"

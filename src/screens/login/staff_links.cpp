@@ -8,7 +8,6 @@
 #include "screens/login/qr_pane.h"
 #include "screens/login/user_windows.h"
 #include "ui/panels/the_alert.h"
-#include "ui/theme/theme.h"
 
 #include <QLabel>
 

@@ -18,7 +18,6 @@
 #include "screens/profiles/profile_list_screen.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/fields/check_box.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/lists/change_log.h"

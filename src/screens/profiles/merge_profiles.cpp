@@ -6,7 +6,6 @@
 #include "hotel/guest/guest_service.h"
 #include "hotel/texts/row_texts.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 

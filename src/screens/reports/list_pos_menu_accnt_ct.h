@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/value.h"
 #include "ui/panels/dialog.h"
 
 class ListCallback;

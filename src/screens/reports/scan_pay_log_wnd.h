@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "base/entity.h"
 #include "ui/forms/layout.h"
 
 class ChoiceBox;

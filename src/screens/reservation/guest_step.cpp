@@ -4,7 +4,6 @@
 #include "base/text/language.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_field_locks.h"
-#include "local/language_util.h"
 #include "screens/reservation/booker_and_guest_names.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"

@@ -12,7 +12,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
-#include "remote/call_context.h"
 #include "remote/service.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/reservation/booker_and_guest_names.h"

@@ -8,7 +8,6 @@
 #include "hotel/rate/stay_rates.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_desk.h"
 #include "remote/call_context.h"
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/blocks_step.h"

@@ -5,7 +5,6 @@
 #include "hotel/rate/market_codes.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/sales/market_activity_service.h"
-#include "local/language_util.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/field_table.h"

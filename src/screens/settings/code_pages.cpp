@@ -12,10 +12,8 @@
 #include "screens/settings/catalogue_page.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
-#include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
 
 const QList<CodeCatalogue> &codeCatalogues()

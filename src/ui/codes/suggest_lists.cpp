@@ -5,7 +5,6 @@
 #include "hotel/room/room_service.h"
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
-#include "hotel/system/code_service.h"
 #include "remote/call_context.h"
 #include "remote/with_timeout.h"
 #include "ui/codes/suggest_data_grid.h"

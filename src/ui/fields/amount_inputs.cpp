@@ -2,7 +2,6 @@
 
 #include "base/text/language.h"
 #include "base/value.h"
-#include "local/language_util.h"
 #include "ui/forms/field_error.h"
 #include "ui/grids/grid.h"
 #include "ui/input/type_ahead.h"

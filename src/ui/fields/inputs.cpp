@@ -2,7 +2,6 @@
 
 #include "base/text/language.h"
 #include "base/user_action.h"
-#include "local/language_util.h"
 #include "local/options.h"
 #include "remote/call_context.h"
 #include "ui/fields/amount.h"

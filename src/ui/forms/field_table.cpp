@@ -10,7 +10,6 @@
 #include "ui/fields/edit_mask_input.h"
 #include "ui/forms/control.h"
 #include "ui/forms/step_form.h"
-#include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 

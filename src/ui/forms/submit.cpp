@@ -5,7 +5,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/control.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/step_form.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"

@@ -3,7 +3,6 @@
 #include "ui/forms/field_error.h"
 #include "ui/theme/texts.h"
 
-#include <QHeaderView>
 #include <QScrollBar>
 
 // The model with the shown rows. Passes a value that the user has typed to the CellStore, which saves it and tells the

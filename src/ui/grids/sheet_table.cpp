@@ -1,7 +1,6 @@
 #include "ui/grids/sheet_table.h"
 
 #include "base/text/language.h"
-#include "local/language_util.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_error.h"
 #include "ui/grids/grid_delegate.h"

@@ -1,6 +1,5 @@
 #include "ui/theme/message_link.h"
 
-#include "base/callback.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/web_page.h"
 

@@ -8,7 +8,6 @@
 #include <QFile>
 #include <QLineEdit>
 #include <QMetaEnum>
-#include <QPixmapCache>
 #include <QRegularExpression>
 #include <QStyle>
 #include <QWidget>

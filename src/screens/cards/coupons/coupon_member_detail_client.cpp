@@ -7,7 +7,6 @@
 #include "screens/cards/coupons/coupon_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/lists/list_search_bar.h"
-#include "ui/theme/label.h"
 
 static QVariant cardLevelText(const QVariant &card)
 {

@@ -1,6 +1,5 @@
 #include "screens/cashier/bills/bill_edit_wnd.h"
 
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/calls/sql.h"

@@ -1,7 +1,6 @@
 #include "screens/cashier/bills/report_sign_wnd.h"
 
 #include "app/window/notice_bar.h"
-#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/texts.h"
@@ -11,7 +10,6 @@
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QPainterPath>
 #include <QPushButton>
 
 SignatureField::SignatureField(QWidget *parent)

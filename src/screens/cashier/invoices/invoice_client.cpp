@@ -3,7 +3,6 @@
 #include "app/records/selected_row_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
-#include "hotel/calls/pending_request.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"

@@ -6,7 +6,6 @@
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/folio/folio_summary.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"

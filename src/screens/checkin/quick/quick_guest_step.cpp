@@ -2,7 +2,6 @@
 
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/guest_form.h"

@@ -1,6 +1,5 @@
 #include "screens/checkin/steps/stay_live_view.h"
 
-#include "app/rights.h"
 #include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"

@@ -14,10 +14,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
 #include "ui/panels/fault_message.h"
-#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
-
-#include <QScrollArea>
 
 namespace {
 

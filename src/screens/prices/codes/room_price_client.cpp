@@ -25,7 +25,6 @@
 
 #include <QCheckBox>
 #include <QHeaderView>
-#include <QMouseEvent>
 #include <QScrollArea>
 #include <QStackedWidget>
 #include <QTimer>

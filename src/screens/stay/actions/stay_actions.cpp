@@ -34,7 +34,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
-#include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>

@@ -1,6 +1,5 @@
 #include "screens/stay/actions/stay_form_tile.h"
 
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/fields/inputs.h"

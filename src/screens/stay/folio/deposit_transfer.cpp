@@ -1,7 +1,6 @@
 #include "screens/stay/folio/deposit_transfer.h"
 
 #include "hotel/folio/folio_service.h"
-#include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_lists.h"

@@ -8,7 +8,6 @@
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
-#include "remote/call_context.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "ui/panels/fault_message.h"

@@ -2,7 +2,6 @@
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
-#include "hotel/guest/guest_profile.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_text.h"

@@ -3,7 +3,6 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "screens/cards/list_member_query_wnd.h"
-#include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 

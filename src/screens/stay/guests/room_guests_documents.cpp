@@ -2,7 +2,6 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_field_locks.h"
-#include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"

@@ -2,7 +2,6 @@
 #include "base/text/language.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"
-#include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/callback.h"
-#include "base/value.h"
 
 #include <QVariant>
 

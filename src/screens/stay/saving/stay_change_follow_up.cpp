@@ -4,7 +4,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"
-#include "remote/call_context.h"
 #include "screens/stay/saving/nameless_rooms.h"
 #include "screens/stay/saving/stay_save_follow_up.h"
 #include "ui/panels/fault_message.h"

@@ -6,7 +6,6 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_service.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/stay_merge.h"

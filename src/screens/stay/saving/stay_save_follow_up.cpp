@@ -16,7 +16,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "remote/call_context.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/rooms/doorcard/outdated_cards.h"

@@ -4,7 +4,6 @@
 #include "base/text/language.h"
 #include "hotel/guest/guest_matching.h"
 #include "hotel/staff/session.h"
-#include "local/language_util.h"
 #include "screens/stay/saving/duplicate_id_no_panel.h"
 
 namespace {
