@@ -118,9 +118,7 @@ void saveEmptyLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &don
 
 void deleteRooms(const QVariantList &rows, const Callback<> &done)
 {
-    QList<RoomNo> rooms;
-    for (const auto &row : rows)
-        rooms << toRecord<RoomNo>(row);
+    const auto rooms = toRecords<RoomNo>(rows);
     const Callback<> clearNumbersOfRooms{UserManager::sessionContext(),
                                          [=] { saveEmptyLockAndExtensionNumbers(rooms, done); }};
     if (rooms.size() == 1)

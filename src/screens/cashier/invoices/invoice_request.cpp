@@ -104,8 +104,7 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
         request.printUser = UserManager::getUserCode();
         const auto settlements = text("closeIds").split(u',', Qt::SkipEmptyParts);
         request.closeId = settlements.value(0);
-        for (const auto &settlement : settlements)
-            request.closeIds.append(settlement);
+        request.closeIds = QVariantList(settlements.begin(), settlements.end());
         const Callback<> showRequestSent{UserManager::sessionContext(), [done] {
                                              done();
                                              TheAlert::show(Language::text("invoice_sent"));

@@ -357,8 +357,7 @@ void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
     // Clears the list first. If this request fails, the list must not offer guests who are already checked in.
     guestsWithServerData.clear();
     const auto showFoundGuests = [this](const QVariantList &rows) {
-        for (const auto &row : rows)
-            guestsWithServerData << toRecord<PoliceGuestLog>(row);
+        guestsWithServerData = toRecords<PoliceGuestLog>(rows);
         is_done->setChecked(false);
         showGuestList();
         guestGrid->setFocus();
