@@ -30,6 +30,30 @@ private:
     std::function<QString(const Context &)> make;
 };
 
+// A function of an action. Both parameters are optional: [] { ... }, [](const Context &context) { ... } or
+// [](const CompletionHandler &done) { ... }. Call `done` after a change, so that the list is reloaded.
+template <class Context>
+struct ActionFunction : std::function<void(const Context &context, const CompletionHandler &done)>
+{
+    ActionFunction() {}
+    template <class F>
+    requires std::is_invocable_v<F, const Context &, const CompletionHandler &> ActionFunction(F run)
+        : ActionFunction::function(std::move(run))
+    {}
+    template <class F>
+    requires std::is_invocable_v<F, const Context &> ActionFunction(F run)
+        : ActionFunction::function([run](const Context &context, const CompletionHandler &) { run(context); })
+    {}
+    template <class F>
+    requires std::is_invocable_v<F, const CompletionHandler &> ActionFunction(F run)
+        : ActionFunction::function([run](const Context &, const CompletionHandler &done) { run(done); })
+    {}
+    template <class F>
+    requires std::is_invocable_v<F> ActionFunction(F run)
+        : ActionFunction::function([run](const Context &, const CompletionHandler &) { run(); })
+    {}
+};
+
 // An action that the user can run on a record or on selected rows. A screen declares all its actions in a table. Their
 // functions get a context object, which contains the current selection or whatever else they depend on. The table can
 // be displayed as a bar of buttons or as a board of tiles:
@@ -67,10 +91,10 @@ struct Action
     bool allowsSupervisorOverride = false; // a supervisor can allow it once
     // The records that the server logs if a supervisor allows the action.
     std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{};
-    Text refusalReason{}; // if not empty, it is shown instead of running the action
-    std::function<void(const Context &, const CompletionHandler &done)> prepare{}; // runs before the question is shown
-    Text question{}; // if it is a constant, the names of the records are added
-    std::function<void(const Context &, const CompletionHandler &done)> execute{};
+    Text refusalReason{};              // if not empty, it is shown instead of running the action
+    ActionFunction<Context> prepare{}; // runs before the question is shown, and calls `done` to continue
+    Text question{};                   // if it is a constant, the names of the records are added
+    ActionFunction<Context> execute{};
     Text successMessage{};                  // shown as a toast after the call
     std::function<Tile *()> makeFormTile{}; // only on a board: a tile with a form, which replaces `execute`
     bool hasWideTile = false;               // a tile of double width

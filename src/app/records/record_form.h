@@ -159,12 +159,11 @@ private:
     {
         QList<Action<T>> actions;
         if (table.createRecord)
-            actions << Action<T>{
-                .caption = "add_label",
-                .icon = "add",
-                .shortcut = 'N',
-                .permission = table.addPermission,
-                .execute = [form](const T &, const CompletionHandler &) { form->edit(form->table.createRecord()); }};
+            actions << Action<T>{.caption = "add_label",
+                                 .icon = "add",
+                                 .shortcut = 'N',
+                                 .permission = table.addPermission,
+                                 .execute = [form] { form->edit(form->table.createRecord()); }};
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
                              .shortcut = 'U',
@@ -173,7 +172,7 @@ private:
                                      return !form->isNew(record) && (!canEdit || canEdit(record));
                                  },
                              .permission = table.editPermission,
-                             .execute = [form](const T &record, const CompletionHandler &) { form->edit(record); }}
+                             .execute = [form](const T &record) { form->edit(record); }}
                 << table.additionalActions;
         for (auto &action : actions)
             action.isShown = [form, shows = action.isShown](const T &record) {
@@ -184,11 +183,11 @@ private:
                                     .icon = "save",
                                     .shortcut = 'S',
                                     .isShown = isShownWhileEditing,
-                                    .execute = [form](const T &, const CompletionHandler &done) { form->save(done); }}
+                                    .execute = [form](const CompletionHandler &done) { form->save(done); }}
                        << Action<T>{.caption = "cancelLabel",
                                     .icon = "undo",
                                     .isShown = isShownWhileEditing,
-                                    .execute = [form](const T &, const CompletionHandler &) { form->discardEdits(); }};
+                                    .execute = [form] { form->discardEdits(); }};
     }
 
     void show(const T &newRecord, bool isEdited)

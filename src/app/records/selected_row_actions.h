@@ -49,7 +49,5 @@ public:
 template <class Context = QVariant>
 Action<Context> createReturnToHomeScreenAction(const char *caption = "quit")
 {
-    return {.caption = caption, .icon = "back", .execute = [](const Context &, const CompletionHandler &) {
-                Views::openClient(StaticConst::CLIENT_HOME);
-            }};
+    return {.caption = caption, .icon = "back", .execute = [] { Views::openClient(StaticConst::CLIENT_HOME); }};
 }

@@ -96,7 +96,7 @@ Action<Rows> createOpenStayAction()
     return {.caption = "front_query_open",
             .icon = "edit",
             .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
-            .execute = [](const Rows &rows, const CompletionHandler &) { openStay(value(rows[0], "id").toDouble()); }};
+            .execute = [](const Rows &rows) { openStay(value(rows[0], "id").toDouble()); }};
 }
 
 bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
@@ -181,10 +181,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
          {{.caption = "house_price_adjust_audit",
            .icon = "rate",
            .isEnabled = hasSelection,
-           .execute =
-               [](const Rows &, const CompletionHandler &) {
-                   openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
-               }}},
+           .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit")); }}},
          "house_price_adjust_audit"},
     };
 }

@@ -107,7 +107,7 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
     return {{.caption = "add_label",
              .icon = "add",
              .permission = "int!fin!def",
-             .execute = [=](const QVariant &, const CompletionHandler &done) { edit(createRecord(), done); }},
+             .execute = [=](const CompletionHandler &done) { edit(createRecord(), done); }},
             {.caption = "modify_label",
              .icon = "edit",
              .isEnabled = &QVariant::isValid,
@@ -181,7 +181,7 @@ struct EditBurSarOut : HistroyClient
               .icon = "export",
               .isEnabled = [this](const QVariant &) { return !voucherEntryListView->fetchedRows().isEmpty(); },
               .permission = "int!fin!out",
-              .execute = [this](const QVariant &, const CompletionHandler &) { sure(); }},
+              .execute = [this] { sure(); }},
              createReturnToHomeScreenAction()});
         connect(voucherEntryListView, &ListView::displayedRowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {voucherListView, 2}, {voucherEntryListView, 3}}, 1}, new ActionBar(actions)}
@@ -292,9 +292,7 @@ struct EditBurSarDefine : HistroyClient
             [](const BursarCode &, const ListCallback &all) { Vouchers::fetchVoucherKinds(false, all); },
             saveBursarCode, updateBursarCode, deleteBursarCode);
         voucherActions << Action<QVariant>{
-            .caption = "bursar_items", .icon = "list", .execute = [](const QVariant &, const CompletionHandler &) {
-                (new ListBursarItemWnd)->open();
-            }};
+            .caption = "bursar_items", .icon = "list", .execute = [] { (new ListBursarItemWnd)->open(); }};
         auto voucherLineActions = createEditActions<BursarDef>(
             "bursar_line", createVoucherLineFields, createVoucherLineRecord,
             [](const BursarDef &line, const ListCallback &all) {

@@ -249,7 +249,7 @@ AccountDealRecordClient::AccountDealRecordClient()
          {.caption = "account_handle",
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
-          .execute = [](const Rows &rows, const CompletionHandler &) { openChangedAccount(rows[0]); }},
+          .execute = [](const Rows &rows) { openChangedAccount(rows[0]); }},
          createReturnToHomeScreenAction<Rows>()},
         "account_handle");
     Column{{dg, 1}, new ActionBar(accountChangeApprovalActions)}.attachTo(this);

@@ -66,8 +66,7 @@ SubNightAuditStep::SubNightAuditStep()
           .permission = "act!audit",
           .prepare = [this](const DayClosingActionContext &state,
                             const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
-          .execute = [](const DayClosingActionContext &state,
-                        const CompletionHandler &) { dayCloseInstance()->startClosingDay(state.day); }},
+          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
           .isShown = [](const DayClosingActionContext &state) { return state.hasStarted; },
@@ -76,14 +75,12 @@ SubNightAuditStep::SubNightAuditStep()
                   return !state.isBusy && lastStepsReply.flag == AuditResultDto::OWNER;
               },
           .permission = "act!audit",
-          .execute = [](const DayClosingActionContext &state,
-                        const CompletionHandler &) { dayCloseInstance()->startClosingDay(state.day); }},
+          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
           .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
           .permission = "act!retotal",
-          .execute = [](const DayClosingActionContext &,
-                        const CompletionHandler &) { mainWindowDependencies.openReportRebuild(true); }},
+          .execute = [] { mainWindowDependencies.openReportRebuild(true); }},
          createReturnToHomeScreenAction<DayClosingActionContext>()},
         [this] {
             return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};

@@ -372,9 +372,7 @@ Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, 
     return {.caption = caption,
             .icon = icon,
             .isEnabled = &ShownCard::isLoaded,
-            .execute = [screen](const ShownCard &view, const CompletionHandler &) {
-                Views::openClient(screen, view.cardListRow);
-            }};
+            .execute = [screen](const ShownCard &view) { Views::openClient(screen, view.cardListRow); }};
 }
 
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition)
@@ -382,9 +380,7 @@ Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &defin
     return {.caption = "print_label",
             .icon = "print",
             .isEnabled = &ShownCard::isLoaded,
-            .execute = [definition](const ShownCard &view, const CompletionHandler &) {
-                openCardEntriesPrintForm(definition, view);
-            }};
+            .execute = [definition](const ShownCard &view) { openCardEntriesPrintForm(definition, view); }};
 }
 
 SuggestDataInput *createTopUpPaymentMethodField()

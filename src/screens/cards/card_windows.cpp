@@ -167,9 +167,7 @@ void openListWindowForCard(const char *title, const ShownCard &view, ListView *l
 {
     auto *window = new AbstractWnd(title);
     const Action<QVariant> closeAction{
-        .caption = "close_label", .icon = "close", .execute = [window](const QVariant &, const CompletionHandler &) {
-            window->close();
-        }};
+        .caption = "close_label", .icon = "close", .execute = [window] { window->close(); }};
     auto *listActions = new SelectedRowActions<>(list, actions + QList{closeAction});
     QObject::connect(listActions, &ActionList::actionFinished, window, [done] { done(); }); // not emitted after Esc
     Column{new QLabel(view.cardDescription()), list, new ActionBar(listActions)}.attachTo(window->content());
@@ -193,7 +191,7 @@ void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &don
         "freeze_gridColumn", view, list,
         {{.caption = "freeze",
           .icon = "lock",
-          .execute = [view](const QVariant &, const CompletionHandler &frozen) { openAmountFreezeForm(view, frozen); }},
+          .execute = [view](const CompletionHandler &frozen) { openAmountFreezeForm(view, frozen); }},
          {.caption = "card_unfreeze_label",
           .icon = "unlock",
           .isEnabled = &QVariant::isValid,

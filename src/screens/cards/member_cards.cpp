@@ -134,7 +134,7 @@ QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void(
                                 .isEnabled = &QVariant::isValid,
                                 .permission = right,
                                 .refusalReason = refusal,
-                                .execute = [=](const QVariant &card, const CompletionHandler &) {
+                                .execute = [=](const QVariant &card) {
                                     closeWindow();
                                     Views::openClient(screen, card);
                                 }};
@@ -143,10 +143,7 @@ QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void(
                                cardWithoutAccountError),
             createScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
             createScreenAction("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
-            {.caption = "log",
-             .icon = "history",
-             .isEnabled = &QVariant::isValid,
-             .execute = [](const QVariant &card, const CompletionHandler &) { openMemberLog(card); }}};
+            {.caption = "log", .icon = "history", .isEnabled = &QVariant::isValid, .execute = openMemberLog}};
 }
 
 HistroyClient *createCardListScreen()

@@ -79,7 +79,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
         {{.caption = "add_label",
           .icon = "add",
           .execute =
-              [=](const QVariant &, const CompletionHandler &done) {
+              [=](const CompletionHandler &done) {
                   const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
                       add(kind, id, input["path"].toString(), sent);
                   };
@@ -87,15 +87,12 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
                                   addSelectedFile))
                       ->open(done);
               }},
-         {.caption = "download",
-          .icon = "download",
-          .isEnabled = &QVariant::isValid,
-          .execute = [](const QVariant &file, const CompletionHandler &) { download(file); }},
+         {.caption = "download", .icon = "download", .isEnabled = &QVariant::isValid, .execute = download},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
           .question = "sure_delete",
-          .execute = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
+          .execute = remove}},
         "download");
     QObject::connect(fileList, &ListView::displayedRowsChanged, filesWindow, [=, lastCount = -1]() mutable {
         const int count = int(fileList->fetchedRows().size()), previousCount = std::exchange(lastCount, count);

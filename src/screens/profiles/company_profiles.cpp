@@ -301,7 +301,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                   .icon = "company",
                   .isEnabled = isExistingCompany,
                   .execute =
-                      [](const CompanyProfileDto &company, const CompletionHandler &) {
+                      [](const CompanyProfileDto &company) {
                           Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
                       }},
                  {.caption = "delete_label",
@@ -382,7 +382,7 @@ void CompanyClient::checkForExistingCompany(const QString &name)
                          .copyFromGroupCallback = copyCompanyFromGroup}));
 }
 
-void openReceivableAccountOfCompany(const CompanyProfileDto &company, const CompletionHandler &)
+void openReceivableAccountOfCompany(const CompanyProfileDto &company)
 {
     auto *session = UserManager::sessionContext();
     const auto openFirstAccount = [session](const QVariantList &accounts) {
@@ -433,7 +433,7 @@ public:
                    {.caption = "log",
                     .icon = "history",
                     .execute =
-                        [](const CompanyProfileDto &company, const CompletionHandler &) {
+                        [](const CompanyProfileDto &company) {
                             ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
                         }},
                    {.caption = "ar_account",
@@ -442,8 +442,7 @@ public:
                     .execute = openReceivableAccountOfCompany},
                    {.caption = "attachment",
                     .icon = "copy",
-                    .execute = [this](const auto &company,
-                                      const CompletionHandler &) { openCompanyAttachments(company); }},
+                    .execute = [this](const CompanyProfileDto &company) { openCompanyAttachments(company); }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
                     .isShown =
@@ -456,11 +455,9 @@ public:
                         },
                     .permission = "company!m",
                     .prepare =
-                        [this](const CompanyProfileDto &, const CompletionHandler &proceed) {
-                            UnsavedChanges::confirmLeave(this, proceed);
-                        },
+                        [this](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(this, proceed); },
                     .execute =
-                        [this](const CompanyProfileDto &, const CompletionHandler &done) {
+                        [this](const CompletionHandler &done) {
                             registerAsMember(companyRecordStore, QVariant::fromValue(loadedProfile()), "company",
                                              MasterGuest(), done);
                         }}}})

@@ -71,7 +71,7 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                      {{.caption = "add_label",
                        .icon = "add",
                        .execute =
-                           [](const QVariant &, const CompletionHandler &done) {
+                           [](const CompletionHandler &done) {
                                openPhoneDirectoryEntryForm(createRecordWithHotelIds<Contact>(), done);
                            }},
                       {.caption = "modify_label",

@@ -229,7 +229,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                                .icon = "guest",
                                .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
                                .execute =
-                                   [](const GuestFile &file, const CompletionHandler &) {
+                                   [](const GuestFile &file) {
                                        Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file));
                                    }},
                               {.caption = "delete_label",
@@ -320,26 +320,22 @@ public:
                    {.caption = "log",
                     .icon = "history",
                     .execute =
-                        [](const GuestFile &file, const CompletionHandler &) {
-                            ChangeLog::open("GuestInfo", file.guestBase.id.toString());
-                        }},
+                        [](const GuestFile &file) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }},
                    {.caption = "merge_files",
                     .icon = "link",
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
-                        [this](const GuestFile &, const CompletionHandler &proceed) {
-                            UnsavedChanges::confirmLeave(this, proceed);
-                        },
+                        [this](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(this, proceed); },
                     .execute =
-                        [this](const GuestFile &, const CompletionHandler &done) {
+                        [this](const CompletionHandler &done) {
                             openProfileMergeForm(guestProfileRecordStore, loadedProfile(), done);
                         }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
                     .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
                     .execute =
-                        [](const GuestFile &file, const CompletionHandler &) {
+                        [](const GuestFile &file) {
                             ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
                         }},
                    {.caption = "guest_info1_develop",
@@ -348,11 +344,9 @@ public:
                     .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
-                        [this](const GuestFile &, const CompletionHandler &proceed) {
-                            UnsavedChanges::confirmLeave(this, proceed);
-                        },
+                        [this](const CompletionHandler &proceed) { UnsavedChanges::confirmLeave(this, proceed); },
                     .execute =
-                        [this](const GuestFile &, const CompletionHandler &done) {
+                        [this](const CompletionHandler &done) {
                             registerAsMember(guestProfileRecordStore, QVariant::fromValue(loadedProfile()), "guest",
                                              toStayGuest(loadedProfile()), done);
                         }}}})

@@ -49,10 +49,8 @@ public:
                 .shortcut = 'S',
                 .isEnabled = table.isProfileEditable,
                 .permission = table.savePermission,
-                .execute = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
-               {.caption = "close",
-                .icon = "back",
-                .execute = [this](const T &, const CompletionHandler &) { confirmAndCloseScreen(); }}},
+                .execute = [this](const CompletionHandler &done) { saveProfile(done); }},
+               {.caption = "close", .icon = "back", .execute = [this] { confirmAndCloseScreen(); }}},
               [this] { return profile; }))
         , profileActions(new ContextActionList<T>(this, table.actionsForProfile, [this] { return profile; }))
     {

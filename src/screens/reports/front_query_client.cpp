@@ -118,7 +118,7 @@ QWidget *FrontQueryClient::createFolioPage()
         dg,
         {{.caption = "front_query_open",
           .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
-          .execute = [this](const QVariant &line, const CompletionHandler &) { openStayOfLine(line); }}},
+          .execute = [this](const QVariant &line) { openStayOfLine(line); }}},
         "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);

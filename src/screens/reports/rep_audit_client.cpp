@@ -93,7 +93,7 @@ RepAuditClient::RepAuditClient()
             .isEnabled =
                 [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
             .execute =
-                [](const QVariantList &rows, const CompletionHandler &) {
+                [](const QVariantList &rows) {
                     ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
                 }},
            createReturnToHomeScreenAction<QVariantList>()},

@@ -60,7 +60,7 @@ void deleteReportOrListEntry(const QVariant &row, const CompletionHandler &done)
         ReportFacadeService::deleteData(record, done);
 }
 
-void runReport(const QVariant &row, const CompletionHandler &)
+void runReport(const QVariant &row)
 {
     const Num id = value(row, "id").toDouble();
     ReportUtil::RunParameters options;
@@ -143,9 +143,7 @@ ReportClient::ReportClient()
           .icon = "add",
           .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
           .execute =
-              [this](const QVariant &, const CompletionHandler &done) {
-                  editReport(createRecordWithHotelIds<ReportCenter>(), done);
-              }},
+              [this](const CompletionHandler &done) { editReport(createRecordWithHotelIds<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
@@ -164,7 +162,7 @@ ReportClient::ReportClient()
           .icon = "download",
           .isEnabled = &QVariant::isValid,
           .execute =
-              [this](const QVariant &row, const CompletionHandler &) {
+              [this](const QVariant &row) {
                   fetchReportDefinition(row,
                                         [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
               },
@@ -173,7 +171,7 @@ ReportClient::ReportClient()
           .icon = "upload",
           .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
           .execute =
-              [this](const QVariant &, const CompletionHandler &done) {
+              [this](const CompletionHandler &done) {
                   ReportUtil::parseReport(this,
                                           {this, [=, this](const ReportCenter &report) { editReport(report, done); }});
               },
@@ -181,8 +179,7 @@ ReportClient::ReportClient()
          {.caption = "report_correct",
           .icon = "calculator",
           .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_REPMODIFY); },
-          .execute = [](const QVariant &,
-                        const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_REPMODIFY); },
+          .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_REPMODIFY); },
           .isInMoreMenu = true},
          createReturnToHomeScreenAction()},
         "run");

@@ -66,13 +66,12 @@ ScanPayLogWnd::ScanPayLogWnd()
     dateStart->syncWithBusinessDate();
     dateEnd->syncWithBusinessDate();
     auto *actions = new SelectedRowActions(
-        paymentListView,
-        {{.caption = "scan_log_mend",
-          .icon = "repair",
-          .permission = ScanLog::permissionToPostMissingPhonePayment,
-          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
-          .execute = [this](const QVariant &row, const CompletionHandler &) { checkAccountAndPostPayment(row); }},
-         createReturnToHomeScreenAction("close_label")});
+        paymentListView, {{.caption = "scan_log_mend",
+                           .icon = "repair",
+                           .permission = ScanLog::permissionToPostMissingPhonePayment,
+                           .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
+                           .execute = [this](const QVariant &row) { checkAccountAndPostPayment(row); }},
+                          createReturnToHomeScreenAction("close_label")});
     connect(paymentListView->grid, &Grid::rowActivated, this, &ScanPayLogWnd::openAccountOfPayment);
     Column{noMargin, new ActionBar(actions), {paymentListView, 1}}.attachTo(this);
 }

@@ -265,7 +265,7 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &) {
+             [](const RoomSelection &selection) {
                  Views::openClient(StaticConst::CLIENT_MASTER_QUICK,
                                    QVariant::fromValue(selection.reservedRoomsWithNumber()));
              }},
@@ -332,17 +332,14 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .icon = "history",
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(stay, changeLogListDefinition)},
-        {.caption = "team_fee",
-         .icon = "cash",
-         .isShown = isGroup,
-         .execute = [postFee](const RoomSelection &, const CompletionHandler &) { postFee(); }},
+        {.caption = "team_fee", .icon = "cash", .isShown = isGroup, .execute = postFee},
         {.caption = "grp_bill",
          .icon = "print",
          .isShown = isGroup,
          .isEnabledInHistory = true,
          .permission = "bill!fo",
          .execute =
-             [&stay](const RoomSelection &, const CompletionHandler &) {
+             [&stay] {
                  stay.fetchServerRecord({&stay, [&stay](const FMasterDto &) {
                                              BillPrintWndPM::printBill({"GROUP_BILL", stay->masterBase.id.toString(),
                                                                         tourGroupBillTemplateValues(*stay)});
@@ -353,7 +350,7 @@ QList<Action<RoomSelection>> reservationActions(ShownStay &stay, const std::func
          .isShown = [](const RoomSelection &selection) { return !selection.reservation->masterBase.tourNo.isEmpty(); },
          .isEnabledInHistory = true,
          .execute =
-             [](const RoomSelection &selection, const CompletionHandler &) {
+             [](const RoomSelection &selection) {
                  (new TourPlanWnd(selection.reservation->masterBase.tourNo))->open();
              }},
         {.caption = "resrv_cancel",

@@ -257,7 +257,7 @@ BudgetEnterClient::BudgetEnterClient()
         this,
         {{.caption = "add_label",
           .icon = "add",
-          .execute = [this](const QVariant &, const CompletionHandler &done) { openNewItemForm(done); }},
+          .execute = [this](const CompletionHandler &done) { openNewItemForm(done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .refusalReason = budgetItemDeletionError,

@@ -102,20 +102,16 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
     QList<Action<QVariant>> quotaListActions{
         {.caption = "add_label",
          .icon = "add",
-         .execute = [this](const QVariant &, const CompletionHandler &done) { openQuotaForm({}, done); }},
+         .execute = [this](const CompletionHandler &done) { openQuotaForm({}, done); }},
         {.caption = "modify_label",
          .icon = "edit",
          .isEnabled = &QVariant::isValid,
          .execute = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
     if (quotaKind.hasPriceRules)
         quotaListActions << Action<QVariant>{
-            .caption = "log", .icon = "history", .execute = [this](const QVariant &, const CompletionHandler &) {
-                openQuotaLog(marketActivity);
-            }};
+            .caption = "log", .icon = "history", .execute = [this] { openQuotaLog(marketActivity); }};
     quotaListActions << Action<QVariant>{
-        .caption = "back_label", .icon = "back", .execute = [](const QVariant &, const CompletionHandler &) {
-            Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
-        }};
+        .caption = "back_label", .icon = "back", .execute = [] { Views::openClient(StaticConst::CLIENT_MKT_HOTEL); }};
     callNowAndOnLanguageChange(this, [this] {
         quotaListView->grid->setColumns(createQuotaListColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
     });

@@ -154,7 +154,7 @@ MktHotelClient::MktHotelClient()
                                                             : "sorry_act_not_sign_up";
                 },
             .execute =
-                [](const QVariant &row, const CompletionHandler &) {
+                [](const QVariant &row) {
                     Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toMarketActivity(row)));
                 }},
            {.caption = "quota_of_group",
@@ -163,14 +163,13 @@ MktHotelClient::MktHotelClient()
             .permission = "mktact!grptal!edit",
             .allowsSupervisorOverride = true,
             .execute =
-                [](const QVariant &row, const CompletionHandler &) {
+                [](const QVariant &row) {
                     Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(toMarketActivity(row)));
                 }},
            {.caption = "log",
             .icon = "history",
             .isEnabled = isSingleActivityRow,
-            .execute = [](const QVariant &row,
-                          const CompletionHandler &) { openActivityHotelSignUpLog(toMarketActivity(row)); }},
+            .execute = [](const QVariant &row) { openActivityHotelSignUpLog(toMarketActivity(row)); }},
            createReturnToHomeScreenAction()})
 {
     list->grid->setTreeMode(true);

@@ -147,12 +147,11 @@ SalesChannelClient::SalesChannelClient()
                initialCheckedValue}},
          .requiresCondition = true});
     auto *actions = new SelectedRowActions(
-        allotmentListView,
-        {{.caption = "allotment_set",
-          .icon = "edit",
-          .execute = [this](const QVariant &, const CompletionHandler &done) { openAllotmentForm(done); },
-          .successMessage = "comm_save_success"},
-         createReturnToHomeScreenAction()});
+        allotmentListView, {{.caption = "allotment_set",
+                             .icon = "edit",
+                             .execute = [this](const CompletionHandler &done) { openAllotmentForm(done); },
+                             .successMessage = "comm_save_success"},
+                            createReturnToHomeScreenAction()});
     Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
 }
 

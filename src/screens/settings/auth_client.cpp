@@ -290,9 +290,7 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
                                   .isEnabled = isSavedUserOfHotel,
                                   .permission = userEditRight,
                                   .execute =
-                                      [](const UserEntry &user, const CompletionHandler &) {
-                                          openUserRightsDialog(userEntryToUser(user));
-                                      }},
+                                      [](const UserEntry &user) { openUserRightsDialog(userEntryToUser(user)); }},
                                  createReturnToHomeScreenAction<UserEntry>()},
            .recordStore = createUserStore(userInputs),
            .load =

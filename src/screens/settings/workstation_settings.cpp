@@ -98,7 +98,7 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
 
 Action<QVariant> createOpenFolderAction(const char *caption, const char *icon, QString (*folder)())
 {
-    return {.caption = caption, .icon = icon, .execute = [folder](const QVariant &, const CompletionHandler &) {
+    return {.caption = caption, .icon = icon, .execute = [folder] {
                 QDir().mkpath(folder());
                 QDesktopServices::openUrl(QUrl::fromLocalFile(folder()));
             }};

@@ -358,8 +358,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                        .isShown = [card](const QVariantList &) { return isLocked(card); },
                        .permission = "member!couponFuzzy",
                        .allowsSupervisorOverride = true,
-                       .execute = [this](const QVariantList &,
-                                         const CompletionHandler &) { lockSearchFieldsExceptNumber(false); }},
+                       .execute = [this] { lockSearchFieldsExceptNumber(false); }},
                       createReturnToHomeScreenAction<QVariantList>()})
     {
         card->purpose = "coupon";

@@ -84,17 +84,16 @@ ListBillFile::ListBillFile()
         {{.caption = "download",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
-          .execute = [this](const QVariant &file, const CompletionHandler &) { downloadBill(file); }},
+          .execute = [this](const QVariant &file) { downloadBill(file); }},
          {.caption = "preview",
           .icon = "picture",
           .isEnabled = &QVariant::isValid,
-          .execute = [this](const QVariant &file,
-                            const CompletionHandler &) { fetchFileContent(file, openPdfPreview); }},
+          .execute = [this](const QVariant &file) { fetchFileContent(file, openPdfPreview); }},
          {.caption = "print",
           .icon = "print",
           .isEnabled = &QVariant::isValid,
           .execute =
-              [this](const QVariant &file, const CompletionHandler &) {
+              [this](const QVariant &file) {
                   fetchFileContent(
                       file, [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
               }},

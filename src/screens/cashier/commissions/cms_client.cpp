@@ -108,7 +108,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                         .icon = "add",
                                         .permission = "cms!list!add",
                                         .execute =
-                                            [](const QVariantList &, const CompletionHandler &done) {
+                                            [](const CompletionHandler &done) {
                                                 openCommissionEditForm(createManualCommission(), done);
                                             }}
                 << Action<QVariantList>{.caption = "modify_label",

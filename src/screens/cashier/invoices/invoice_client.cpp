@@ -86,7 +86,7 @@ InvoiceClient::InvoiceClient()
         {{.caption = "invoice_new",
           .icon = "add",
           .shortcut = Qt::ALT | Qt::Key_N,
-          .execute = [this](const QVariant &, const CompletionHandler &done) { openInvoiceEditForm({}, done); }},
+          .execute = [this](const CompletionHandler &done) { openInvoiceEditForm({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = isInvoiceEntryEnabled,

@@ -60,20 +60,15 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         statusCheckBoxes.append(statusCheckBox);
     }
     statusCheckBoxes.first()->setChecked(true);
-    auto *actions =
-        new SelectedRowActions(list,
-                               {{.caption = "face_scan_match",
-                                 .icon = "identity",
-                                 .isEnabled = &QVariant::isValid,
-                                 .execute =
-                                     [this](const QVariant &scan, const CompletionHandler &) {
-                                         stayMatchWnd->openForFaceScan(toRecord<TaobaoFacescan>(scan));
-                                     }},
-                                {.caption = "refurbish",
-                                 .icon = "refresh",
-                                 .execute = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
-                                createReturnToHomeScreenAction()},
-                               "face_scan_match");
+    auto *actions = new SelectedRowActions(
+        list,
+        {{.caption = "face_scan_match",
+          .icon = "identity",
+          .isEnabled = &QVariant::isValid,
+          .execute = [this](const QVariant &scan) { stayMatchWnd->openForFaceScan(toRecord<TaobaoFacescan>(scan)); }},
+         {.caption = "refurbish", .icon = "refresh", .execute = [this] { refresh(); }},
+         createReturnToHomeScreenAction()},
+        "face_scan_match");
     Column{noMargin, Row{noMargin, statusCheckBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 

@@ -82,19 +82,19 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     notInvoicedCB->setChecked(true);
     const auto noInvoiceSelectedError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
     actions = new SelectedRowActions(
-        list,
-        {{.caption = "make_invoice",
-          .icon = "bill",
-          .refusalReason =
-              [noInvoiceSelectedError](const QVariant &row) {
-                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : noInvoiceSelectedError(row);
-              },
-          .execute = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
-         {.caption = "front_query_open",
-          .icon = "guest",
-          .refusalReason = noInvoiceSelectedError,
-          .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
-         createReturnToHomeScreenAction()});
+        list, {{.caption = "make_invoice",
+                .icon = "bill",
+                .refusalReason =
+                    [noInvoiceSelectedError](const QVariant &row) {
+                        return value(row, "status").toString() == u"1" ? "invoice_never_twice"
+                                                                       : noInvoiceSelectedError(row);
+                    },
+                .execute = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
+               {.caption = "front_query_open",
+                .icon = "guest",
+                .refusalReason = noInvoiceSelectedError,
+                .execute = [](const QVariant &row) { openStay(value(row, "accnt").toDouble()); }},
+               createReturnToHomeScreenAction()});
     connect(list->grid, &Grid::rowActivated, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};

@@ -38,7 +38,6 @@ namespace {
 
 using FolioActionContext = ShownFolio;
 using FolioActionCondition = Action<FolioActionContext>::Condition;
-using FolioActionHandler = std::function<void(const FolioActionContext &, const CompletionHandler &)>;
 
 QString checkOutPermissionKey(const FolioActionContext &view)
 {
@@ -163,8 +162,8 @@ QList<SettlementDialog::RoomAccount> findRoomsToSettle(const FolioActionContext 
     return rooms;
 }
 
-FolioActionHandler createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
-                                                bool canSelectRooms = false)
+ActionFunction<FolioActionContext> createSettlementDialogOpener(const char *title, bool includesLinkedRooms,
+                                                                bool canSelectRooms = false)
 {
     return [=](const FolioActionContext &view, const CompletionHandler &done) {
         openSettlementDialog({title, view.stay, findRoomsToSettle(view, includesLinkedRooms), {}, canSelectRooms},
@@ -243,7 +242,7 @@ void checkOutWithMarketplacePayment(const FolioActionContext &view, const Comple
                     }});
 }
 
-FolioActionHandler createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
+ActionFunction<FolioActionContext> createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
 {
     return [kind](const FolioActionContext &view, const CompletionHandler &done) {
         const bool changesLines = kind > FolioOperationDialog::PostAdjustment;
@@ -387,7 +386,7 @@ void openCardSlipNumberForm(const FolioActionContext &view, const CompletionHand
 
 bool hasLinkedStays(const FolioActionContext &view) { return !view.stay.masterLinkList.isEmpty(); }
 
-void promptAndPrintStayBill(const FolioActionContext &view, const CompletionHandler &)
+void promptAndPrintStayBill(const FolioActionContext &view)
 {
     const auto id = view.stay.masterBase.id;
     if (view.isHistory)
@@ -420,15 +419,12 @@ void refuseIfNothingSettled(const FolioActionContext &view, const CompletionHand
                                             {sessionContext(), checkNotEmpty});
 }
 
-void openInvoiceRequest(const FolioActionContext &view, const CompletionHandler &)
+void openInvoiceRequest(const FolioActionContext &view)
 {
     openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
 }
 
-void showMarketplaceGuaranteeOfStay(const FolioActionContext &view, const CompletionHandler &)
-{
-    openMarketplaceGuaranteeDetails(view.stay);
-}
+void showMarketplaceGuaranteeOfStay(const FolioActionContext &view) { openMarketplaceGuaranteeDetails(view.stay); }
 
 void openDailyRatesDialog(const FolioActionContext &view, const CompletionHandler &done)
 {
@@ -673,7 +669,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "folio_back",
          .shortcut = 'Z',
          .isEnabledInHistory = true,
-         .execute = [](const FolioActionContext &, const CompletionHandler &done) { done(); },
+         .execute = [](const CompletionHandler &done) { done(); },
          .isInMoreMenu = true},
     };
     return table;

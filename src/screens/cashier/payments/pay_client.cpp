@@ -160,7 +160,7 @@ PayClient::PayClient()
          .icon = "add",
          .shortcut = Qt::ALT | Qt::Key_N,
          .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
-         .execute = [this](const SaleActionContext &, const CompletionHandler &) { tryStartNewSale(); }},
+         .execute = [this] { tryStartNewSale(); }},
         {.caption = "print",
          .icon = "print",
          .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
@@ -169,9 +169,7 @@ PayClient::PayClient()
                  return state.selectedSale.closeId.isEmpty() ? "select_one_record" : "";
              },
          .execute =
-             [this](const SaleActionContext &state, const CompletionHandler &) {
-                 printSaleReceipt(settlementNumberOfSale(state.selectedSale));
-             }},
+             [this](const SaleActionContext &state) { printSaleReceipt(settlementNumberOfSale(state.selectedSale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
          .isShown = [](const SaleActionContext &state) { return !state.isEnteringSale; },
@@ -199,8 +197,7 @@ PayClient::PayClient()
              [](const SaleActionContext &state) {
                  return !state.isEnteringSale && Views::hasScreen(StaticConst::CLIENT_ARTICLE);
              },
-         .execute = [](const SaleActionContext &,
-                       const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_ARTICLE); }},
+         .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_ARTICLE); }},
         quit};
     actions = new ContextActionList<SaleActionContext>(this, table, [this] {
         return SaleActionContext{isEnteringSale, isEnteringSale ? ArticleSale() : enteredOrSelectedSale};

@@ -72,8 +72,7 @@ ArClient::ArClient()
             .icon = "bill",
             .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
             .permission = "ar!billing",
-            .execute = [](const ArAccountDto &account,
-                          const CompletionHandler &) { openReceivableAccountScreen(account.id); }},
+            .execute = [](const ArAccountDto &account) { openReceivableAccountScreen(account.id); }},
            createReturnToHomeScreenAction<ArAccountDto>()},
           true))
 {

@@ -167,7 +167,7 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
                                            {"name", "ar_client_name", 230},
                                            createAmountColumn("balance", "ar_owed", 110)},
                                .loadsWhenOpened = true});
-    const auto openLinkForm = [id = account.id](const QVariant &, const CompletionHandler &done) {
+    const auto openLinkForm = [id = account.id](const CompletionHandler &done) {
         auto *accountField = createReceivableAccountField(id);
         (new FormDialog("ar_link", QVariantMap(),
                         {{"account", "ar_account", accountField, FieldRules{.check = required("ar_no_account")}}},

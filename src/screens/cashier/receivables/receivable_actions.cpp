@@ -88,8 +88,7 @@ void chargeOrRefundAtTerminal(const ReceivableViewState &view, const ArAccount &
 }
 
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-std::function<void(const ReceivableViewState &, const CompletionHandler &)>
-createOpenPostingFormCallback(bool isCorrection)
+ActionFunction<ReceivableViewState> createOpenPostingFormCallback(bool isCorrection)
 {
     return [isCorrection](const ReceivableViewState &view, const CompletionHandler &done) {
         auto *codeInput = createPostingCodeField(transactionCodeListDefinition, isCorrection);
@@ -194,7 +193,7 @@ void auditSelectedEntries(const ReceivableViewState &view, const CompletionHandl
         auditEntriesOneByOne(entries, done);
 }
 
-void openEntrySelectionCriteriaForm(const ReceivableViewState &view, const CompletionHandler &)
+void openEntrySelectionCriteriaForm(const ReceivableViewState &view)
 {
     ReceivableEntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -220,7 +219,7 @@ void openEntrySelectionCriteriaForm(const ReceivableViewState &view, const Compl
         ->open();
 }
 
-void printSelectedEntriesStatement(const ReceivableViewState &view, const CompletionHandler &)
+void printSelectedEntriesStatement(const ReceivableViewState &view)
 {
     QVariantList entryNumbers;
     QStringList entryNumberTexts;
@@ -402,8 +401,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
              [](const ReceivableViewState &view) {
                  return view.selectedEntries.size() == 1 && view.selectedEntries[0].isEntryAudited();
              },
-         .execute = [](const ReceivableViewState &view,
-                       const CompletionHandler &) { showReceivableEntryDetails(view.selectedEntries[0]); }},
+         .execute = [](const ReceivableViewState &view) { showReceivableEntryDetails(view.selectedEntries[0]); }},
         {.caption = "scan_pay",
          .shortcut = 'Q',
          .isEnabled = isAccountActive,
@@ -417,7 +415,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "invoice",
          .execute =
-             [](const ReceivableViewState &view, const CompletionHandler &) {
+             [](const ReceivableViewState &view) {
                  openInvoiceRequestForm({"AR", view.account.id, {}});
              },
          .isInMoreMenu = true},
@@ -444,8 +442,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .successMessage = "reconstruction",
          .isInMoreMenu = true},
         {.caption = "log",
-         .execute = [](const ReceivableViewState &view,
-                       const CompletionHandler &) { ChangeLog::open("AR_MASTER", view.account.id); },
+         .execute = [](const ReceivableViewState &view) { ChangeLog::open("AR_MASTER", view.account.id); },
          .isInMoreMenu = true},
         {.caption = "ar_close",
          .isEnabled = [](const ReceivableViewState &view) { return view.isActive() && view.areEntriesLoaded; },

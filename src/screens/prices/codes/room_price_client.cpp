@@ -88,28 +88,26 @@ RoomPriceClient::RoomPriceClient()
     {
         bool canChangePrices, isByHour;
     };
-    const auto createShowViewAction = [this](View view) {
-        return [this, view](const SelectedRateState &, const CompletionHandler &) { showView(view); };
-    };
+    const auto createShowViewAction = [this](View view) { return [this, view] { showView(view); }; };
     actions = new ContextActionList<SelectedRateState>(
         this,
         {
             {.caption = "house_price_set",
              .isEnabled = &SelectedRateState::canChangePrices,
              .permission = "ratecode!detail!edit",
-             .execute = [this](const SelectedRateState &, const CompletionHandler &) { openPriceEditor(); }},
+             .execute = [this] { openPriceEditor(); }},
             {.caption = "rates_by_day",
              .isEnabled = [](const SelectedRateState &rate) { return rate.canChangePrices && !rate.isByHour; },
              .permission = "ratecode!detail!edit",
              .execute =
-                 [this](const SelectedRateState &, const CompletionHandler &) {
+                 [this] {
                      dayEditor->startEditing(todaysPriceModel->roomTypes());
                      showView(ByDay);
                      hideTodaysPricesButton->setChecked(true);
                  }},
             {.caption = "rates_adjust",
              .execute =
-                 [this](const SelectedRateState &, const CompletionHandler &) {
+                 [this] {
                      showView(AdjustmentRequest);
                      adjustmentRequestForm->setRoomType(selectedRateAndRoomType.ratecode() &&
                                                                 !selectedRateAndRoomType.isByHour()

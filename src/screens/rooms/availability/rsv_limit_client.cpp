@@ -86,7 +86,7 @@ RsvLimitClient::RsvLimitClient()
           .icon = "add",
           .permission = "rsv!setob",
           .execute =
-              [this](const QVariant &, const CompletionHandler &done) {
+              [this](const CompletionHandler &done) {
                   RsvLimitQueryDto limit;
                   limit.startDate = limit.endDate = DateUtils::bizDate;
                   limit.day = WeekdayCheckBoxes::everyDayValue;
@@ -111,7 +111,7 @@ RsvLimitClient::RsvLimitClient()
          {.caption = "super_res_set",
           .icon = "settings",
           .permission = "rsv!setob!comset",
-          .execute = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
+          .execute = [](const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
          createReturnToHomeScreenAction()},
         "modify_label");
     Column{new ActionBar(actions), {limitListView, 1}}.attachTo(this);

@@ -186,11 +186,11 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
          .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsRefreshingExistingCards; },
-         .execute = [this](const CardActionContext &, const CompletionHandler &) { makeSelectedCards(false); }},
+         .execute = [this] { makeSelectedCards(false); }},
         {.caption = "door_card_read",
          .shortcut = 'R',
          .execute =
-             [this](const CardActionContext &, const CompletionHandler &) {
+             [this] {
                  if (!cardManager->isBusy())
                      cardManager->readCard({contextWhileOpen(),
                                             [this](const DoorCardOwner &owner) { showOwnerOfReadCard(owner, this); }});
@@ -198,7 +198,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
         {.caption = "door_card_cancel",
          .shortcut = 'X',
          .execute =
-             [this](const CardActionContext &context, const CompletionHandler &) {
+             [this](const CardActionContext &context) {
                  if (!cardManager->isBusy())
                      cardManager->cancelCard(context.card);
              }},
@@ -214,15 +214,13 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
                  return CheckUserAuth::AffectedRecords{context.card ? context.card->id.toString() : QString(),
                                                        context.card ? context.card->name : QString()};
              },
-         .execute = [this](const CardActionContext &context,
-                           const CompletionHandler &) { cardManager->cancelLostCard(context.card); }},
+         .execute = [this](const CardActionContext &context) { cardManager->cancelLostCard(context.card); }},
         {.caption = "temporary_write_card",
          .shortcut = 'T',
          .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsCardsWithoutGuest; },
-         .execute = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
-        {.caption = "door_card_log", .execute = [this](const CardActionContext &, const CompletionHandler &) {
-             (new DoorcardLogDiolog(this->includedStays.id.toString()))->open();
-         }}};
+         .execute = [] { quickdoorcardMake(); }},
+        {.caption = "door_card_log",
+         .execute = [this] { (new DoorcardLogDiolog(this->includedStays.id.toString()))->open(); }}};
     cardActions = new ContextActionList<CardActionContext>(this, table, [this] {
         return CardActionContext{cardManager->cardSettings, selectedCard()};
     });

@@ -55,7 +55,7 @@ struct ArticleCatalogueScreen : ListScreen<>
                        .icon = "add",
                        .permission = "act!articleadd",
                        .execute =
-                           [](const QVariant &, const CompletionHandler &done) {
+                           [](const CompletionHandler &done) {
                                auto article = createRecordWithHotelIds<CodeArticle>();
                                article.isHalt = "F";
                                openArticleForm("article_add", article, done);
@@ -154,7 +154,7 @@ struct StockReceiptListScreen : ListScreen<>
                        .refusalReason =
                            [](const QVariant &) { return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd"; },
                        .execute =
-                           [](const QVariant &, const CompletionHandler &done) {
+                           [](const CompletionHandler &done) {
                                ArticleReceiptDto receipt;
                                receipt.articleReceiptMaster = createRecordWithHotelIds<ArticleReceiptMaster>();
                                receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
@@ -186,7 +186,7 @@ struct StockReceiptListScreen : ListScreen<>
                        .icon = "print",
                        .refusalReason = noRowSelectedError,
                        .question = "article_receipt_print",
-                       .execute = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
+                       .execute = printReceipt},
                       createReturnToHomeScreenAction()},
                      "modify_label")
     {

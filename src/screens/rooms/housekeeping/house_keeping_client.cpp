@@ -97,7 +97,7 @@ struct CleaningLogListScreen : ListScreen<>
               {{.caption = "add_label",
                 .icon = "add",
                 .execute =
-                    [](const QVariant &, const CompletionHandler &done) {
+                    [](const CompletionHandler &done) {
                         openLogEntryForm("cleaning_add", createRecordWithHotelIds<HouseKeepingLog>(), done);
                     }},
                {.caption = "modify_label",
@@ -170,13 +170,11 @@ struct HousekeeperListScreen : ListScreen<>
               {{.caption = "house_keep_changeSet",
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
-                .execute = [](const QVariant &,
-                              const CompletionHandler &done) { openHousekeeperDefinitionSetting(done); }},
+                .execute = openHousekeeperDefinitionSetting},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasScreen(StaticConst::CLIENT_AUTH); },
-                .execute = [](const QVariant &,
-                              const CompletionHandler &) { openScreenIfPermitted(StaticConst::CLIENT_AUTH); }},
+                .execute = [] { openScreenIfPermitted(StaticConst::CLIENT_AUTH); }},
                createReturnToHomeScreenAction()})
     {}
 
@@ -232,7 +230,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                        .icon = "add",
                        .permission = "hs!clean!para",
                        .execute =
-                           [](const QVariant &, const CompletionHandler &done) {
+                           [](const CompletionHandler &done) {
                                auto rule = createRecordWithHotelIds<HouseKeepingScores>();
                                rule.isHalt = "F";
                                openScoreRuleForm("cleaning_score_add", rule, done);

@@ -70,56 +70,55 @@ void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done
 struct RentedItemListScreen : ListScreen<>
 {
     RentedItemListScreen()
-        : ListScreen(
-              {.source = createRentalScreenListSource("rental_th_f"),
-               .columns = {{"descript|descript_en", "things_name", 140},
-                           {"quantity", "count", 70},
-                           {.title = "amount",
-                            .width = 90,
-                            .text = [](const QVariant &row) -> QVariant {
-                                return formatYuan(value(row, "price").toDouble() * value(row, "quantity").toDouble());
-                            }},
-                           {"guest_name", "guest_name", 150},
-                           {"guest_rmno", "room_no", 80},
-                           {"guest_mobile", "mobile_gridColumn", 120},
-                           {"begin_datetime", "rental_since", 110, GridColumn::Text, isoDateFormat}},
-               .identity =
-                   [](const QVariant &row) {
-                       return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
-                              DateUtils::format(value(row, "begin_datetime"));
-                   },
-               .rowNameFields = "guest_rmno guest_name",
-               .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
-                          {"guest_name", new QLineEdit, "c.name LIKE %?%"},
-                          {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
-                          {.caption = "status",
-                           .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
-                           .conditionTemplate = "a.sta = ?",
-                           .searchesOnEdit = true}},
-               .pageSize = 20},
-              {{.caption = "rental_open_stay",
-                .icon = "guest",
-                .isEnabled = isRentalSelected,
-                .execute = [](const QVariant &row,
-                              const CompletionHandler &) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
-               {.caption = "rental_return",
-                .icon = "undo",
-                .isEnabled = isRentedOut,
-                .execute = markRentedItemAsReturned},
-               {.caption = "print",
-                .icon = "print",
-                .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
-                .question = "rental_print",
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &) {
-                        const auto stay = valueToText(value(row, "accnt"));
-                        BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
-                                         .printedRecordId = stay,
-                                         .parameters = {{"ACCNT", stay}},
-                                         .language = "C"});
-                    }},
-               createReturnToHomeScreenAction()},
-              "rental_open_stay")
+        : ListScreen({.source = createRentalScreenListSource("rental_th_f"),
+                      .columns = {{"descript|descript_en", "things_name", 140},
+                                  {"quantity", "count", 70},
+                                  {.title = "amount",
+                                   .width = 90,
+                                   .text = [](const QVariant &row) -> QVariant {
+                                       return formatYuan(value(row, "price").toDouble() *
+                                                         value(row, "quantity").toDouble());
+                                   }},
+                                  {"guest_name", "guest_name", 150},
+                                  {"guest_rmno", "room_no", 80},
+                                  {"guest_mobile", "mobile_gridColumn", 120},
+                                  {"begin_datetime", "rental_since", 110, GridColumn::Text, isoDateFormat}},
+                      .identity =
+                          [](const QVariant &row) {
+                              return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
+                                     DateUtils::format(value(row, "begin_datetime"));
+                          },
+                      .rowNameFields = "guest_rmno guest_name",
+                      .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
+                                 {"guest_name", new QLineEdit, "c.name LIKE %?%"},
+                                 {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
+                                 {.caption = "status",
+                                  .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
+                                  .conditionTemplate = "a.sta = ?",
+                                  .searchesOnEdit = true}},
+                      .pageSize = 20},
+                     {{.caption = "rental_open_stay",
+                       .icon = "guest",
+                       .isEnabled = isRentalSelected,
+                       .execute = [](const QVariant &row) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
+                      {.caption = "rental_return",
+                       .icon = "undo",
+                       .isEnabled = isRentedOut,
+                       .execute = markRentedItemAsReturned},
+                      {.caption = "print",
+                       .icon = "print",
+                       .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
+                       .question = "rental_print",
+                       .execute =
+                           [](const QVariant &row) {
+                               const auto stay = valueToText(value(row, "accnt"));
+                               BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
+                                                .printedRecordId = stay,
+                                                .parameters = {{"ACCNT", stay}},
+                                                .language = "C"});
+                           }},
+                      createReturnToHomeScreenAction()},
+                     "rental_open_stay")
     {
         const auto rentedItemName = [](const QVariant &row) {
             return localizedValue(row, "descript|descript_en").toString();
@@ -155,8 +154,7 @@ struct RentalCatalogueScreen : ListScreen<>
         : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
                      {{.caption = "add_label",
                        .icon = "add",
-                       .execute = [=](const QVariant &,
-                                      const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }},
+                       .execute = [=](const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .isEnabled = isRentalSelected,

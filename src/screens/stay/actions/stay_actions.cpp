@@ -41,7 +41,6 @@
 namespace {
 
 using ActionContext = StayActionContext;
-using StayActionFunction = std::function<void(const ActionContext &, const CompletionHandler &)>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
@@ -179,7 +178,7 @@ CompletionHandler createReservedRoomCancellationCall(ShownStay &shownStay, const
     return {sessionContext(), cancel, done.failureCallback()};
 }
 
-StayActionFunction createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
+ActionFunction<ActionContext> createCheckInCancellationCall(ShownStay &shownStay, bool backToReservation)
 {
     return [&shownStay, backToReservation](const ActionContext &context, const CompletionHandler &done) {
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
@@ -319,10 +318,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "account",
          .icon = "bill",
          .isEnabledInHistory = true,
-         .execute =
-             [&shownStay](const ActionContext &, const CompletionHandler &) {
-                 Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6);
-             }},
+         .execute = [&shownStay] { Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6); }},
         {.caption = "in_live",
          .icon = "walkIn",
          .isShown = createStatusCheck("R"),
@@ -330,7 +326,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .permission = "recept!fit!ci",
          .refusalReason = [](const ActionContext &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
-             [&shownStay](const ActionContext &, const CompletionHandler &proceed) {
+             [&shownStay](const CompletionHandler &proceed) {
                  shownStay.saveThenRun({&shownStay, [&shownStay, proceed] {
                                             MasterIdNoLiving::confirmDuplicateIdNo(
                                                 shownStay->masterBase, shownStay->masterGuest.idNo,
@@ -403,8 +399,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "key",
          .isEnabled = createNonHouseAccountStatusCheck("RISTO"),
          .permission = "door!make",
-         .execute = [](const ActionContext &context,
-                       const CompletionHandler &) { DoorCardMake::openForStay(context.stay); }},
+         .execute = [](const ActionContext &context) { DoorCardMake::openForStay(context.stay); }},
         {.caption = "things_rental",
          .icon = "luggage",
          .shortcut = 'R',
@@ -458,14 +453,13 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "luggage",
          .isShown = [](const ActionContext &context) { return !context.stay.masterBase.tourNo.trimmed().isEmpty(); },
          .isEnabledInHistory = true,
-         .execute = [](const ActionContext &context,
-                       const CompletionHandler &) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
+         .execute = [](const ActionContext &context) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
         {.caption = "invoice",
          .icon = "print",
          .isShown = [](const ActionContext &) { return Views::hasScreen(StaticConst::CLIENT_INVOICE); },
          .isEnabledInHistory = true,
          .execute =
-             [](const ActionContext &context, const CompletionHandler &) {
+             [](const ActionContext &context) {
                  Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(context.stay));
              }},
         {.caption = "in_group",
@@ -491,8 +485,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                  return context.hasOneOfStatuses(u"R") ? "vad_order_state_unavailable" : "";
              },
          .question = "ok_house_out",
-         .execute = [&shownStay](const ActionContext &,
-                                 const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
+         .execute = [&shownStay](const CompletionHandler &done) { removeStayFromGroup(shownStay, done); }},
         {.caption = "resrv_cancel",
          .icon = "close",
          .isShown =

@@ -95,7 +95,7 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                                .isEnabled = [](const FMasterDto &account) { return !account.isNew(); },
                                .permission = "act!h!billing",
                                .execute =
-                                   [this](const FMasterDto &account, const CompletionHandler &) {
+                                   [this](const FMasterDto &account) {
                                        openStay(account.masterBase.id, showsArchivedAccounts()
                                                                            ? StayScreenChoice::ArchivedStay
                                                                            : StayScreenChoice::CheckIn);

@@ -346,8 +346,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() == 1 ? QString() : notSingleStayError;
              },
-         .execute = [openFolio](const SelectedStaysAndList &selection,
-                                const CompletionHandler &) { openFolio(selection.rows[0], false); }},
+         .execute = [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .shortcut = 'O',
@@ -359,8 +358,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
              [](const SelectedStaysAndList &selection) {
                  return selection.rows.size() == 1 ? QString() : notSingleStayError;
              },
-         .execute = [openFolio](const SelectedStaysAndList &selection,
-                                const CompletionHandler &) { openFolio(selection.rows[0], true); }},
+         .execute = [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .shortcut = 'P',
@@ -369,7 +367,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
              },
          .execute =
-             [](const SelectedStaysAndList &selection, const CompletionHandler &) {
+             [](const SelectedStaysAndList &selection) {
                  FMasterDto guest;
                  guest.masterBase.id = value(selection.rows[0], "accnt").toDouble();
                  guest.masterBase.rmno = value(selection.rows[0], "rmno").toString();
@@ -392,7 +390,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
          .icon = "export",
          .shortcut = 'E',
          .isShown = [](const SelectedStaysAndList &selection) { return selection.list != Groups; },
-         .execute = [exportAll](const SelectedStaysAndList &, const CompletionHandler &) { exportAll(); }},
+         .execute = exportAll},
     };
 }
 
