@@ -69,7 +69,7 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 template <class Service>
 ListView::Table guestTableDefinition(const Service &fetchGuests, const QList<GridColumn> &columns)
 {
-    return {.source = [fetchGuests](const ListQuery &, const ListCallback &answer) { fetchGuests({}, answer); },
+    return {.source = [fetchGuests](const ListCallback &answer) { fetchGuests({}, answer); },
             .columns = columns,
             .loadsWhenOpened = true,
             .allowsMultiSelection = true};
@@ -169,7 +169,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
          "books_close"},
         {"adjustments",
          {.source =
-              [](const ListQuery &, const ListCallback &answer) {
+              [](const ListCallback &answer) {
                   RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "F", answer);
               },
           .columns = {{"name", "rates_name", 130},

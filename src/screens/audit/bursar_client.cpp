@@ -129,8 +129,7 @@ struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
         : voucherListView(
-              new ListView({.source = [](const ListQuery &,
-                                         const ListCallback &answer) { Vouchers::fetchVoucherKinds(true, answer); },
+              new ListView({.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(true, answer); },
                             .columns = voucherColumns,
                             .identity = "code",
                             .loadsWhenOpened = true}))
@@ -215,7 +214,7 @@ struct ListBursarItemWnd : AbstractWnd
         : AbstractWnd("bursar_items")
     {
         auto *accountingItemList = new ListView(
-            {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::fetchAccountingItems(answer); },
+            {.source = Vouchers::fetchAccountingItems,
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
              .rowNameFields = "code descript|descriptEn",
              .loadsWhenOpened = true});
@@ -244,8 +243,7 @@ struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
         : voucherListView(new ListView(
-              {.source = [](const ListQuery &,
-                            const ListCallback &answer) { Vouchers::fetchVoucherKinds(false, answer); },
+              {.source = [](const ListCallback &answer) { Vouchers::fetchVoucherKinds(false, answer); },
                .columns = voucherColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .rowNameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))

@@ -56,7 +56,7 @@ struct PosDishDetailWnd : AbstractWnd
         : AbstractWnd("deal_record_bill")
     {
         auto *billLineList = new ListView({.source =
-                                               [record](const ListQuery &, const ListCallback &show) {
+                                               [record](const ListCallback &show) {
                                                    ListQuery query;
                                                    addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
                                                    ListSource("posQueryList")(query, show);

@@ -68,7 +68,7 @@ ListView::Table todaysConsumedMealsTableDefinition(bool showsCancelled)
 
 QWidget *createAllRoomsMealsPage()
 {
-    auto table = entitledMealsTableDefinition([](const ListQuery &, const ListCallback &answer) {
+    auto table = entitledMealsTableDefinition([](const ListCallback &answer) {
         breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
     });
     table.loadsWhenOpened = true;

@@ -107,8 +107,8 @@ PackagesBlendClient::PackagesBlendClient()
 // Shows the breakfasts and the guests of the room that was checked last.
 QWidget *PackagesBlendClient::createSingleRoomMealsPage()
 {
-    entitledMealListView = new ListView(entitledMealsTableDefinition(
-        [this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
+    entitledMealListView = new ListView(
+        entitledMealsTableDefinition([this](const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
     connect(entitledMealListView->grid, &Grid::rowActivated, this, [this] {
         if (!mealCheckSettings.usesPortionWithoutAsking && !currentMealCheck)
             startOrQueueMealCheck({.rmno = shownRoom});

@@ -47,7 +47,7 @@ CardAccountClient::CardAccountClient()
           cardMoneyActions())
     , accountListView(new ListView(
           {.source =
-               [this](const ListQuery &, const ListCallback &answer) {
+               [this](const ListCallback &answer) {
                    if (!shownCard.isLoaded())
                        return answer(QVariantList());
                    FCommonFacadeService::listBySyslistMeta(

@@ -113,7 +113,7 @@ MainDataGrid::MainDataGrid()
     for (int i = 0; i < dailyListCount; ++i) {
         auto *dailyStaysList = new ListView({
             .source =
-                [i](const ListQuery &, const Callback<Container> &show) {
+                [i](const Callback<Container> &show) {
                     FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
                 },
             .columns = dailyListDefinitions[i].columns,

@@ -69,7 +69,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
 {
     auto *filesWindow = new AbstractWnd("attachment");
     auto *fileList =
-        new ListView({.source = [=](const ListQuery &, const ListCallback &answer) { list(kind, id, answer); },
+        new ListView({.source = [=](const ListCallback &answer) { list(kind, id, answer); },
                       .columns = {{"realName", "file_name", 260},
                                   {"createUser", "user", 80},
                                   {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},

@@ -51,16 +51,16 @@ QVariantMap cardEntryToFolioLine(const QVariant &entry)
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
-    , chargedAccountLineListView(new ListView(
-          {.source = [this](const ListQuery &, const ListCallback &show) { fetchLinesOfChargedAccount(show); },
-           .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
-                       {"name", "name_gridColumn_vy_front_query_label", 115},
-                       {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                       {"ta_code", "item_gridColumn_vy_front_query_label", 60},
-                       {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
-                       createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
-                       createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
-                       {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
+    , chargedAccountLineListView(
+          new ListView({.source = [this](const ListCallback &show) { fetchLinesOfChargedAccount(show); },
+                        .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
+                                    {"name", "name_gridColumn_vy_front_query_label", 115},
+                                    {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                    {"ta_code", "item_gridColumn_vy_front_query_label", 60},
+                                    {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
+                                    createAmountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
+                                    createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
+                                    {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
     , openMasterBaseBtn(createPushButton("front_query_open", this, [this] {
         const auto line = chargedAccountLineListView->selected().value(0);
         if (line.isValid())

@@ -116,7 +116,7 @@ ReportClient::ReportClient()
     , tabs(new SingleChoiceButtonBar({}, 120))
 {
     reportListView = new ListView(
-        {.source = [this](const ListQuery &, const ListCallback &answer) { fetchAllReportLists(answer); },
+        {.source = [this](const ListCallback &answer) { fetchAllReportLists(answer); },
          .columns = {{"alias_code", "code", 90},
                      {"descript|descript_en", "report", 420},
                      {.field = "rep_category",

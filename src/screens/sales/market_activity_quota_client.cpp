@@ -90,8 +90,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
     : quotaKind(quotaKind)
     , title(new QLabel)
     , quotaListView(new ListView(
-          {.source = [this, &quotaKind](const ListQuery &,
-                                        const ListCallback &answer) { quotaKind.fetchQuotas(marketActivity, answer); },
+          {.source = [this, &quotaKind](const ListCallback &answer) { quotaKind.fetchQuotas(marketActivity, answer); },
            .columns = {}}))
     , roomTypeFilterInput(new SuggestDataInput(
           SuggestCodeDescript, [this](const SuggestedRecordsCallback &answer) { fetchRoomTypesWithQuota(answer); }))

@@ -51,16 +51,15 @@ QList<GridColumn> createQuotaListColumns(const QByteArray &begin, const QByteArr
 void openQuotaLog(const MarketActivity &activity)
 {
     new MarketActivityLogWindow(
-        "log",
-        {.source = [=](const ListQuery &, const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
-         .columns = createQuotaListColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
+        "log", {.source = [=](const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
+                .columns = createQuotaListColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
 void openActivityHotelSignUpLog(const MarketActivity &activity)
 {
     new MarketActivityLogWindow(
         "quota_sign_up",
-        {.source = [=](const ListQuery &, const ListCallback &answer) { listSignupLog(activity, answer); },
+        {.source = [=](const ListCallback &answer) { listSignupLog(activity, answer); },
          .columns = {{"activityCode", "code", 90},
                      {"descript", "descript", 200},
                      {.field = "signUp",

@@ -25,7 +25,7 @@ const ChoiceBox::Choices userStateChoices{{"F", "now_using"}, {"T", "stop_use"}}
 bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
 bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
-void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
+void fetchUsersOfGroupAndHotel(const ListCallback &show)
 {
     listUserFromGroup({}, {show, [show](const QList<User> &group) {
                                listUser({}, {show, [show, group](const QList<User> &hotel) {

@@ -89,8 +89,7 @@ public:
     // ask for the displayed record.
     explicit Page(const std::function<Config(const Page *)> &createConfig)
         : config(createConfig(this))
-        , list(new ListView({.source = [this](const ListQuery &,
-                                              const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
+        , list(new ListView({.source = [this](const ListCallback &answer) { config.fetchCodes(*catalogue, answer); },
                              .columns = config.columns,
                              .identity = QByteArray(config.identity).split('.').last().constData(),
                              .allowsMultiSelection = config.allowsMultiSelection}))

@@ -108,21 +108,20 @@ void openTranslationForm(const Lang &text, const CompletionHandler &done)
 QWidget *createScreenTextsTab()
 {
     auto *searchField = new QLineEdit;
-    return new ListScreen<>(
-        {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::listTranslationRows()); },
-         .columns = createScreenTextColumns(),
-         .identity = "name",
-         .search = {{"settings_find", searchField}},
-         .filterOrSortRows =
-             [searchField](const QVariantList &texts) {
-                 return ScreenTexts::find(texts, searchField->text().trimmed());
-             }},
-        {{.caption = "modify_label",
-          .icon = "edit",
-          .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
-          .permission = "sys_language!all",
-          .execute = openScreenTextForm}},
-        "modify_label");
+    return new ListScreen<>({.source = [](const ListCallback &answer) { answer(ScreenTexts::listTranslationRows()); },
+                             .columns = createScreenTextColumns(),
+                             .identity = "name",
+                             .search = {{"settings_find", searchField}},
+                             .filterOrSortRows =
+                                 [searchField](const QVariantList &texts) {
+                                     return ScreenTexts::find(texts, searchField->text().trimmed());
+                                 }},
+                            {{.caption = "modify_label",
+                              .icon = "edit",
+                              .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
+                              .permission = "sys_language!all",
+                              .execute = openScreenTextForm}},
+                            "modify_label");
 }
 
 QWidget *createNameTranslationsTab()

@@ -109,8 +109,7 @@ class WorkstationSettingListScreen : public ListScreen<>
 public:
     WorkstationSettingListScreen()
         : ListScreen(
-              {.source = [](const ListQuery &,
-                            const ListCallback &answer) { answer(toVariantRows(LocalSettings::allSettings())); },
+              {.source = [](const ListCallback &answer) { answer(toVariantRows(LocalSettings::allSettings())); },
                .columns = {{.title = "setting_name",
                             .width = 260,
                             .text =

@@ -25,11 +25,10 @@ void ChangeLog::load(const QString &entity, const QString &id, const Callback<QV
 void ChangeLog::open(const QString &entity, const QString &id)
 {
     auto *window = new AbstractWnd("log");
-    auto *list = new ListView({.source =
-                                   [=](const ListQuery &, const Callback<Container> &show) {
-                                       LogFacadeService::listLogInfo(entity, id, 0, 5000, {}, show);
-                                   },
-                               .columns = columns()});
+    auto *list = new ListView(
+        {.source =
+             [=](const Callback<Container> &show) { LogFacadeService::listLogInfo(entity, id, 0, 5000, {}, show); },
+         .columns = columns()});
     list->setMinimumSize(Theme::size(660), Theme::size(360));
     Column{list}.attachTo(window->content());
     window->showCloseButton(true);

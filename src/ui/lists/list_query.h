@@ -94,6 +94,11 @@ public:
     requires std::is_invocable_v<F, const ListQuery &, ListCallback> ListSource(F fetchRows)
         : fetch(std::move(fetchRows))
     {}
+    // For rows that don't depend on the query.
+    template <class F>
+    requires std::is_invocable_v<F, ListCallback> ListSource(F fetchRows)
+        : fetch([fetchRows](const ListQuery &, const ListCallback &answer) { fetchRows(answer); })
+    {}
     void operator()(const ListQuery &query, const Callback<Container> &show) const { fetch(query, show); }
 
 private:

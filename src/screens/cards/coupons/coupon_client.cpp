@@ -174,7 +174,7 @@ struct CouponSaleScreen : ListScreen<>
     CouponSaleScreen()
         : ListScreen(
               {.source =
-                   [this](const ListQuery &, const ListCallback &answer) {
+                   [this](const ListCallback &answer) {
                        const auto showCouponTypes = [this, answer](const QVariantList &rows) {
                            couponKinds = rows;
                            FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
@@ -256,7 +256,7 @@ struct CouponPackageSaleScreen : ListScreen<>
 {
     CouponPackageSaleScreen()
         : ListScreen({.source =
-                          [](const ListQuery &, const ListCallback &answer) {
+                          [](const ListCallback &answer) {
                               CheckUserAuth::check("coupon!seeCouponPack", {},
                                                    {UserManager::sessionContext(), [answer] {
                                                         FCommonFacadeService::listBySyslistMeta({}, "couponPacksList",

@@ -29,10 +29,7 @@ constexpr auto signedBillsSql =
     "a.`file_type` "
     "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
-void fetchSignedBills(const ListQuery &, const ListCallback &show)
-{
-    FCommonFacadeService::listBySql(fromatSql(signedBillsSql), show);
-}
+void fetchSignedBills(const ListCallback &show) { FCommonFacadeService::listBySql(fromatSql(signedBillsSql), show); }
 
 QString previewFolder() { return storageFolder() + "/previewTemp"; }
 

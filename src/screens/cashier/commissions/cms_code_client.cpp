@@ -98,8 +98,7 @@ Action<QVariant> createDeleteAction(const char *right, const Remote<void(T)> &re
 
 CmsCodeCient::CmsCodeCient()
     : codeList(new ListView(
-          {.source = [](const ListQuery &,
-                        const ListCallback &answer) { listCodeCms(CodeCms::criteriaForAllCodes(), answer); },
+          {.source = [](const ListCallback &answer) { listCodeCms(CodeCms::criteriaForAllCodes(), answer); },
            .columns = {{"code", "code", 90},
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, isoDateFormat},

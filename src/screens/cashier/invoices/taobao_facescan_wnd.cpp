@@ -33,7 +33,7 @@ QVariant maskedDocumentNumber(const QVariant &row)
 TaobaoFacescanWnd::TaobaoFacescanWnd()
     : list(new ListView(
           {.source =
-               [this](const ListQuery &, const ListCallback &show) {
+               [this](const ListCallback &show) {
                    TaobaoFacescan example;
                    example.muiltSta = "";
                    for (int i = 0; i < statusCheckBoxes.size(); ++i)

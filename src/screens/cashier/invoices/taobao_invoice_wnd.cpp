@@ -69,7 +69,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     : invoicedCB(createStatusCheckBox("invoice_done", this))
     , notInvoicedCB(createStatusCheckBox("invoice_open", this))
     , list(new ListView({.source =
-                             [this](const ListQuery &, const ListCallback &show) {
+                             [this](const ListCallback &show) {
                                  auto example = createRecordWithHotelIds<TaobaoInvoice>();
                                  if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
                                      example.status = invoicedCB->isChecked() ? "1" : "0";

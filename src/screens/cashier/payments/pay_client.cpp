@@ -104,7 +104,7 @@ Form createAlignedForm(LayoutItems items)
 }
 
 // Returns the latest sale first. The lines of a sale stay together.
-void fetchClosedSales(const ListQuery &, const ListCallback &show)
+void fetchClosedSales(const ListCallback &show)
 {
     const auto groupAndShowSales = [show](const QVariantList &rows) {
         QMap<qint64, QVariantList> sales;

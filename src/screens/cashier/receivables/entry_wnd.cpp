@@ -34,10 +34,10 @@ AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title,
     auto *window = new AbstractWnd(title);
     auto *summary = new QLabel(describeReceivableEntry(entry));
     setStyleClass(summary, "title");
-    auto *lines = new ListView({.source =
-                                    [id = entry.id.toString()](const ListQuery &, const ListCallback &show) {
-                                        ArAccountFacade::findArDetailByAccount(id, show);
-                                    },
+    const auto fetchDetails = [id = entry.id.toString()](const ListCallback &show) {
+        ArAccountFacade::findArDetailByAccount(id, show);
+    };
+    auto *lines = new ListView({.source = fetchDetails,
                                 .columns = {{"genDate", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                             {"rmno", "room_no", 70},
                                             {"taDescript|taDescriptEn", "descript", 190},
@@ -100,7 +100,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
     Column content{};
     auto *window = createEntryDetailsWindow(entry, "ar_behind_entry", content);
     auto *paymentMatchList = new ListView({.source =
-                                               [entry](const ListQuery &, const ListCallback &show) {
+                                               [entry](const ListCallback &show) {
                                                    ArApplyDetailDto example;
                                                    example.accnt = entry.accnt.toDouble();
                                                    example.number = entry.number.toDouble();
@@ -154,7 +154,7 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
 {
     auto *window = new AbstractWnd("ar_link");
     // An account without a link has no linked accounts to fetch.
-    const auto fetchLinkedAccounts = [id = account.id](const ListQuery &, const ListCallback &show) {
+    const auto fetchLinkedAccounts = [id = account.id](const ListCallback &show) {
         ArAccountFacade::findArByArid(id, "0",
                                       {UserManager::sessionContext(), [show](const QList<ArAccountDto> &found) {
                                            if (found.isEmpty() || !found.first().hasLinkedAccounts())

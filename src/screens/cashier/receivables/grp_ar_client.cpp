@@ -33,11 +33,11 @@ QVariant entryRemarkText(const QVariant &entry)
 void openAccountEntriesWindow(const QVariant &account)
 {
     auto *window = new AbstractWnd("details");
+    const auto fetchEntries = [id = Num(value(account, "accnt").toDouble())](const ListCallback &show) {
+        SystemFacadeService::getGrpAccount({}, id, show);
+    };
     auto *list =
-        new ListView({.source =
-                          [id = Num(value(account, "accnt").toDouble())](const ListQuery &, const ListCallback &show) {
-                              SystemFacadeService::getGrpAccount({}, id, show);
-                          },
+        new ListView({.source = fetchEntries,
                       .columns = {{"gen_date", "date", 85, GridColumn::Text, "YY-MM-DD"},
                                   {"ta_code", "code", 55},
                                   {"ta_descript", "descript", 95},
@@ -61,20 +61,19 @@ void openAccountEntriesWindow(const QVariant &account)
 } // namespace
 
 GrpArClient::GrpArClient()
-    : list(new ListView(
-          {.source = [](const ListQuery &, const ListCallback &show) { SystemFacadeService::getGrpAr("", show); },
-           .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
-                       {"coding", "ar_client_bianhao", 80},
-                       {"descript", "ar_step_1_name", 220},
-                       {.title = "status", .width = 75, .text = accountStateText},
-                       {"arr", "ar_client_date_begin", 95, GridColumn::Text, isoDateFormat},
-                       {"dep", "ar_client_date_end", 95, GridColumn::Text, isoDateFormat},
-                       createAmountColumn("credit", "credit_label", 100),
-                       createAmountColumn("amount", "balance", 100),
-                       {"remark", "remark", 180}},
-           .identity = "accnt",
-           .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},
-           .rowCountTextKey = "ar_accounts_counted"}))
+    : list(new ListView({.source = [](const ListCallback &show) { SystemFacadeService::getGrpAr("", show); },
+                         .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
+                                     {"coding", "ar_client_bianhao", 80},
+                                     {"descript", "ar_step_1_name", 220},
+                                     {.title = "status", .width = 75, .text = accountStateText},
+                                     {"arr", "ar_client_date_begin", 95, GridColumn::Text, isoDateFormat},
+                                     {"dep", "ar_client_date_end", 95, GridColumn::Text, isoDateFormat},
+                                     createAmountColumn("credit", "credit_label", 100),
+                                     createAmountColumn("amount", "balance", 100),
+                                     {"remark", "remark", 180}},
+                         .identity = "accnt",
+                         .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},
+                         .rowCountTextKey = "ar_accounts_counted"}))
 {
     setRefreshButtonEnabled(true);
     auto *actions = new SelectedRowActions(list,

@@ -204,8 +204,7 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
 {
     auto *window = new AbstractWnd("hexiao_history_lable");
     auto *list = new ListView(
-        {.source = [account](const ListQuery &,
-                             const ListCallback &show) { ArAccountFacade::findArApplyByAccount(account, show); },
+        {.source = [account](const ListCallback &show) { ArAccountFacade::findArApplyByAccount(account, show); },
          .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
                      createAmountColumn("charge", "yihexiao_label", 90),
                      {"createUser", "user", 60}},
@@ -213,7 +212,7 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
          .emptyText = "no_hex_note"});
     auto *pairList =
         new ListView({.source =
-                          [account, list](const ListQuery &, const ListCallback &show) {
+                          [account, list](const ListCallback &show) {
                               ArApplyDetailDto example;
                               example.accnt = account.toDouble();
                               example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();

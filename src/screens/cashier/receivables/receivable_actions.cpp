@@ -249,7 +249,7 @@ void printSelectedEntriesStatement(const ReceivableViewState &view)
 // Lists the amounts held on cards for this account.
 QWidget *createCardHoldList(const ArAccountDto &account)
 {
-    const auto fetchCardHolds = [id = Num(account.id.toDouble())](const ListQuery &, const ListCallback &show) {
+    const auto fetchCardHolds = [id = Num(account.id.toDouble())](const ListCallback &show) {
         Deposits::fetchHolds({id}, show, {}, "A");
     };
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {

@@ -48,7 +48,7 @@ QList<GridColumn> createAdjustmentColumns()
 ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     : statusRadioBtnGroup(new SingleChoiceButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
     , dg(new ListView({.source =
-                           [this](const ListQuery &, const ListCallback &show) {
+                           [this](const ListCallback &show) {
                                RatecodeFacadeService::listRatecodeAdjustUnAudit(
                                    UserManager::getHotelGroupId(),
                                    adjustmentApprovalStates[statusRadioBtnGroup->selectedIndex()], show);

@@ -200,12 +200,11 @@ RoomCheckClient::RoomCheckClient()
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , alertLabel(new QLabel)
-    , requestListView(
-          new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchRequests(show); },
-                        .columns = createRequestColumns(),
-                        .identity = requestKey,
-                        .allowsMultiSelection = true,
-                        .filterOrSortRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
+    , requestListView(new ListView({.source = [this](const ListCallback &show) { fetchRequests(show); },
+                                    .columns = createRequestColumns(),
+                                    .identity = requestKey,
+                                    .allowsMultiSelection = true,
+                                    .filterOrSortRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
     , taStr(new QPlainTextEdit)
 {
     setRefreshButtonEnabled(true);

@@ -160,7 +160,7 @@ struct HousekeeperListScreen : ListScreen<>
 {
     HousekeeperListScreen()
         : ListScreen(
-              {.source = [](const ListQuery &, const ListCallback &answer) { fetchHousekeepers(answer); },
+              {.source = fetchHousekeepers,
                .columns = {{"code", "house_keep_user_code", 110},
                            {"descript|descriptEn", "name", 180},
                            {.title = "sex_gridColumn", .width = 70, .text = sexText},
@@ -214,7 +214,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
 {
     CleaningScoreRuleListScreen()
         : ListScreen({.source =
-                          [](const ListQuery &, const ListCallback &answer) {
+                          [](const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
                                                                       createColumnRenamingCallback(answer));
                           },

@@ -10,7 +10,7 @@
 TourPlanWnd::TourPlanWnd(const QString &tourNo)
     : AbstractWnd("tour_plan")
 {
-    const auto fetchRows = [tourNo](const ListQuery &, const ListCallback &show) {
+    const auto fetchRows = [tourNo](const ListCallback &show) {
         FCommonFacadeService::listBySql(
             bindSqlValues(
                 fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
