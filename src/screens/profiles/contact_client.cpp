@@ -77,11 +77,7 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                       {.caption = "modify_label",
                        .icon = "edit",
                        .isEnabled = &QVariant::isValid,
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               phoneDirectoryRecordStore.fetchCurrent(
-                                   row, [done](const Contact &current) { openPhoneDirectoryEntryForm(current, done); });
-                           }},
+                       .execute = phoneDirectoryRecordStore.createRowAction(openPhoneDirectoryEntryForm)},
                       {.caption = "delete_label",
                        .icon = "delete",
                        .isEnabled = &QVariant::isValid,

@@ -152,6 +152,13 @@ struct RecordStore
         UntypedRecordStore(*this).fetchCurrent(QVariant::fromValue(recordFromRow(row)),
                                                [then](const QVariant &current) { then(recordFromVariant(current)); });
     }
+    // Returns the function of an action on a row of a list. It fetches the current record and passes it to `run`.
+    auto createRowAction(auto run) const
+    {
+        return [store = *this, run](const QVariant &row, const auto &done) {
+            store.fetchCurrent(row, [run, done](const T &current) { run(current, done); });
+        };
+    }
 
     // Creates a record with the fields that a row of a list contains. The key may be a path such as "companyBase.id".
     // If the row contains only its last part, "id", the key is set from that.

@@ -58,18 +58,13 @@ struct ArticleCatalogueScreen : ListScreen<>
                            [](const CompletionHandler &done) {
                                auto article = createRecordWithHotelIds<CodeArticle>();
                                article.isHalt = "F";
-                               openArticleForm("article_add", article, done);
+                               openArticleForm(article, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .permission = "act!articlemodify",
                        .refusalReason = noRowSelectedError,
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
-                                   openArticleForm("article_modify", current, done);
-                               });
-                           }},
+                       .execute = articleRecordStore.createRowAction(openArticleForm)},
                       {.caption = "delete_label",
                        .icon = "delete",
                        .permission = "act!articledel",
@@ -79,12 +74,7 @@ struct ArticleCatalogueScreen : ListScreen<>
                                                                               : noRowSelectedError(row);
                            },
                        .question = "del_true_info",
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               articleRecordStore.fetchCurrent(row, [done](const CodeArticle &current) {
-                                   CodeArticleFacadeService::deleteCodeArticle(current, done);
-                               });
-                           }},
+                       .execute = articleRecordStore.createRowAction(CodeArticleFacadeService::deleteCodeArticle)},
                       createReturnToHomeScreenAction()},
                      "modify_label")
     {
@@ -102,10 +92,10 @@ private:
         });
     }
 
-    static void openArticleForm(const char *title, const CodeArticle &article, const CompletionHandler &done)
+    static void openArticleForm(const CodeArticle &article, const CompletionHandler &done)
     {
         auto *dialog = new FormDialog(
-            title, article,
+            article.isNew() ? "article_add" : "article_modify", article,
             {{"code", "code", new QLineEdit,
               FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
              {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
@@ -164,24 +154,13 @@ struct StockReceiptListScreen : ListScreen<>
                       {.caption = "modify_label",
                        .icon = "edit",
                        .refusalReason = noRowSelectedError,
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               stockReceiptRecordStore.fetchCurrent(row, [done](const ArticleReceiptDto &current) {
-                                   openStockReceiptForm(current, done);
-                               });
-                           }},
+                       .execute = stockReceiptRecordStore.createRowAction(openStockReceiptForm)},
                       {.caption = "delete_label",
                        .icon = "delete",
                        .permission = "act!articlereceiptdel",
                        .refusalReason = receiptDeletionError,
                        .question = "del_true_info",
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               stockReceiptRecordStore.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
-                                   ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
-                                       receipt.articleReceiptMaster, done);
-                               });
-                           }},
+                       .execute = stockReceiptRecordStore.createRowAction(deleteStockReceipt)},
                       {.caption = "print",
                        .icon = "print",
                        .refusalReason = noRowSelectedError,
@@ -200,6 +179,11 @@ private:
         return !row.isValid() || DateUtils::dateEquals(bizDate, DateUtils::bizDate)
                    ? noRowSelectedError(row)
                    : QStringLiteral("article_receipt_del_info");
+    }
+
+    static void deleteStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &done)
+    {
+        ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(receipt.articleReceiptMaster, done);
     }
 
     static void printReceipt(const QVariant &row)

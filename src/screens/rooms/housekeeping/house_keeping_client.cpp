@@ -98,18 +98,13 @@ struct CleaningLogListScreen : ListScreen<>
                 .icon = "add",
                 .execute =
                     [](const CompletionHandler &done) {
-                        openLogEntryForm("cleaning_add", createRecordWithHotelIds<HouseKeepingLog>(), done);
+                        openLogEntryForm(createRecordWithHotelIds<HouseKeepingLog>(), done);
                     }},
                {.caption = "modify_label",
                 .icon = "edit",
                 .isEnabled = isRowSelected,
                 .refusalReason = [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours"; },
-                .execute =
-                    [](const QVariant &row, const CompletionHandler &done) {
-                        cleaningLogRecordStore.fetchCurrent(row, [done](const HouseKeepingLog &entry) {
-                            openLogEntryForm("cleaning_modify", entry, done);
-                        });
-                    }},
+                .execute = cleaningLogRecordStore.createRowAction(openLogEntryForm)},
                {.caption = "delete_label",
                 .icon = "delete",
                 .isEnabled = isRowSelected,
@@ -139,10 +134,10 @@ struct CleaningLogListScreen : ListScreen<>
 private:
     static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant("user"); }
 
-    static void openLogEntryForm(const char *title, HouseKeepingLog entry, const CompletionHandler &done)
+    static void openLogEntryForm(HouseKeepingLog entry, const CompletionHandler &done)
     {
         entry.type = "user";
-        (new FormDialog(title, entry,
+        (new FormDialog(entry.isNew() ? "cleaning_add" : "cleaning_modify", entry,
                         {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
                          {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogueCode)},
                          {"houseKeeper", "house_keeper", createHousekeeperInput(SuggestUserList),
@@ -233,18 +228,13 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                            [](const CompletionHandler &done) {
                                auto rule = createRecordWithHotelIds<HouseKeepingScores>();
                                rule.isHalt = "F";
-                               openScoreRuleForm("cleaning_score_add", rule, done);
+                               openScoreRuleForm(rule, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .isEnabled = isRowSelected,
                        .permission = "hs!clean!para",
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               cleaningScoreRuleRecordStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
-                                   openScoreRuleForm("cleaning_score_modify", rule, done);
-                               });
-                           }},
+                       .execute = cleaningScoreRuleRecordStore.createRowAction(openScoreRuleForm)},
                       {.caption = "delete_label",
                        .icon = "delete",
                        .isEnabled = isRowSelected,
@@ -259,9 +249,9 @@ struct CleaningScoreRuleListScreen : ListScreen<>
     {}
 
 private:
-    static void openScoreRuleForm(const char *title, const HouseKeepingScores &rule, const CompletionHandler &done)
+    static void openScoreRuleForm(const HouseKeepingScores &rule, const CompletionHandler &done)
     {
-        (new FormDialog(title, rule,
+        (new FormDialog(rule.isNew() ? "cleaning_score_add" : "cleaning_score_modify", rule,
                         {{"rmtype", "house_keep_rmtype",
                           new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
                           FieldRules{.check = required("commission_no_room_type")}},
