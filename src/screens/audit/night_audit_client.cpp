@@ -69,7 +69,7 @@ SubNightAuditStep::SubNightAuditStep()
           .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
-          .isShown = [](const DayClosingActionContext &state) { return state.hasStarted; },
+          .isShown = &DayClosingActionContext::hasStarted,
           .isEnabled =
               [this](const DayClosingActionContext &state) {
                   return !state.isBusy && lastStepsReply.flag == AuditResultDto::OWNER;

@@ -78,13 +78,13 @@ QWidget *createAllRoomsMealsPage()
 QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled)
 {
     auto *list = new ListView(table);
-    auto *actions = new SelectedRowActions(
-        list, {{.caption = "meal_take_back",
-                .icon = "undo",
-                .isEnabled = [](const QVariant &meal) { return meal.isValid(); },
-                .question = "meal_take_back_question",
-                .execute = [](const QVariant &meal,
-                              const CompletionHandler &done) { breakFastCancel(toRecord<PosBfCost>(meal), done); }}});
+    auto *actions = new SelectedRowActions(list, {{.caption = "meal_take_back",
+                                                   .icon = "undo",
+                                                   .isEnabled = &QVariant::isValid,
+                                                   .question = "meal_take_back_question",
+                                                   .execute = [](const QVariant &meal, const CompletionHandler &done) {
+                                                       breakFastCancel(toRecord<PosBfCost>(meal), done);
+                                                   }}});
     QObject::connect(actions, &ActionList::actionFinished, list, [cancelled] { cancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);

@@ -217,7 +217,7 @@ const QList<Action<RoomSelection>> &selectedRoomActions()
              }},
         {.caption = "resrv_arrange_all",
          .shortcut = 'Z',
-         .isEnabled = [](const RoomSelection &selection) { return selection.hasRoomWithoutNumber(); },
+         .isEnabled = &RoomSelection::hasRoomWithoutNumber,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute =

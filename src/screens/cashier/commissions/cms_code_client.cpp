@@ -126,7 +126,6 @@ CmsCodeCient::CmsCodeCient()
            .rowNameFields = "rmtype inhseMode rate"}))
 {
     setRefreshButtonEnabled(true);
-    const auto isRowSelected = [](const QVariant &row) { return row.isValid(); };
     auto *codeActions = new SelectedRowActions(
         codeList,
         {{.caption = "add_label",
@@ -135,7 +134,7 @@ CmsCodeCient::CmsCodeCient()
           .execute = [this](const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .isEnabled = isRowSelected,
+          .isEnabled = &QVariant::isValid,
           .permission = "cms!code!edit",
           .execute = [this](const QVariant &row,
                             const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
@@ -151,7 +150,7 @@ CmsCodeCient::CmsCodeCient()
         ruleList,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
-          .isEnabled = isRowSelected,
+          .isEnabled = &QVariant::isValid,
           .permission = "cms!code!detail!edit",
           .refusalReason = haltedCodeError,
           .execute = [this](const QVariant &row,

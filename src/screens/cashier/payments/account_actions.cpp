@@ -478,12 +478,12 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostCharge)},
         {.caption = "folio_article",
          .shortcut = 'W',
-         .isEnabled = [](const FolioActionContext &view) { return view.isOpen(); },
+         .isEnabled = &FolioActionContext::isOpen,
          .permission = "act!postingarticle",
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostArticle)},
         {.caption = "folio_reverse",
          .shortcut = 'R',
-         .isEnabled = [](const FolioActionContext &view) { return view.canReverseSelectedLine(); },
+         .isEnabled = &FolioActionContext::canReverseSelectedLine,
          .permission = "act!cancelaccount",
          .refusalReason =
              [](const FolioActionContext &view) {
@@ -642,7 +642,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isInMoreMenu = true},
         {.caption = "card_release",
          .shortcut = 'X',
-         .isEnabled = [](const FolioActionContext &view) { return view.isOpen(); },
+         .isEnabled = &FolioActionContext::isOpen,
          .permission = "act!accredit",
          .execute =
              [](const FolioActionContext &view, const CompletionHandler &done) {

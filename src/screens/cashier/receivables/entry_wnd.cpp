@@ -176,15 +176,13 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
                         }))
             ->open(done);
     };
-    auto *actions =
-        new SelectedRowActions(list, {{.caption = "add_label", .icon = "add", .execute = openLinkForm},
-                                      {.caption = "delete_label",
-                                       .icon = "delete",
-                                       .isEnabled = [](const QVariant &row) { return row.isValid(); },
-                                       .execute =
-                                           [](const QVariant &row, const CompletionHandler &done) {
-                                               ArAccountFacade::removeParty(value(row, "id").toString(), done);
-                                           }}});
+    auto *actions = new SelectedRowActions(list, {{.caption = "add_label", .icon = "add", .execute = openLinkForm},
+                                                  {.caption = "delete_label",
+                                                   .icon = "delete",
+                                                   .isEnabled = &QVariant::isValid,
+                                                   .execute = [](const QVariant &row, const CompletionHandler &done) {
+                                                       ArAccountFacade::removeParty(value(row, "id").toString(), done);
+                                                   }}});
     QObject::connect(actions, &ActionList::actionFinished, window, [changed] { changed(); });
     list->setMinimumSize(Theme::size(460), Theme::size(240));
     Column{list, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(window->content());

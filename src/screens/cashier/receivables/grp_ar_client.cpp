@@ -76,13 +76,11 @@ GrpArClient::GrpArClient()
                          .rowCountTextKey = "ar_accounts_counted"}))
 {
     setRefreshButtonEnabled(true);
-    auto *actions = new SelectedRowActions(list,
-                                           {{.caption = "details",
-                                             .icon = "bill",
-                                             .isEnabled = [](const QVariant &row) { return row.isValid(); },
-                                             .execute = openAccountEntriesWindow},
-                                            createReturnToHomeScreenAction()},
-                                           "details");
+    auto *actions = new SelectedRowActions(
+        list,
+        {{.caption = "details", .icon = "bill", .isEnabled = &QVariant::isValid, .execute = openAccountEntriesWindow},
+         createReturnToHomeScreenAction()},
+        "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 

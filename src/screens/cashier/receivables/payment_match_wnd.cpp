@@ -233,7 +233,7 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
     auto *actions = new SelectedRowActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
-                .isEnabled = [](const QVariant &row) { return row.isValid(); },
+                .isEnabled = &QVariant::isValid,
                 .permission = "ar!apply",
                 .question =
                     [](const QVariant &row) {

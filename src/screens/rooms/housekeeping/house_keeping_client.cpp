@@ -57,8 +57,6 @@ GridColumn createCleaningScoreColumn(const QByteArray &field, const QString &tit
             }};
 }
 
-bool isRowSelected(const QVariant &row) { return row.isValid(); }
-
 const RecordStore<HouseKeepingLog> cleaningLogRecordStore{
     .find = [](const HouseKeepingLog &record,
                const auto &current) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, current); },
@@ -102,12 +100,12 @@ struct CleaningLogListScreen : ListScreen<>
                     }},
                {.caption = "modify_label",
                 .icon = "edit",
-                .isEnabled = isRowSelected,
+                .isEnabled = &QVariant::isValid,
                 .refusalReason = [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours"; },
                 .execute = cleaningLogRecordStore.createRowAction(openLogEntryForm)},
                {.caption = "delete_label",
                 .icon = "delete",
-                .isEnabled = isRowSelected,
+                .isEnabled = &QVariant::isValid,
                 .refusalReason =
                     [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours_delete"; },
                 .execute =
@@ -232,12 +230,12 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .isEnabled = isRowSelected,
+                       .isEnabled = &QVariant::isValid,
                        .permission = "hs!clean!para",
                        .execute = cleaningScoreRuleRecordStore.createRowAction(openScoreRuleForm)},
                       {.caption = "delete_label",
                        .icon = "delete",
-                       .isEnabled = isRowSelected,
+                       .isEnabled = &QVariant::isValid,
                        .permission = "hs!clean!para",
                        .execute =
                            [](const QVariant &row, const CompletionHandler &done) {

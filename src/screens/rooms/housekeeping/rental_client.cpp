@@ -33,7 +33,6 @@ ListSource createRentalScreenListSource(const char *list, const QString &fixedCo
 
 QString formatYuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
 
-bool isRentalSelected(const QVariant &row) { return row.isValid(); }
 bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != u"O"; }
 
 void openStayOfBorrower(Num stay)
@@ -99,7 +98,7 @@ struct RentedItemListScreen : ListScreen<>
                       .pageSize = 20},
                      {{.caption = "rental_open_stay",
                        .icon = "guest",
-                       .isEnabled = isRentalSelected,
+                       .isEnabled = &QVariant::isValid,
                        .execute = [](const QVariant &row) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
                       {.caption = "rental_return",
                        .icon = "undo",
@@ -157,7 +156,7 @@ struct RentalCatalogueScreen : ListScreen<>
                        .execute = [=](const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .isEnabled = isRentalSelected,
+                       .isEnabled = &QVariant::isValid,
                        .execute = [=](const QVariant &row,
                                       const CompletionHandler &done) { openCatalogueEntryForm(table, row, done); }},
                       createReturnToHomeScreenAction()},
