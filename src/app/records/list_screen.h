@@ -11,8 +11,7 @@
 //     {
 //         LostThings()
 //             : ListScreen({.source = "lost_found_f", .columns = {...}, .search = {...}, .pageSize = 20},
-//                          {{.caption = "modify_label", .isEnabled = &QVariant::isValid, .execute = edit},
-//                           createReturnToHomeScreenAction()},
+//                          {createModifyAction(edit), createReturnToHomeScreenAction()},
 //                          "modify_label")
 //         {}
 //     };

@@ -23,5 +23,19 @@ void ActionList::bindToSelection(ListView *list, const char *defaultAction)
     });
 }
 
+Action<QVariant> createAddAction(const ActionFunction<QVariant> &add, const char *permission)
+{
+    return {.caption = "add_label", .icon = "add", .permission = permission, .execute = add};
+}
+
+Action<QVariant> createModifyAction(const ActionFunction<QVariant> &modify, const char *permission)
+{
+    return {.caption = "modify_label",
+            .icon = "edit",
+            .isEnabled = &QVariant::isValid,
+            .permission = permission,
+            .execute = modify};
+}
+
 // GCC 12 calls this constructor for actions without `isShown` or `isEnabled`, but doesn't instantiate it.
 template std::function<bool(const QVariant &)>::function();

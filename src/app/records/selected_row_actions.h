@@ -11,15 +11,13 @@
 // caption is the last argument:
 //
 //     list = new ListView({...});
-//     auto *actions = new SelectedRowActions(list,
-//                                     {{.caption = "add_label", .icon = "add", .execute = ...},
-//                                      {.caption = "modify_label",
-//                                       .icon = "edit",
-//                                       .isEnabled = &QVariant::isValid,
-//                                       .execute = [this](const QVariant &row,
-//                                                         const CompletionHandler &done) { edit(row, done); }},
-//                                      createReturnToHomeScreenAction()},
-//                                     "modify_label");
+//     auto *actions = new SelectedRowActions(
+//         list,
+//         {createAddAction([this](const CompletionHandler &done) { add(done); }),
+//          createModifyAction([this](const QVariant &row, const CompletionHandler &done) { edit(row, done); }),
+//          {.caption = "print", .icon = "print", .isEnabled = &QVariant::isValid, .execute = printRow},
+//          createReturnToHomeScreenAction()},
+//         "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 //
 // If the user can select several rows, use SelectedRowActions<QVariantList>(list, {...}). Some actions depend on more
@@ -46,6 +44,9 @@ public:
     }
 };
 
+// The usual actions of a list. "Modify" is only enabled if a row is selected.
+Action<QVariant> createAddAction(const ActionFunction<QVariant> &add, const char *permission = nullptr);
+Action<QVariant> createModifyAction(const ActionFunction<QVariant> &modify, const char *permission = nullptr);
 template <class Context = QVariant>
 Action<Context> createReturnToHomeScreenAction(const char *caption = "quit")
 {

@@ -104,16 +104,10 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
         dialog->fields->lock("saved", !record.isNew());
         dialog->open(done);
     };
-    return {{.caption = "add_label",
-             .icon = "add",
-             .permission = "int!fin!def",
-             .execute = [=](const CompletionHandler &done) { edit(createRecord(), done); }},
-            {.caption = "modify_label",
-             .icon = "edit",
-             .isEnabled = &QVariant::isValid,
-             .permission = "int!fin!def",
-             .execute = [=](const QVariant &row,
-                            const CompletionHandler &done) { edit(recordWithHotelIds(toRecord<T>(row)), done); }},
+    return {createAddAction([=](const CompletionHandler &done) { edit(createRecord(), done); }, "int!fin!def"),
+            createModifyAction([=](const QVariant &row,
+                                   const CompletionHandler &done) { edit(recordWithHotelIds(toRecord<T>(row)), done); },
+                               "int!fin!def"),
             {.caption = "delete_label",
              .icon = "delete",
              .isEnabled = &QVariant::isValid,

@@ -76,17 +76,13 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
                       .rowNameFields = "realName"});
     auto *actions = new SelectedRowActions(
         fileList,
-        {{.caption = "add_label",
-          .icon = "add",
-          .execute =
-              [=](const CompletionHandler &done) {
-                  const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
-                      add(kind, id, input["path"].toString(), sent);
-                  };
-                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {createFilePathField()},
-                                  addSelectedFile))
-                      ->open(done);
-              }},
+        {createAddAction([=](const CompletionHandler &done) {
+             const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
+                 add(kind, id, input["path"].toString(), sent);
+             };
+             (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {createFilePathField()}, addSelectedFile))
+                 ->open(done);
+         }),
          {.caption = "download", .icon = "download", .isEnabled = &QVariant::isValid, .execute = download},
          {.caption = "delete_label",
           .icon = "delete",

@@ -68,16 +68,10 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                       .rowNameFields = "descript content",
                       .search = {{"phone_what_or_number", new QLineEdit,
                                   "a.code = ? or a.descript like %?% or a.content like %?%"}}},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .execute =
-                           [](const CompletionHandler &done) {
-                               openPhoneDirectoryEntryForm(createRecordWithHotelIds<Contact>(), done);
-                           }},
-                      {.caption = "modify_label",
-                       .icon = "edit",
-                       .isEnabled = &QVariant::isValid,
-                       .execute = phoneDirectoryRecordStore.createRowAction(openPhoneDirectoryEntryForm)},
+                     {createAddAction([](const CompletionHandler &done) {
+                          openPhoneDirectoryEntryForm(createRecordWithHotelIds<Contact>(), done);
+                      }),
+                      createModifyAction(phoneDirectoryRecordStore.createRowAction(openPhoneDirectoryEntryForm)),
                       {.caption = "delete_label",
                        .icon = "delete",
                        .isEnabled = &QVariant::isValid,

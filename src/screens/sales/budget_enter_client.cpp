@@ -255,9 +255,7 @@ BudgetEnterClient::BudgetEnterClient()
     };
     auto *actions = new ContextActionList<QVariant>(
         this,
-        {{.caption = "add_label",
-          .icon = "add",
-          .execute = [this](const CompletionHandler &done) { openNewItemForm(done); }},
+        {createAddAction([this](const CompletionHandler &done) { openNewItemForm(done); }),
          {.caption = "delete_label",
           .icon = "delete",
           .refusalReason = budgetItemDeletionError,

@@ -99,13 +99,9 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
     setRefreshButtonEnabled(true);
     title->setWordWrap(true);
     QList<Action<QVariant>> quotaListActions{
-        {.caption = "add_label",
-         .icon = "add",
-         .execute = [this](const CompletionHandler &done) { openQuotaForm({}, done); }},
-        {.caption = "modify_label",
-         .icon = "edit",
-         .isEnabled = &QVariant::isValid,
-         .execute = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
+        createAddAction([this](const CompletionHandler &done) { openQuotaForm({}, done); }),
+        createModifyAction(
+            [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); })};
     if (quotaKind.hasPriceRules)
         quotaListActions << Action<QVariant>{
             .caption = "log", .icon = "history", .execute = [this] { openQuotaLog(marketActivity); }};

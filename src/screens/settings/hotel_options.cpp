@@ -138,10 +138,5 @@ QWidget *createOptionsTab()
              return value(row, "catalog").toString() + u'/' + value(row, "item").toString();
          },
          .search = {{.caption = "settings_find", .field = new QLineEdit, .matches = matchesOptionSearch}}},
-        {{.caption = "modify_label",
-          .icon = "edit",
-          .isEnabled = &QVariant::isValid,
-          .permission = "interface!para",
-          .execute = openOptionForm}},
-        "modify_label");
+        {createModifyAction(openOptionForm, "interface!para")}, "modify_label");
 }

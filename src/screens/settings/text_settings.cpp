@@ -134,15 +134,9 @@ QWidget *createNameTranslationsTab()
                      .conditionTemplate = "a.zh_cn LIKE ?",
                      .searchesOnEdit = true}},
          .pageSize = 20},
-        {{.caption = "add_label",
-          .icon = "add",
-          .execute = [](const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }},
-         {.caption = "modify_label",
-          .icon = "edit",
-          .isEnabled = &QVariant::isValid,
-          .execute =
-              [](const QVariant &row, const CompletionHandler &done) {
-                  openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
-              }}},
+        {createAddAction([](const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }),
+         createModifyAction([](const QVariant &row, const CompletionHandler &done) {
+             openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
+         })},
         "modify_label");
 }

@@ -116,11 +116,7 @@ public:
                                 [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }},
                            {.title = "setting_value", .width = 320, .text = settingValueText}},
                .identity = "key"},
-              {{.caption = "modify_label",
-                .icon = "edit",
-                .isEnabled = &QVariant::isValid,
-                .permission = "interface!para",
-                .execute = openSettingForm},
+              {createModifyAction(openSettingForm, "interface!para"),
                createOpenFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
                createOpenFolderAction("setting_printed", "print", PrinterUtil::pdfOutputFolder)},
               "modify_label")

@@ -128,16 +128,11 @@ CmsCodeCient::CmsCodeCient()
     setRefreshButtonEnabled(true);
     auto *codeActions = new SelectedRowActions(
         codeList,
-        {{.caption = "add_label",
-          .icon = "add",
-          .permission = "cms!code!add",
-          .execute = [this](const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); }},
-         {.caption = "modify_label",
-          .icon = "edit",
-          .isEnabled = &QVariant::isValid,
-          .permission = "cms!code!edit",
-          .execute = [this](const QVariant &row,
-                            const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
+        {createAddAction([this](const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); },
+                         "cms!code!add"),
+         createModifyAction(
+             [this](const QVariant &row, const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); },
+             "cms!code!edit"),
          createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
          createReturnToHomeScreenAction()},
         "modify_label");

@@ -176,7 +176,7 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
                         }))
             ->open(done);
     };
-    auto *actions = new SelectedRowActions(list, {{.caption = "add_label", .icon = "add", .execute = openLinkForm},
+    auto *actions = new SelectedRowActions(list, {createAddAction(openLinkForm),
                                                   {.caption = "delete_label",
                                                    .icon = "delete",
                                                    .isEnabled = &QVariant::isValid,

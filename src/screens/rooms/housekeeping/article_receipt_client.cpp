@@ -51,15 +51,7 @@ struct ArticleCatalogueScreen : ListScreen<>
                                       [](const QVariant &row, const QVariant &halted) {
                                           return halted.toString().isEmpty() || value(row, "is_halt") == halted;
                                       }}}},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .permission = "act!articleadd",
-                       .execute =
-                           [](const CompletionHandler &done) {
-                               auto article = createRecordWithHotelIds<CodeArticle>();
-                               article.isHalt = "F";
-                               openArticleForm(article, done);
-                           }},
+                     {createAddAction(addArticle, "act!articleadd"),
                       {.caption = "modify_label",
                        .icon = "edit",
                        .permission = "act!articlemodify",
@@ -90,6 +82,13 @@ private:
         return std::ranges::any_of(std::array{"code", "descript", "descript_en"}, [&](const char *field) {
             return value(row, field).toString().contains(searchText, Qt::CaseInsensitive);
         });
+    }
+
+    static void addArticle(const CompletionHandler &done)
+    {
+        auto article = createRecordWithHotelIds<CodeArticle>();
+        article.isHalt = "F";
+        openArticleForm(article, done);
     }
 
     static void openArticleForm(const CodeArticle &article, const CompletionHandler &done)

@@ -92,12 +92,9 @@ struct CleaningLogListScreen : ListScreen<>
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
                     {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
                     {"house_keeper", createHousekeeperInput(housekeeperListDefinition), "houseKeeper"}}},
-              {{.caption = "add_label",
-                .icon = "add",
-                .execute =
-                    [](const CompletionHandler &done) {
-                        openLogEntryForm(createRecordWithHotelIds<HouseKeepingLog>(), done);
-                    }},
+              {createAddAction([](const CompletionHandler &done) {
+                   openLogEntryForm(createRecordWithHotelIds<HouseKeepingLog>(), done);
+               }),
                {.caption = "modify_label",
                 .icon = "edit",
                 .isEnabled = &QVariant::isValid,
@@ -206,47 +203,43 @@ private:
 struct CleaningScoreRuleListScreen : ListScreen<>
 {
     CleaningScoreRuleListScreen()
-        : ListScreen({.source =
-                          [](const ListCallback &answer) {
-                              FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
-                                                                      createColumnRenamingCallback(answer));
-                          },
-                      .columns = {{"rmtype", "house_keep_rmtype", 90},
-                                  {.title = "house_keep_sta_chg", .width = 170, .text = roomStatusChangeText},
-                                  createCleaningScoreColumn("baseScore", "house_keep_score", 80),
-                                  createCleaningScoreColumn("extraScore", "cleaning_extra", 90),
-                                  {"extraBeginDate", "begin_date", 100, GridColumn::Text, isoDateFormat},
-                                  {"extraEndDate", "end_date", 100, GridColumn::Text, isoDateFormat},
-                                  {"extraRemark", "remark", 150},
-                                  {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .permission = "hs!clean!para",
-                       .execute =
-                           [](const CompletionHandler &done) {
-                               auto rule = createRecordWithHotelIds<HouseKeepingScores>();
-                               rule.isHalt = "F";
-                               openScoreRuleForm(rule, done);
-                           }},
-                      {.caption = "modify_label",
-                       .icon = "edit",
-                       .isEnabled = &QVariant::isValid,
-                       .permission = "hs!clean!para",
-                       .execute = cleaningScoreRuleRecordStore.createRowAction(openScoreRuleForm)},
-                      {.caption = "delete_label",
-                       .icon = "delete",
-                       .isEnabled = &QVariant::isValid,
-                       .permission = "hs!clean!para",
-                       .execute =
-                           [](const QVariant &row, const CompletionHandler &done) {
-                               HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
-                                   {}, value(row, "id").toDouble(), done);
-                           }},
-                      createReturnToHomeScreenAction()},
-                     "modify_label")
+        : ListScreen(
+              {.source =
+                   [](const ListCallback &answer) {
+                       FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
+                                                               createColumnRenamingCallback(answer));
+                   },
+               .columns = {{"rmtype", "house_keep_rmtype", 90},
+                           {.title = "house_keep_sta_chg", .width = 170, .text = roomStatusChangeText},
+                           createCleaningScoreColumn("baseScore", "house_keep_score", 80),
+                           createCleaningScoreColumn("extraScore", "cleaning_extra", 90),
+                           {"extraBeginDate", "begin_date", 100, GridColumn::Text, isoDateFormat},
+                           {"extraEndDate", "end_date", 100, GridColumn::Text, isoDateFormat},
+                           {"extraRemark", "remark", 150},
+                           {"isHalt", "cm_halt_label", 80, GridColumn::CheckBox}}},
+              {createAddAction(addScoreRule, "hs!clean!para"),
+               createModifyAction(cleaningScoreRuleRecordStore.createRowAction(openScoreRuleForm), "hs!clean!para"),
+               {.caption = "delete_label",
+                .icon = "delete",
+                .isEnabled = &QVariant::isValid,
+                .permission = "hs!clean!para",
+                .execute =
+                    [](const QVariant &row, const CompletionHandler &done) {
+                        HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById({}, value(row, "id").toDouble(),
+                                                                                      done);
+                    }},
+               createReturnToHomeScreenAction()},
+              "modify_label")
     {}
 
 private:
+    static void addScoreRule(const CompletionHandler &done)
+    {
+        auto rule = createRecordWithHotelIds<HouseKeepingScores>();
+        rule.isHalt = "F";
+        openScoreRuleForm(rule, done);
+    }
+
     static void openScoreRuleForm(const HouseKeepingScores &rule, const CompletionHandler &done)
     {
         (new FormDialog(rule.isNew() ? "cleaning_score_add" : "cleaning_score_modify", rule,

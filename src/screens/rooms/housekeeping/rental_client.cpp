@@ -151,14 +151,10 @@ struct RentalCatalogueScreen : ListScreen<>
     };
     explicit RentalCatalogueScreen(const Table &table)
         : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .execute = [=](const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }},
-                      {.caption = "modify_label",
-                       .icon = "edit",
-                       .isEnabled = &QVariant::isValid,
-                       .execute = [=](const QVariant &row,
-                                      const CompletionHandler &done) { openCatalogueEntryForm(table, row, done); }},
+                     {createAddAction([=](const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }),
+                      createModifyAction([=](const QVariant &row, const CompletionHandler &done) {
+                          openCatalogueEntryForm(table, row, done);
+                      }),
                       createReturnToHomeScreenAction()},
                      "modify_label")
     {}
