@@ -139,7 +139,7 @@ struct EditBurSarOut : HistroyClient
                                   Vouchers::fetchVoucherEntries(voucher, query.fields["from"].toDateTime(),
                                                                 query.fields["to"].toDateTime(), answer);
                               },
-                          .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, isoDateFormat},
+                          .columns = {{"bizDate", "biz_date", 102},
                                       {"remark", "remark", 120},
                                       {"kind", "bursar_kind", 55},
                                       {"item", "code", 70},

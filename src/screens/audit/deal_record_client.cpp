@@ -63,7 +63,7 @@ struct PosDishDetailWnd : AbstractWnd
                                                },
                                            .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
                                                        {"pos_descript|pos_descript_en", "sale_project", 120},
-                                                       {"biz_date", "biz_date", 90, GridColumn::Text, isoDateFormat},
+                                                       {"biz_date", "biz_date", 90},
                                                        createAmountColumn("fee", "amount", 80)},
                                            .loadsWhenOpened = true});
         billLineList->addDetailsPane(new ListView({.source = "posDishQueryList",
@@ -202,7 +202,7 @@ ListView::Table accountChangeApprovalTableDefinition()
                     createChoiceTextColumn("accntType", "deal_record_kind", 80, accountKindChoices, nullptr),
                     {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = numberOfChangedAccount},
                     {"name", "name", 120},
-                    {"bizDate", "biz_date", 85, GridColumn::Text, isoDateFormat},
+                    {"bizDate", "biz_date", 85},
                     {"valueBefore", "deal_record_before", 75},
                     {"valueAfter", "deal_record_after", 75},
                     {"createUser", "deal_record_by", 75},

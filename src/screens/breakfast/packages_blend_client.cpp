@@ -118,7 +118,7 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
                       const ListCallback &answer) { bfGuestDetail(query.fields["rmno"].toString(), answer); },
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
-                     {"dep", "dep_date", 100, GridColumn::Text, isoDateFormat},
+                     {"dep", "dep_date", 100},
                      createChoiceTextColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});

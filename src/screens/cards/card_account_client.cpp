@@ -67,7 +67,7 @@ CardAccountClient::CardAccountClient()
                                    ? QString()
                                    : bindSqlValues(u" accnt = ?", {shownCard.selectedAccount.id.toId()});
                     },
-                    {{"biz_date", "biz_date", 85, GridColumn::Text, isoDateFormat},
+                    {{"biz_date", "biz_date", 85},
                      {"ta_descript|ta_descript_en", "descript", 120},
                      createEntryAmountColumn("card_paid_in", "pay", "times_pay"),
                      createEntryAmountColumn("card_paid_out", "charge", "times_charge"),

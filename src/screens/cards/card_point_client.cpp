@@ -27,7 +27,7 @@ CardPointClient::CardPointClient()
                         return shownCard.isLoaded() ? bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
                                                     : QString();
                     },
-                    {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
+                    {{"biz_date", "biz_date", 95},
                      {"descript|descript_en", "descript", 150},
                      createAmountColumn("produce", "prod_jifen", 100),
                      createAmountColumn("apply", "card_point_comsume", 100),

@@ -178,14 +178,13 @@ void openFrozenAmountsWindow(const ShownCard &view, const CompletionHandler &don
 {
     const auto frozenAmountCondition =
         bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});
-    auto *list =
-        new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
-                      .columns = {createAmountColumn("amount", "amount", 90),
-                                  {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
-                                  {"bill_no", "ta_no_gridColumn", 100},
-                                  {"remark", "remark", 130},
-                                  {"create_user", "user", 70}},
-                      .loadsWhenOpened = true});
+    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
+                               .columns = {createAmountColumn("amount", "amount", 90),
+                                           {"expiry_date", "valid_date_gridColumn", 95},
+                                           {"bill_no", "ta_no_gridColumn", 100},
+                                           {"remark", "remark", 130},
+                                           {"create_user", "user", 70}},
+                               .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
     openListWindowForCard(
         "freeze_gridColumn", view, list,

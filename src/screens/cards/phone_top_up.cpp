@@ -95,7 +95,7 @@ void openPhonePaymentsWindow(const ShownCard &view, const CompletionHandler &don
 {
     auto *list =
         new ListView({.source = {"listScanPayForCard", phonePaymentsToCardCondition(view)},
-                      .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, isoDateFormat},
+                      .columns = {{"biz_date", "biz_date", 95},
                                   {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"ta_descript|ta_descript_en", "descript", 150},
                                   createAmountColumn("pay", "pay_label", 90)},

@@ -242,7 +242,7 @@ ListView::Table CompanyClient::createListDefinition()
                         {"saleman", "sales_man", 93},
                         {"linkman1", "link_man", 80},
                         {"mobile", "cellphone", 110},
-                        {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, isoDateFormat},
+                        {"valid_end", "valid_date_gridColumn", 95},
                         {"manual_no", "manual_no", 80},
                         createChoiceTextColumn("sta", "status", 65, profileStates)},
             .rowNameFields = "name",

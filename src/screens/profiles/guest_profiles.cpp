@@ -170,7 +170,7 @@ ListView::Table GuestClient::createListDefinition()
         .columns = {{"name", "name", 130},
                     createChoiceTextColumn("sys_cat", "guest_info1_type", 75, guestProfileCategoryChoices),
                     createCodeDescriptionColumn("sex", "sex_gridColumn", 45, "sex"),
-                    {"birth", "card_birth", 90, GridColumn::Text, isoDateFormat},
+                    {"birth", "card_birth", 90},
                     {"id_no", "id_no_gridColumn", 150},
                     {"mobile", "cellphone", 105},
                     createCodeDescriptionColumn("market", "market", 90, MARKET),

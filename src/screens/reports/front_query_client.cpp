@@ -136,7 +136,7 @@ QWidget *FrontQueryClient::createOutletBillsPage()
         {.source = fetchOutletBills,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
                      {"pos_descript|pos_descript_en", "sale_project", 120},
-                     {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
+                     {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
                      createAmountColumn("fee", "amount", 80)},
          .search =

@@ -72,12 +72,11 @@ constexpr int roomNumberColumn = 1, guestNameColumn = 2;
 ResrvList::ResrvList(ShownStay &stay)
     : StayScreenStep(stay)
     , allBtnBar(new SingleChoiceButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
-    , dgSumery(
-          new Grid({{"rmtype", "room_type", 90},
-                    {"rmnumDisplay", "res_rowhouse_num", 130},
-                    {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
-                    {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
-                    {"realRate", "house_price", 90}}))
+    , dgSumery(new Grid({{"rmtype", "room_type", 90},
+                         {"rmnumDisplay", "res_rowhouse_num", 130},
+                         {"arr", "arr_gridColumn_vy_rowhouse_list", 110},
+                         {"dep", "dep_gridColumn_vy_rowhouse_list", 110},
+                         {"realRate", "house_price", 90}}))
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
                          {.field = "rmno", .title = "room_no", .width = 73, .createEditor = createRoomNumberEditor},
                          {.field = "name",

@@ -25,7 +25,7 @@ struct GridColumn
     QString title{};    // a text or its language key
     int width = 80;     // in points: see Theme::Size
     Kind kind = Text;
-    QString format{}; // the format of a date, such as "YYYY-MM-DD"
+    QString format{}; // the format of a date; if empty, "YYYY-MM-DD"
     // Optional. Returns a text, number or date to show instead of the field's value. If the field contains a date and
     // this returns a text, the column is still sorted by date.
     std::function<QVariant(const QVariant &row)> text{};

@@ -52,7 +52,7 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
                      {"couponName", "coupon", 220},
                      createChoiceTextColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
-                     {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, isoDateFormat}},
+                     {"eDate", "valid_date_gridColumn", 100}},
          .search =
              {{.caption = "card_no", .field = cardFilterInput, .conditionTemplate = "card", .searchesOnEdit = true},
               {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponCodeHotelList")),

@@ -42,7 +42,7 @@ QVariant entryMonthText(const QVariant &row)
 
 const QList<GridColumn> receivableEntryColumns{
     {"", "", 34, GridColumn::SelectionCheckBox},
-    {"bizDate", "biz_date", 90, GridColumn::Text, isoDateFormat},
+    {"bizDate", "biz_date", 90},
     {"rmno", "room_no", 60},
     {"guestName", "guest_name", 120},
     {"taDescript|taDescriptEn", "descript", 130},

@@ -84,7 +84,7 @@ void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback
 
 QList<GridColumn> chargePaymentPairColumns()
 {
-    return {{"entry.bizDate", "date", 85, GridColumn::Text, isoDateFormat},
+    return {{"entry.bizDate", "date", 85},
             {"entry.rmno", "room_no", 65},
             {"entry.guestName", "guest_name", 90},
             {"entry.taDescript|entry.taDescriptEn", "descript", 95},

@@ -37,12 +37,12 @@ public:
         , coveredTotalLabel(new TextLabel("ar_write_off_part"))
         , remainingPaymentLabel(new TextLabel("ar_write_off_rest"))
         , paymentGrid(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
-                                {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
+                                {"bizDate", "biz_date", 95},
                                 {"taDescript|taDescriptEn", "descript", 220},
                                 {"taRemark", "remark", 260},
                                 createAmountColumn("open", "amount", 100)}))
         , chargeGrid(new Grid({{"used", "ar_write_off_use", 60, GridColumn::CheckBox},
-                               {"bizDate", "biz_date", 95, GridColumn::Text, isoDateFormat},
+                               {"bizDate", "biz_date", 95},
                                {"rmno", "room_no", 70},
                                {"guestName", "guest_name", 130},
                                {"taDescript|taDescriptEn", "descript", 180},

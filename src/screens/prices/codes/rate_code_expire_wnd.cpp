@@ -34,10 +34,10 @@ void RateCodeExpireWnd::checkRateCodeExpireDate()
 
 RateCodeExpireWnd::RateCodeExpireWnd()
     : CalloutPanel(priceExpiryNoticeTextKey)
-    , dg(new Grid({{"code", "rate_code_gridColumn_vy_the_following_prices_will_be_expired_please_reset", 110},
-                   {"rmtype", "rmtype_gridColumn_vy_the_following_prices_will_be_expired_please_reset", 110},
-                   {"date", "lose_efficacy_time1_headerText_vy_the_following_prices_will_be_expired_please_reset", 130,
-                    GridColumn::Text, "YYYY-MM-DD"}}))
+    , dg(new Grid(
+          {{"code", "rate_code_gridColumn_vy_the_following_prices_will_be_expired_please_reset", 110},
+           {"rmtype", "rmtype_gridColumn_vy_the_following_prices_will_be_expired_please_reset", 110},
+           {"date", "lose_efficacy_time1_headerText_vy_the_following_prices_will_be_expired_please_reset", 130}}))
 {
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());

@@ -16,9 +16,6 @@ constexpr const char *adjustmentApprovalStates[] = {"", "F", "T",
 
 QList<GridColumn> createAdjustmentColumns()
 {
-    const auto createDateColumn = [](const char *field, const char *title) {
-        return GridColumn{field, title, 104, GridColumn::Text, "YYYY-MM-DD"};
-    };
     QList<GridColumn> columns{
         {"name", "rates_name", 120},
         {.field = "isAudit",
@@ -27,8 +24,8 @@ QList<GridColumn> createAdjustmentColumns()
          .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).approvalText(); }},
         {"ratecodes", "rates_codes", 100},
         {"rmtypes", "rates_room_types", 100},
-        createDateColumn("beginDate", "begin_date"),
-        createDateColumn("endDate", "end_date"),
+        {"beginDate", "begin_date", 104},
+        {"endDate", "end_date", 104},
     };
     for (int weekday = 0; weekday < 7; ++weekday)
         columns += {.field = 'w' + QByteArray::number(weekday),

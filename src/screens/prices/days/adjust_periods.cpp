@@ -11,8 +11,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
           {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
            {"endDate", "end_date", new DateField,
             FieldRules{.check = required("rates_date_missing"), .rangeStartField = {"beginDate", "eff_ju_invalid"}}}}))
-    , periodGrid(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
-                           {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
+    , periodGrid(new Grid({{"beginDate", "begin_date", 105}, {"endDate", "end_date", 105}}))
 {
     fields->show(CodeRatecodeDetailAdjustSub());
     periodGrid->setRows(periods);

@@ -132,10 +132,7 @@ public:
     explicit FoundItemList(const char *list, bool isHistory)
         : ListWithFormScreen(
               createLostFoundTableDefinition<LostFoundReg>(
-                  list,
-                  {{"billNo", "bill_no", 75},
-                   {"goodsName", "things_name", 110},
-                   {"pickDate", "found_date", 90, GridColumn::Text, isoDateFormat}},
+                  list, {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"pickDate", "found_date", 90}},
                   createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
               {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
                           {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
@@ -177,10 +174,7 @@ public:
     explicit GuestLostItemList(const char *list, bool isHistory)
         : ListWithFormScreen(
               createLostFoundTableDefinition<LostFoundRep>(
-                  list,
-                  {{"billNo", "bill_no", 75},
-                   {"goodsName", "things_name", 110},
-                   {"loseDate", "lost_date", 90, GridColumn::Text, isoDateFormat}},
+                  list, {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"loseDate", "lost_date", 90}},
                   createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
               {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
                           {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},

@@ -81,7 +81,7 @@ struct RentedItemListScreen : ListScreen<>
                                   {"guest_name", "guest_name", 150},
                                   {"guest_rmno", "room_no", 80},
                                   {"guest_mobile", "mobile_gridColumn", 120},
-                                  {"begin_datetime", "rental_since", 110, GridColumn::Text, isoDateFormat}},
+                                  {"begin_datetime", "rental_since", 110}},
                       .identity =
                           [](const QVariant &row) {
                               return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
@@ -125,14 +125,13 @@ struct RentedItemListScreen : ListScreen<>
         const auto formatPrice = [](const QVariant &amount) {
             return amount.isValid() ? Money(amount.toDouble()).toString() : "";
         };
-        const auto formatDay = [](const QVariant &begin) { return DateUtils::format(begin, isoDateFormat); };
         list->addDetailsPane({{"", "things_name", new ElidedLabel, {.text = rentedItemName}},
                               {"quantity", "count", new ElidedLabel},
                               {"price", "things_price", new ElidedLabel, {.text = formatPrice}},
                               {"guest_name", "guest_name", new ElidedLabel},
                               {"guest_rmno", "room_no", new ElidedLabel},
                               {"guest_mobile", "mobile_gridColumn", new ElidedLabel},
-                              {"begin_datetime", "rental_since", new ElidedLabel, {.text = formatDay}}});
+                              {"begin_datetime", "rental_since", new ElidedLabel, {.text = DateUtils::formatDate}}});
     }
 };
 

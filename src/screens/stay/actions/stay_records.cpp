@@ -408,7 +408,7 @@ StayRecordListDefinition couponList()
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
                         {"no", "couponno", 110},
-                        {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
+                        {"eDate", "board_out_until", 80}},
             .fetchRows =
                 [](const FMasterDto &stay, const ListCallback &rows) {
                     if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)

@@ -25,8 +25,8 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
                                      {"rmtype", "room_type", 90},
                                      {"rmno", "room_no", 80},
                                      {"rmnum", "count", 50},
-                                     {"arr", "arriving", 95, GridColumn::Text, "YYYY-MM-DD"},
-                                     {"dep", "leaving", 95, GridColumn::Text, "YYYY-MM-DD"}}});
+                                     {"arr", "arriving", 95},
+                                     {"dep", "leaving", 95}}});
     list->setFixedSize(Theme::size(680), Theme::size(320));
     connect(list->grid, &Grid::rowActivated, this, [this](const QVariant &row) {
         close(false);

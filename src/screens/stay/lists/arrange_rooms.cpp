@@ -81,8 +81,8 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
                                   .title = "name",
                                   .width = 150,
                                   .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
-                                 {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
-                                 {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
+                                 {"arr", "arr_date", 130},
+                                 {"dep", "dep_date", 130}}))
 {
     showRooms(rooms);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));

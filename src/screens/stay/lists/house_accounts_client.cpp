@@ -34,17 +34,17 @@ FMasterDto createHouseAccountRecord()
 } // namespace
 
 HMasterClient::HMasterClient()
-    : ListWithFormScreen(
-          {.source = "list_hmaster_f",
-           .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
-           .filterOrSortRows =
-               [this](QVariantList rows) {
-                   rows.removeIf([masterClass = showsArchivedAccounts() ? "H" : "D"](const QVariant &row) {
-                       return value(row, "master_class").toString() != QLatin1String(masterClass);
-                   });
-                   return rows;
-               }},
-          createHouseAccountFormDefinition())
+    : ListWithFormScreen({.source = "list_hmaster_f",
+                          .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90}},
+                          .filterOrSortRows =
+                              [this](QVariantList rows) {
+                                  rows.removeIf(
+                                      [masterClass = showsArchivedAccounts() ? "H" : "D"](const QVariant &row) {
+                                          return value(row, "master_class").toString() != QLatin1String(masterClass);
+                                      });
+                                  return rows;
+                              }},
+                         createHouseAccountFormDefinition())
     , openAndArchivedAccountTabs(new SingleChoiceButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     insertWidgetAtTop(openAndArchivedAccountTabs);
