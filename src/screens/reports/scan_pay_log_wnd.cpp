@@ -18,11 +18,6 @@
 
 namespace {
 
-GridColumn createTextColumn(const char *title, int width, QString (*toText)(const QVariant &row))
-{
-    return {.title = title, .width = width, .text = toText};
-}
-
 void fetchReceivableAccountOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
@@ -47,11 +42,11 @@ ScanPayLogWnd::ScanPayLogWnd()
     , dateEnd(new DateField)
     , paymentListView(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchUnpostedPayments(query, show); },
-           .columns = {createTextColumn("scan_log_channel", 90, ScanLog::paymentChannelText),
-                       createTextColumn("status", 100, ScanLog::statusText),
+           .columns = {{.title = "scan_log_channel", .width = 90, .text = ScanLog::paymentChannelText},
+                       {.title = "status", .width = 100, .text = ScanLog::statusText},
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                       createTextColumn("scan_log_kind", 170, ScanLog::transactionTypeText),
-                       createTextColumn("scan_log_account", 90, ScanLog::accountTypeText),
+                       {.title = "scan_log_kind", .width = 170, .text = ScanLog::transactionTypeText},
+                       {.title = "scan_log_account", .width = 90, .text = ScanLog::accountTypeText},
                        {"accnt", "accounts", 95},
                        createAmountColumn("totalFee", "amount", 80),
                        {"hotelOutId", "scan_pay_trade_no", 200}},
