@@ -26,7 +26,7 @@ struct SearchFieldDefinition
     // Returns whether a filter shows the row if `chosen` is the value of its field.
     std::function<bool(const QVariant &row, const QVariant &chosen)> matches{};
     bool searchesOnEdit = false; // searches as soon as the value changes
-    bool isAdvanced = false;     // hidden until the user clicks "More"
+    bool isAdvanced = false;     // set by ListView for the fields in `advancedSearch`
 };
 
 // A query for one page of a list.

@@ -31,6 +31,14 @@ QString formatSummaryValue(const QVariant &value)
     return value.metaType() == QMetaType::fromType<Money>() ? value.value<Money>().toString() : value.toString();
 }
 
+QList<SearchFieldDefinition> allSearchFields(const ListView::Table &table)
+{
+    auto advancedFields = table.advancedSearch;
+    for (auto &search : advancedFields)
+        search.isAdvanced = true;
+    return table.search + advancedFields;
+}
+
 } // namespace
 
 ListSummaryDefinition createSumSummary(const QString &caption, std::function<Money(const QVariant &row)> amount)
@@ -72,7 +80,7 @@ GridColumn createChoiceTextColumn(const QByteArray &field, const QString &title,
 ListView::ListView(const Table &table, QWidget *parent)
     : OCContainer(parent)
     , grid(new Grid)
-    , searchBar(table.search.isEmpty() ? nullptr : new ListSearchBar(table.search))
+    , searchBar(table.search.isEmpty() ? nullptr : new ListSearchBar(allSearchFields(table)))
     , table(table)
     , pages(new PageBar(grid, table.pageSize))
     , statusLabel(new ElidedLabel)

@@ -67,6 +67,7 @@ public:
         RowIdentityFunction identity{};
         QByteArray rowNameFields{}; // the fields that identify a row in questions to the user, such as "rmno username"
         QList<SearchFieldDefinition> search{};
+        QList<SearchFieldDefinition> advancedSearch{}; // search fields that are hidden until the user clicks "More"
         // A search without any condition does nothing, because it would find too many rows.
         bool requiresCondition = false;
         bool loadsWhenOpened = false;        // loads its rows each time it is shown
