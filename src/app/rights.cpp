@@ -6,6 +6,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QCheckBox>
@@ -91,6 +92,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
                       *isGranted = true;
                       granted();
                   }});
+    TypeAhead::requireReading(dialog); // the user has typed for the form that needs the permission
 }
 
 } // namespace

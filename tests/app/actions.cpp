@@ -242,17 +242,22 @@ private Q_SLOTS:
         QCOMPARE(reloadCount, 3);
     }
 
-    // The button keeps the focus after a payment. If the user presses Enter twice by accident, the second press must
-    // not start another payment.
-    void secondEnterDoesNotStartNextAction()
+    // The payment needs neither a form nor a question. If the user presses Enter twice by accident, the second press
+    // must not pay again, also if it waits for the reply to the first one.
+    void secondEnterDoesNotRunActionAgain()
     {
-        const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
-        TypeAhead::typingPause = std::chrono::hours(1);
         OCContainer window;
         int paymentCount = 0;
+        bool isServerSlow = false;
+        std::function<void()> receiveReply;
         const auto pay = [&](const QVariant &, const CompletionHandler &done) {
             ++paymentCount;
-            done();
+            if (!isServerSlow)
+                return done();
+            receiveReply = [done, request = UserActionId::current(), inputPause = TypeAhead::pauseInput()] {
+                const UserActionScope scope(request);
+                done();
+            };
         };
         auto *actions =
             new ContextActionList<QVariant>(&window, {{.caption = "Pay", .execute = pay}}, [] { return QVariant(); });
@@ -263,32 +268,27 @@ private Q_SLOTS:
         Column{bar, grid}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        auto *button = bar->findChild<QPushButton *>();
-        button->setFocus();
-        for (int i = 0; i < 2; ++i)
-            QTest::keyClick(button, Qt::Key_Return);
+        const auto pressKeys = [&](const QList<Qt::Key> &keys) {
+            for (const auto key : keys)
+                QTest::keyClick(window.windowHandle(), key);
+        };
+        bar->findChild<QPushButton *>()->setFocus();
+        pressKeys({Qt::Key_Return, Qt::Key_Return});
         QCOMPARE(paymentCount, 1);
-        TypeAhead::typingPause = {};
-        QTest::keyClick(button, Qt::Key_Return);
+
+        isServerSlow = true;
+        UserActionId::begin();
+        bar->findChild<QPushButton *>()->setFocus();
+        pressKeys({Qt::Key_Return, Qt::Key_Return});
+        receiveReply();
+        receiveReply = {};
+        QTRY_VERIFY(!TypeAhead::queuesNewInput());
         QCOMPARE(paymentCount, 2);
 
-        // An Enter that was pressed during a request is delivered after the action. It must not run the action again.
-        TypeAhead::typingPause = std::chrono::milliseconds(10);
-        auto busy = TypeAhead::pauseInput();
-        QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_Return, QString("\r"), Qt::NoModifier);
-        actions->run("Pay");
-        QTest::qWait(20);
-        busy.reset();
-        QTest::qWait(20);
+        // The list has the focus now. Enter pays for a row only once, and only after the user has selected it.
+        isServerSlow = false;
+        pressKeys({Qt::Key_Return, Qt::Key_Down, Qt::Key_Return, Qt::Key_Return});
         QCOMPARE(paymentCount, 3);
-
-        TypeAhead::typingPause = std::chrono::hours(1);
-        UserActionId::begin();
-        grid->setFocus();
-        grid->selectRow(0);
-        for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
-            QTest::keyClick(grid, key);
-        QCOMPARE(paymentCount, 5);
     }
 
     // After a check-in, the guest disappears from the list, and the next guest's row takes this place. Pressing Enter

@@ -202,10 +202,11 @@ bool drawSignature()
     return false;
 }
 
-// Waits until a panel that has just opened accepts keys. A user needs about this time to notice the panel.
-void waitUntilPanelAcceptsKeys(QWindow *window)
+// Waits until the program accepts keys after it has shown something new, such as a question, an error or an amount. A
+// user needs about this time to read it.
+void waitUntilKeysAreAccepted(QWindow *window)
 {
-    for (int i = 0; i < 12 && isInFocusedPanel(QApplication::focusWidget()) && !acceptsKeys(window); ++i)
+    for (int i = 0; i < 12 && !acceptsKeys(window); ++i)
         QTest::qWait(50);
 }
 
@@ -297,7 +298,7 @@ QJsonValue executeUiCommand(const QString &command, const QString &argument)
     if (command == "ready")
         return acceptsKeys(window);
     if (std::exchange(hasLooked, false))
-        waitUntilPanelAcceptsKeys(window);
+        waitUntilKeysAreAccepted(window);
     if (command == "type") {
         for (const auto letter : argument) // date fields handle digits by their key codes
             QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,

@@ -274,8 +274,6 @@ private Q_SLOTS:
 
     void lateEnterDoesNotPayRemainder()
     {
-        const auto restore = qScopeGuard([previous = TypeAhead::typingPause] { TypeAhead::typingPause = previous; });
-        TypeAhead::typingPause = std::chrono::hours(1);
         OCContainer window;
         auto *payment = new PaymentForm;
         auto *payButton = new QPushButton;
@@ -286,12 +284,12 @@ private Q_SLOTS:
         int paymentCount = 0;
         connect(payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
         payment->resetForNewPayment(PaymentForm::Settlement, 158);
-        payment->focusAmountIgnoringEnter();
+        payment->focusUnreadAmount();
         for (const int expected : {0, 1}) {
             for (int i = 0; i < 2; ++i)
-                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+                QTest::keyClick(window.windowHandle(), Qt::Key_Return);
             QCOMPARE(paymentCount, expected);
-            TypeAhead::typingPause = {};
+            QTest::qWait(int(TypeAhead::screenReadingPause.count()) + 50);
         }
     }
 };

@@ -203,9 +203,9 @@ private Q_SLOTS:
         QVERIFY(!nameTile.datagrid->isEnabled() && nameTile.name->hasFocus());
         nameTile.cancelBtn->click();
         QTRY_COMPARE(nameTile.name->text(), "Kim");
-        // Enter leads from the list to "Add". The text after it belongs to the new entry.
+        // Enter leads from the list to "Add", and another Enter presses it.
         TypeAhead::start();
-        for (const auto key : {Qt::Key_Return, Qt::Key_L, Qt::Key_E, Qt::Key_E})
+        for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_L, Qt::Key_E, Qt::Key_E})
             QTest::keyClick(nameTile.window()->windowHandle(), key);
         QTRY_COMPARE(nameTile.name->text(), "lee");
         nameTile.okBtn->click();

@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(Popup::isCoveredByModalPopup(focusedField) && !Popup::isCoveredByModalPopup(box));
         // The user was typing a number into the field, so these keys must not answer the question.
         for (const int typed : {Qt::Key_3, Qt::Key_Space, Qt::Key_Return})
-            pressKeyInFocusedWidget(typed);
+            QTest::keyClick(window->windowHandle(), Qt::Key(typed));
         QVERIFY(box && receivedAnswers.isEmpty());
         pressKeyInFocusedWidget(key);
         if (key == Qt::Key_Right)
@@ -62,17 +62,6 @@ private Q_SLOTS:
         QFETCH(int, answer);
         QCOMPARE(receivedAnswers, QList<int>{answer});
         QVERIFY(focusedField->hasFocus() && !Popup::isCoveredByModalPopup(focusedField));
-    }
-
-    void questionAcceptsKeysAfterTypingPause()
-    {
-        const auto usualTypingPause = std::exchange(TypeAhead::typingPause, std::chrono::milliseconds(20));
-        const QPointer box = TheAlert::show("text");
-        pressKeyInFocusedWidget(Qt::Key_3);
-        TypeAhead::typingPause = usualTypingPause;
-        QTest::qWait(40);
-        pressKeyInFocusedWidget(Qt::Key_Return);
-        QTRY_VERIFY(!box);
     }
 
     // The text was selected when the popup opened. The next digit must still replace it: 2 nights, not 21.

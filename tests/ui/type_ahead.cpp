@@ -298,7 +298,6 @@ private Q_SLOTS:
             const auto openAfterReply = [&, busy = TypeAhead::pauseInput(), request = UserActionId::current()] {
                 const UserActionScope scope(request);
                 openForm();
-                TypeAhead::passQueuedInputToOpenedForm();
             };
             QTimer::singleShot(50, &window, openAfterReply);
         });
@@ -322,7 +321,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // A queued Enter opens a form. The first digit is discarded, so the form must not receive the rest of the number.
+    // A queued Enter opens a form. The form receives the whole number, also the digit that is typed just then.
     void numberIsNotTruncatedInOpenedForm()
     {
         QWidget window;
@@ -341,10 +340,8 @@ private Q_SLOTS:
         QTest::keyClick(window.windowHandle(), Qt::Key_1);
         busy.reset();
         QTRY_VERIFY(form->isOpen());
-        QTest::qWait(50);
-        QCOMPARE(amount->text(), "");
+        QTRY_COMPARE(amount->text(), "17");
         form->close(false);
-        waitForTypingPause();
     }
 
     // The dialog sends a request that doesn't block the window. Meanwhile, the user presses Enter again and clicks OK.
@@ -570,9 +567,9 @@ private Q_SLOTS:
             {"aT-I3", "a/ "},      {"aTI3", "a/3 T"},  {"aI^52", "a/52 "},
             {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},
             {"S", "/ S"},          {"O", "/ ro"},      {"aCI5", "a/5 C"},
-            {"a\t~I52", "a/52 "},  {"a|S5", "a/ "},    {"a\t~IB", "a/ b"},
+            {"a\t~I52", "a/52 "},  {"a|S5", "a/ S"},   {"a\t~IB", "a/ b"},
             {"a&I3", "a/3 "},      {"D", "/ ro"},      {"aV-I3", "a/3 V"},
-            {"a|SF5", "a/5 "},
+            {"a|SF5", "a/5 S"},
         };
         for (const auto &[inputs, result] : cases)
             QTest::addRow("%s", inputs) << inputs << result;
@@ -811,12 +808,11 @@ private Q_SLOTS:
         QWidget window;
         QLineEdit amount;
         QVERIFY(showAndFocusField(window, amount));
-        TypeAhead::protectPaymentForm(&window);
         const auto typeDigit = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_5); };
         auto inputPause = TypeAhead::pauseInput();
         typeDigit();
         QTest::qWait(20);
-        TypeAhead::protectPaymentForm(&window); // the next amount
+        TypeAhead::requireReading(&window); // the next amount
         inputPause.reset();
         waitForTypingPause();
         QCOMPARE(amount.text(), "");
@@ -834,7 +830,7 @@ private Q_SLOTS:
         connect(&payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
         connect(&payButton, &QPushButton::clicked, &window, [&] {
             payButton.setText("Return");
-            TypeAhead::protectPaymentForm(&window);
+            TypeAhead::requireReading(&window);
         });
         // A long pause, so that the clicks are still within it on a busy computer.
         const QScopedValueRollback longTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(3000));
@@ -857,7 +853,6 @@ private Q_SLOTS:
         int paymentCount = 0;
         auto *form = new FormDialog("settle_take", QVariantMap(), {{"pay", "amount", new NumericTextinput}},
                                     [&](const QVariantMap &, const CompletionHandler &) { ++paymentCount; });
-        TypeAhead::protectPaymentForm(form);
         const auto pressKeyAndPause = [&](Qt::Key key) {
             QTest::keyClick(window.windowHandle(), key);
             QTest::qWait(600);
@@ -878,63 +873,24 @@ private Q_SLOTS:
         form->close(false);
     }
 
-    // When a form has been saved, its button has the focus again, and ignores Enter as an accidental repetition. But if
-    // the user goes on typing, they meant to open the form once more.
-    void typingAfterRepeatedEnterOpensFormAgain()
+    // The user types a charge although the button of the next action has the focus. Its Tab and Enter must not press a
+    // button.
+    void textTypedOnButtonIsIgnoredAsAWhole()
     {
-        struct Case
-        {
-            const char *keys; // "|" makes the program busy, and "?" opens a message
-            QString typedText;
-        };
-        for (const auto &[keys, typedText] : {Case{"\rab", "ab/"},
-                                              {"\r\rab", "ab/"},
-                                              {"\r\tab", "/ab"},
-                                              {"|\rab", "ab/"},
-                                              {"\r ", "/"},
-                                              {"\r\t\r", "closed"},             // the user has pressed the next button
-                                              {"|\r281234567890123456\r", "/"}, // a scanned code
-                                              {"\r?a", "closed"},
-                                              {"\r", "closed"}}) {
-            OCContainer window;
-            QPushButton add("Add"), next("Next");
-            QVERIFY(showAndFocusField(window, add));
-            window.layout()->addWidget(&next);
-            auto *name = new QLineEdit, *remark = new QLineEdit;
-            auto *form =
-                new FormDialog("add_label", QVariantMap(), {{"name", "name", name}, {"remark", "remark_colon", remark}},
-                               [](const QVariantMap &, const CompletionHandler &) {});
-            connect(&add, &QPushButton::clicked, form, [form] { form->open(); });
-            window.focusWidgetAndIgnoreEnter(&add);
-            auto busy = *keys == '|' ? TypeAhead::pauseInput() : nullptr;
-            const auto parts = QByteArray(keys + (busy ? 1 : 0)).split('?');
-            typeKeys(window, parts.first());
-            if (parts.size() > 1) {
-                auto *message = TheAlert::show("Saved");
-                QTest::qWait(600); // the user has noticed the message
-                typeKeys(window, parts.last());
-                message->closeWithoutAnswer();
-            }
-            busy.reset();
-            QTRY_VERIFY(!TypeAhead::queuesNewInput());
-            QTRY_COMPARE(form->isOpen() ? name->text() + u'/' + remark->text() : "closed", typedText);
-            form->close(false);
-            waitForTypingPause();
-        }
-    }
-
-    // The payment form has just asked for the rest of the amount. Enter is ignored, and the user is told.
-    void enterIgnoredByPaymentFormIsReported()
-    {
-        OCContainer form;
-        QLineEdit amount;
-        QVERIFY(showAndFocusField(form, amount));
-        TypeAhead::protectPaymentForm(&form);
-        form.focusWidgetAndIgnoreEnter(&amount);
+        OCContainer window;
+        QPushButton post("Post"), checkOut("Check out");
+        QVERIFY(showAndFocusField(window, post));
+        window.layout()->addWidget(&checkOut);
+        int pressCount = 0;
+        for (const auto *button : {&post, &checkOut})
+            connect(button, &QPushButton::clicked, &window, [&] { ++pressCount; });
         delete currentToast();
-        QTest::keyClick(form.windowHandle(), Qt::Key_Return);
+        typeKeys(window, "20\t58\r");
         QVERIFY(currentToast());
+        QCOMPARE(pressCount, 0);
         waitForTypingPause();
+        typeKeys(window, "\r");
+        QCOMPARE(pressCount, 1);
     }
 
     // The reply to an earlier key press tries to move the focus. The current field keeps the focus, and must not emit
@@ -1001,17 +957,11 @@ private Q_SLOTS:
         waitForTypingPause();
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 2);
-        // The question has been open for so long that the user has read it.
-        askToDiscard();
-        QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
-        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
-        pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 3);
         // A question that the user asked for with a shortcut accepts keys at once.
         bindShortcut(&window, Qt::ALT | Qt::Key_Q, askToDiscard);
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 4);
+        QCOMPARE(answerCount, 3);
         // A question that appears after leaving a card field ignores keys at first.
         MemberCardNumberInput card;
         window.layout()->addWidget(&card);
@@ -1022,10 +972,10 @@ private Q_SLOTS:
         pressKey(Qt::Key_Tab);
         QTRY_VERIFY(Popup::isCoveredByModalPopup(&name));
         pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 4);
+        QCOMPARE(answerCount, 3);
         waitForTypingPause();
         pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 5);
+        QCOMPARE(answerCount, 4);
     }
 
     // The user types on for the next form while a question is open, or while a popup without fields is still working.
@@ -1106,7 +1056,7 @@ private Q_SLOTS:
         // Text that the user is still composing already counts as typed.
         QInputMethodEvent composing("s", {});
         QCoreApplication::sendEvent(&name, &composing);
-        QVERIFY(TypeAhead::isTextQueued());
+        QVERIFY(TypeAhead::isInputQueued());
         composeLetter('s');
         QInputMethodEvent composed;
         composed.setCommitString("é");

@@ -63,7 +63,7 @@ class TypedFieldsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        TypeAhead::typingPause = {};
+        TypeAhead::typingPause = TypeAhead::screenReadingPause = {};
         DateUtils::setServerTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch());
     }
 

@@ -2,6 +2,7 @@
 
 #include "ui/forms/layout.h"
 #include "ui/forms/unsaved_changes.h"
+#include "ui/grids/grid.h"
 #include "ui/input/shortcut.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/callout_panel.h"
@@ -47,14 +48,17 @@ static void runClickedAction(ActionList *actions, int action, const QWidget *vie
     TypeAhead::isInputPaused() ? TypeAhead::runAfterQueuedInput(run) : run();
 }
 
-// When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
-// accident, the second press must not trigger the action again, so the button ignores it.
-static void refocusButtonAfterAction(ActionList *actions, QWidget *view)
+// If the user has pressed Enter twice by accident, the second press must not run the action again. So the focus moves
+// from the button to the list, unless the action begins with a form or a question.
+static void leaveButtonAfterImmediateAction(ActionList *actions, QWidget *view)
 {
-    QObject::connect(actions, &ActionList::actionFinished, view, [view] {
-        auto *container = OCContainer::containerOf(view);
-        if (auto *button = view->window()->focusWidget(); container && view->isAncestorOf(button))
-            container->focusWidgetAndIgnoreEnter(button);
+    QObject::connect(actions, &ActionList::actionFinished, view, [actions, view] {
+        if (!actions->hasActedAtOnce() || !view->isAncestorOf(view->window()->focusWidget()))
+            return;
+        if (auto *grid = actions->visibleGrid())
+            OCContainer::focusAfterAction(grid);
+        else if (auto *container = OCContainer::containerOf(view))
+            container->moveFocusToContainer();
     });
 }
 
@@ -128,7 +132,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         }
     };
     connect(actions, &ActionList::statesUpdated, this, updateButtons);
-    refocusButtonAfterAction(actions, this);
+    leaveButtonAfterImmediateAction(actions, this);
     actions->refresh();
     if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
         auto *moreButton = addButton("more");
@@ -180,7 +184,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
-    refocusButtonAfterAction(actions, this);
+    leaveButtonAfterImmediateAction(actions, this);
     actions->refresh();
 }
 

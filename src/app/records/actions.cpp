@@ -14,10 +14,12 @@ void ActionList::refresh()
 void ActionList::runIfEnabled(int action)
 {
     refresh();
-    if (state(action) == ActionState())
+    if (state(action) == ActionState()) {
+        lastStart = UserActionId::current();
         start(action);
-    else
+    } else {
         TypeAhead::reportUnavailableAction(Language::text(allEntries[action].caption));
+    }
 }
 
 void ActionList::run(const QString &caption)
@@ -28,6 +30,13 @@ void ActionList::run(const QString &caption)
 }
 
 void ActionList::showSelectionInQuestions(Grid *grid) { selectionGridsForQuestions << grid; }
+
+Grid *ActionList::visibleGrid() const
+{
+    const auto grid = std::ranges::find_if(selectionGridsForQuestions,
+                                           [](const auto &candidate) { return candidate && candidate->isVisible(); });
+    return grid == selectionGridsForQuestions.end() ? nullptr : *grid;
+}
 
 QString ActionList::formatQuestionWithNames(const QString &question, QStringList names) const
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/rights.h"
+#include "base/user_action.h"
 #include "ui/panels/completion_handler.h"
 
 #include <QKeySequence>
@@ -155,6 +156,11 @@ public:
     void bindToSelection(ListView *list, const char *defaultAction = nullptr);
     void runIfEnabled(int action);
     void run(const QString &caption);
+    // Whether the key press or click that has started the last action has also completed it, because there was neither
+    // a form nor a question.
+    bool hasActedAtOnce() const { return lastStart.isLatest(); }
+    // Returns the visible list on whose selected rows the actions are run, or null.
+    Grid *visibleGrid() const;
 
 Q_SIGNALS:
     void statesUpdated();
@@ -190,6 +196,8 @@ protected:
     QString formatQuestionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> selectionGridsForQuestions;
+    UserActionId lastStart;
+    UserActionId rowActivation; // the last Enter or double click in a list
     QList<Entry> allEntries;
     QList<ActionState> states;
     bool isOutcomeUnknown = false; // set while actionFinished() is emitted for a call that may have failed

@@ -8,10 +8,13 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
     showSelectionInQuestions(grid);
     connect(grid, &Grid::rowSelectionChanged, this, &ActionList::refresh);
     if (defaultAction)
-        connect(grid, &Grid::rowActivated, this, [this, defaultAction] { run(defaultAction); });
-    connect(this, &ActionList::actionFinished, grid, [grid] {
-        if (auto *container = grid->hasFocus() ? OCContainer::containerOf(grid) : nullptr)
-            container->focusWidgetAndIgnoreEnter(grid);
+        connect(grid, &Grid::rowActivated, this, [this, defaultAction] {
+            rowActivation = UserActionId::current();
+            run(defaultAction);
+        });
+    connect(this, &ActionList::actionFinished, grid, [this, grid] {
+        if (grid->hasFocus() && rowActivation.isLatest())
+            OCContainer::focusAfterAction(grid);
     });
 }
 

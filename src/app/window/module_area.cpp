@@ -222,7 +222,7 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         // If the user has gone back to a list, the list gets the focus, so that they can continue at the last row. If a
         // search field already has the focus, it keeps it.
         if (list && list->isVisible() && !(isVisible && isTextField(focused)))
-            return OCContainer::containerOf(list)->focusWidgetAndIgnoreEnter(list);
+            return list->setFocus(Qt::OtherFocusReason);
         if (auto *firstField = isVisible ? nullptr : findNextFocusableWidget(openedScreen, openedScreen))
             firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };

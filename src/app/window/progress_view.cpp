@@ -75,6 +75,8 @@ public:
     }
 
 protected:
+    // While a progress is shown, the user waits for something else.
+    bool isExpectedByUser() const override { return !views.last()->ok || Popup::isExpectedByUser(); }
     void handleCloseRequest() override
     {
         if (cancel->isVisible())

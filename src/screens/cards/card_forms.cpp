@@ -20,7 +20,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
@@ -289,7 +288,6 @@ void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done
               {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
              accountStore))
             ->open(done);
-        TypeAhead::passQueuedInputToOpenedForm();
     };
     accountStore.fetchCurrent(view.selectedAccount, openEditForm);
 }

@@ -139,12 +139,7 @@ CashInfo::CashInfo()
 
     connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::openOrCloseCashierBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
-        callout->open(imgBtn, false, {this, [this] {
-                                          // Ignores a second Enter, which
-                                          // would open the panel again.
-                                          OCContainer::containerOf(this)->focusWidgetAndIgnoreEnter(imgBtn);
-                                          refresh();
-                                      }});
+        callout->open(imgBtn, false, {this, [this] { refresh(); }});
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::sessionContext(), openWebPage});

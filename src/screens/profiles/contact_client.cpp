@@ -6,7 +6,6 @@
 #include "hotel/staff/session.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 
 namespace {
 
@@ -29,7 +28,6 @@ void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler
                                    {"listOrder", "order", new CusNumericStepper}},
                                   phoneDirectoryRecordStore);
     dialog->open(done);
-    TypeAhead::passQueuedInputToOpenedForm();
 }
 
 struct RoomPhoneListScreen : ListScreen<>

@@ -2,7 +2,6 @@
 
 #include "base/text/string_utils.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/input/type_ahead.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -59,7 +58,6 @@ public:
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
         open({this, [this, answer] { answer(enteredParams); }});
-        TypeAhead::passQueuedInputToOpenedForm();
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);
     }

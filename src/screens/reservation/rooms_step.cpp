@@ -306,7 +306,7 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell. If this step has just opened and the user isn't typing yet, they may have filled the cell themselves, on
     // another screen.
-    if (lastTypedCell.line > 0 || TypeAhead::isTextQueued())
+    if (lastTypedCell.line > 0 || TypeAhead::isInputQueued())
         TypeAhead::ignoreKeysUntilPause(
             roomChangedMeanwhileMessage(currentCell.isValid() ? model->row(currentCell.row()) : QVariant()));
     dgDetail->selectCellToFill();

@@ -520,7 +520,7 @@ bool SuggestDataInput::commitTypedCode()
     rejectFieldAfterLeaving(this, Language::text("code_not_in_list", rejected.join(u',')));
     // If the field still has the focus, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
-        TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
+        TypeAhead::discardQueuedInput(edit);
     Q_EMIT codeRejected(rejected.first());
     return false;
 }

@@ -71,6 +71,9 @@ Q_SIGNALS:
     // Emitted after Cancel, Esc or the close button.
     void cancelled();
 
+protected:
+    bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
+
 private:
     using OkHandler = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
     FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int pairsALine);

@@ -544,7 +544,6 @@ void Grid::mousePressEvent(QMouseEvent *event)
         editor->setFocus(); // so that the input method sends the last syllable
         setFocus();         // closes the cell and saves its text
     }
-    OCContainer::stopIgnoringEnter(this);
     currentRowReason = SelectedByUser;
     isSelectionCausedByRemoval = false;
     const auto cell = indexAt(event->pos());
@@ -597,10 +596,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     const bool changesColumn = isCellToFillFunction && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
-    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
-        OCContainer::stopIgnoringEnter(this);
+    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown)
         currentRowReason = changesColumn ? currentRowReason : SelectedByUser;
-    }
     if (isArrow && hasNoModifier && std::exchange(isSelectionCausedByRemoval, false))
         return;
     // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
@@ -614,14 +611,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // focus, and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
-        if (!OCContainer::isEnterIgnoredOnWidget(this))
+        if (!OCContainer::isEnterIgnored(this))
             notifyRowActivated(cell);
-        else if (cell.isValid() &&
-                 // The user has paused before this Enter, so it isn't an accidental repetition.
-                 TypeAhead::idleTimeBeforeKey() >= TypeAhead::typingPause)
+        else if (cell.isValid())
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
-        else
-            TypeAhead::handleIgnoredEnter(*event);
         return;
     }
     if (changesColumn && state() != EditingState) {

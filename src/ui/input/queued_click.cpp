@@ -87,13 +87,6 @@ QWidget *QueuedClick::findWidgetToFocus() const
     return nullptr;
 }
 
-bool QueuedClick::isOnInput() const
-{
-    const auto *field = findWidgetToFocus();
-    const auto *button = qobject_cast<const QAbstractButton *>(field);
-    return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
-}
-
 bool QueuedClick::isOnSuggestion() const
 {
     const auto *list = widget ? qobject_cast<const QTableView *>(widget->parentWidget()) : nullptr;
@@ -114,7 +107,8 @@ bool QueuedClick::isOnLastClickedButton() const
 
 bool QueuedClick::opensSelectedItem() const
 {
-    return isSameItemAsLastClick && !isItemOpenedByLastClick && isOnInput() && !qobject_cast<QAbstractButton *>(widget);
+    return isSameItemAsLastClick && !isItemOpenedByLastClick && !qobject_cast<QAbstractButton *>(widget) &&
+           !qobject_cast<QAbstractButton *>(findWidgetToFocus());
 }
 
 void QueuedClick::recordRelease(const QMouseEvent &event)

@@ -41,8 +41,6 @@ public:
     // receptionist's input.
     bool isExemptFromQueue() const;
     bool isOnButtonWithTextKey(const char *textKey) const;
-    // Whether the click is on a widget for input, such as a field, a row or a checkbox, rather than on a button.
-    bool isOnInput() const;
     // Whether the click is on a row of the suggestions for a field. This row will replace the text in the field.
     bool isOnSuggestion() const;
     // Whether this click only repeats the previous one on the same target, and must not trigger a second action. True

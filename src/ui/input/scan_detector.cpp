@@ -1,6 +1,5 @@
 #include "ui/input/scan_detector.h"
 
-#include "ui/input/key_filter.h"
 #include "ui/panels/popup.h"
 
 #include <QAbstractSpinBox>
@@ -8,7 +7,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-static constexpr qint64 maxScanInterval = 60;
+static constexpr quint64 maxScanInterval = 60;
 static constexpr int minCodeLength = 10;
 
 // Returns the line edit of the field. In a spin box, it is a child widget.
@@ -55,13 +54,13 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
 {
     const auto text = key.text();
     const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
-    const auto keyTime = qint64(key.timestamp());
+    const auto keyTime = key.timestamp();
     if (!isDigit || keyTime - scan.lastDigitTime > maxScanInterval)
         finish();
     if (!isDigit)
         return false;
     if (scan.digits.isEmpty()) {
-        scan.startTime = KeyFilter::now();
+        scan.startTime = keyTime;
         scan.field = findLineEdit(QApplication::focusWidget());
         scan.textBefore = scan.field ? scan.field->text() : QString();
     }

@@ -25,7 +25,7 @@ public:
     // text, so the caller has to remove them from the focused field or the input queue.
     bool detectCode(const QKeyEvent &key);
     const QString &scannedDigits() const { return scan.digits; }
-    qint64 startTime() const { return scan.startTime; }
+    quint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
     void startInterceptingDigits() { scan.isRecognizedAsCode = true; }
     bool continueInterceptingIfStarted();
@@ -37,7 +37,7 @@ private:
     {
         QString digits, textBefore; // the field's text before the scan
         QPointer<QLineEdit> field;
-        qint64 startTime = 0, lastDigitTime = 0; // lastDigitTime is a timestamp of a key event
+        quint64 startTime = 0, lastDigitTime = 0; // timestamps of key events
         bool isRecognizedAsCode = false;
     };
     void finish();

@@ -3,18 +3,19 @@
 #include "base/text/language.h"
 #include "base/user_action.h"
 #include "ui/forms/control.h"
+#include "ui/input/amount_fields.h"
+#include "ui/input/composed_text.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/focus_guard.h"
-#include "ui/input/input_method_replay.h"
-#include "ui/input/key_filter.h"
+#include "ui/input/key_refusal.h"
 #include "ui/input/queued_click.h"
 #include "ui/input/scan_detector.h"
 #include "ui/input/shortcut.h"
 #include "ui/panels/drop_down.h"
 
-#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -38,12 +39,19 @@ namespace {
 bool isFunctionKey(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
 bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
-bool isUnidentifiedKey(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
-bool isModifierKey(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
-// Whether the key only has an effect on the next one, for example ´ before e.
-bool isAccentKey(int key) { return key >= Qt::Key_Multi_key && key <= Qt::Key_Dead_Longsolidusoverlay; }
+bool isShortcut(const QKeyEvent &key)
+{
+    return isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier;
+}
+bool isModifierKey(const QKeyEvent &key) { return key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt; }
+// Whether the key has an effect of its own. False for Shift, and for keys that Qt doesn't know.
+bool isEffective(const QKeyEvent &key)
+{
+    return !isModifierKey(key) && (key.key() != Qt::Key_unknown || !key.text().isEmpty());
+}
+bool isTab(const QKeyEvent &key) { return key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab; }
 // Keys from an input method have a native code, but no time. Keys from the keyboard have both, and keys that the
-// program sends itself have no native code. Keys that InputMethodReplay has passed come back without time, too.
+// program sends itself have no native code. Keys that ComposedText has passed come back without time, too.
 bool isSentByInputMethod(const QKeyEvent &key) { return key.nativeVirtualKey() != 0 && key.timestamp() == 0; }
 
 Q_LOGGING_CATEGORY(ignoredInputLog, "com.ostrel.IgnoredInput", QtInfoMsg)
@@ -64,14 +72,11 @@ bool logIgnoredInput(const QString &input, const QWidget *widget, const char *re
 }
 
 // Doesn't log typed text, because it may be a password. A letter with Alt is a shortcut.
-bool logIgnoredKey(QKeyCombination key, const QString &text, const char *reason)
-{
-    const bool isText = !text.isEmpty() && text[0].isPrint() && key.keyboardModifiers() != Qt::AltModifier;
-    return logIgnoredInput(isText ? "Text" : QKeySequence(key).toString(), QApplication::focusWidget(), reason);
-}
 bool logIgnoredKey(const QKeyEvent &key, const char *reason)
 {
-    return key.isAutoRepeat() || logIgnoredKey(key.keyCombination(), key.text(), reason);
+    const bool isText = isTextKey(key) && !isTextKeyWithAlt(key);
+    return key.isAutoRepeat() || logIgnoredInput(isText ? "Text" : QKeySequence(key.keyCombination()).toString(),
+                                                 QApplication::focusWidget(), reason);
 }
 
 // Implements the functions of TypeAhead: queues the user's input while the program is busy, and replays it afterwards.
@@ -83,8 +88,8 @@ public:
     {
         replayTimer.setSingleShot(true);
         connect(&replayTimer, &QTimer::timeout, this, [this] { replayNext(); });
-        focusChangeTimer.setSingleShot(true);
-        connect(qApp, &QGuiApplication::focusObjectChanged, this, [this] { focusChangeTimer.start(0); });
+        // Input that waits for a form goes on as soon as a popup covers this form.
+        Popup::connectToPopupChanges(this, [this] { scheduleNextReplay(); });
         qApp->installEventFilter(this);
     }
 
@@ -108,7 +113,7 @@ public:
             focusGuard.beginUserAction();
             return action();
         }
-        enqueue({.pressTime = KeyFilter::now(), .action = std::move(action), .onDiscarded = std::move(onDiscarded)},
+        enqueue({.action = std::move(action), .onDiscarded = std::move(onDiscarded)},
                 isReplaying ? queue.begin() : queue.end());
     }
 
@@ -124,63 +129,46 @@ public:
                 input.onDiscarded();
         }
         // This enables the input method again, but not at once, because the focused widget may be about to be deleted.
-        QTimer::singleShot(0, this, [] { requeryInputMethodEnabled(); });
+        QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
     }
 
-    void passQueuedInputToOpenedForm()
+    void requireReading(const QWidget *formOrPopup)
     {
-        // If another key has been handled since the request, the user may not be waiting for the form any more.
-        if (!UserActionId::current().isLatest())
-            return;
-        Popup::markFocusedPopupNoticed();
-        focusWhenQueueStarted = QApplication::focusWidget();
+        const bool isInputDiscarded = isInputQueued(), isTyping = std::ranges::any_of(queue, &QueuedInput::isText);
+        discardQueuedInput();
+        refusal.startUntilNoticed(formOrPopup, Language::text("keys_unread"), isTyping);
+        if (isInputDiscarded)
+            refusal.showMessage();
     }
 
-    bool isTextQueued() const
+    void handleRejectedField(const QWidget *field)
     {
-        return std::ranges::any_of(queue, [](const QueuedInput &input) { return !input.text.isEmpty(); });
+        discardQueuedInput();
+        // The field shows the reason. The rest of a rejected number must not become another amount.
+        amountFields.contains(field) ? refusal.startUntilTypingEnds({}) : refusal.startUntilNoticed(field, {}, false);
     }
 
-    bool queuesNewInput()
+    void refuseKeysUntilTypingEnds(const QString &message)
     {
-        discardKeysIfQuestionOpened();
-        return !queue.empty() || isInputPaused();
+        discardQueuedInput();
+        refusal.startUntilTypingEnds(message);
+        refusal.showMessage();
     }
 
+    bool queuesNewInput() const { return !queue.empty() || isInputPaused(); }
+    bool isInputQueued() const { return std::ranges::any_of(queue, &QueuedInput::isFromUser); }
     bool isInputPaused() const { return isInputPaused(nullptr); }
 
-    bool isLastKeyShortcut() const { return hasTypedSinceClick && lastShortcut != QKeyCombination(); }
-    // Unlike isLastKeyShortcut(), also true if the focused field has refused the shortcut before it reached the window.
-    // Includes function keys, but not Ctrl with a letter, which usually edits the text of the field.
-    bool hasPressedShortcut() const { return hasTypedSinceClick && isShortcutPressed; }
-
-    qint64 currentKeyAge() const { return isReplaying ? KeyFilter::now() - replayedInputTime : 0; }
-
-    void ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause = TypeAhead::typingPause)
-    {
-        for (const auto &input : queue)
-            keyFilter.recordIgnoredKey(input.key);
-        discardQueuedInput();
-        if (!isReplaying)
-            keyFilter.recordKeyTime();
-        keyFilter.ignoreKeysUntilPause(message, requiredPause);
-    }
-
-    // Whether the user is composing a text in the focused field, for example typing the letters of a Chinese name.
-    bool isComposingText() const { return composingField && composingField == QApplication::focusWidget(); }
-
-    KeyFilter keyFilter;
+    KeyRefusal refusal;
+    AmountFields amountFields;
     ScanDetector scanDetector;
-    QPointer<QAbstractButton> buttonThatIgnoredEnter; // see pressButtonAgainBeforeText()
+    ComposedText composedText;
 
 protected:
     // Receives all events of the application. Returns true for input that is queued or discarded, so that Qt doesn't
     // deliver it.
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        const bool isNewInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::ShortcutOverride;
-        if (isNewInput && object->isWindowType() && std::exchange(isComposedTextCancelled, false))
-            QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the cancelled text later
         switch (event->type()) {
         case QEvent::FocusOut:
             return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
@@ -191,17 +179,15 @@ protected:
                 if (undeliveredMousePresses.testFlag(press.button()))
                     return true;
             }
-            keyFilter.forgetFieldWhereTypingStarted();
-            buttonThatIgnoredEnter = nullptr;
+            amountFields.beginNewText();
             if (object->isWindowType() || !UserActionId::isHandlingInput())
-                beginUserActionAndAcceptKeys();
-            Popup::markFocusedPopupNoticed();
+                beginUserAction();
             return false;
         case QEvent::MouseMove:
             return undeliveredMousePresses && object->isWindowType();
         case QEvent::KeyRelease:
             if (isSentByInputMethod(*static_cast<QKeyEvent *>(event)))
-                inputMethod.recordReturnedRelease(*static_cast<QKeyEvent *>(event));
+                composedText.recordReturnedRelease(*static_cast<QKeyEvent *>(event));
             UserActionId::restoreActionOnKeyOrMouseRelease();
             return false;
         case QEvent::MouseButtonRelease:
@@ -213,26 +199,30 @@ protected:
             UserActionId::restoreActionOnKeyOrMouseRelease();
             return false;
         case QEvent::Shortcut:
-            keyFilter.recordKeyTime();
-            ignoredClickTime = 0;
-            buttonThatIgnoredEnter = nullptr;
+            refusal.recordInput();
             return false;
         case QEvent::Show:
-            keyFilter.updateFormDisplayTime(object);
             DoubleClickFilter::recordWidgetShown(object);
             return false;
         case QEvent::InputMethodQuery:
             return disableInputMethodWhileKeysAreQueued(*static_cast<QInputMethodQueryEvent *>(event));
         case QEvent::InputMethod:
-            return trackComposedText(object, *static_cast<QInputMethodEvent *>(event)) ||
+            return composedText.handleEvent(object, *static_cast<QInputMethodEvent *>(event)) ||
                    interceptComposedText(*static_cast<QInputMethodEvent *>(event));
-        case QEvent::ShortcutOverride:
+        case QEvent::ShortcutOverride: {
+            const auto &key = *static_cast<QKeyEvent *>(event);
+            const bool isFirstEvent = object->isWindowType(); // Qt then passes the event from the field to its parents
+            if (isFirstEvent)
+                composedText.resetIfCancelled();
             // A key from the input method triggers a shortcut only when interceptKey() sends it again.
-            if (!isSentByInputMethod(*static_cast<QKeyEvent *>(event)) &&
-                checkShortcutAllowed(object, *static_cast<QKeyEvent *>(event)))
+            if (!isSentByInputMethod(key) && (isReplaying || acceptsNewKey(key, isFirstEvent))) {
+                if (isFirstEvent && isEffective(key))
+                    beginUserAction();
                 return false;
+            }
             event->accept(); // Qt then sends the key as a KeyPress event, instead of triggering a shortcut
             return true;
+        }
         case QEvent::KeyPress:
             return interceptKey(object, *static_cast<QKeyEvent *>(event));
         default:
@@ -241,63 +231,54 @@ protected:
     }
 
 private:
+    // A key, a click, or an action. Composed text is an action, too.
     struct QueuedInput
     {
-        int key = 0;
-        Qt::KeyboardModifiers modifiers;
-        QString text;
-        qint64 pressTime = 0;
-        std::function<void()> action{};       // set if this is an action, not a key
-        std::function<void()> onDiscarded{};  // called if the action is discarded
-        std::shared_ptr<QueuedClick> click{}; // set if this is a click, not a key
-        std::shared_ptr<QKeyEvent> event{};   // set if this is a key from the keyboard
+        std::shared_ptr<QKeyEvent> key{};
+        std::shared_ptr<QueuedClick> click{};
+        QString composedText{};
+        std::function<void()> action{};
+        std::function<void()> onDiscarded{}; // called if the action is discarded
+
+        bool isText() const { return !composedText.isEmpty() || (key && isTextKey(*key)); }
+        bool isFromUser() const { return click || isText() || hasEffectiveKey(); }
+        bool hasEffectiveKey() const { return key && isEffective(*key); }
     };
-    static void logDiscardedInput(const QueuedInput &input)
-    {
-        constexpr auto reason = "discarded while it was queued";
-        if (input.click)
-            logIgnoredInput("Click", input.click->target(), reason);
-        else if (input.action)
-            logIgnoredInput(input.text.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
-        else
-            logIgnoredKey(QKeyCombination(input.modifiers, Qt::Key(input.key)), input.text, reason);
-    }
-    // Whether an input method may need the key to compose a text.
-    static bool isComposable(const QueuedInput &input)
-    {
-        const bool isText = !input.text.isEmpty() && input.text[0].isPrint();
-        return input.event && !(input.modifiers & (Qt::ALT | Qt::CTRL)) &&
-               (isText || isAccentKey(input.key) || input.key == Qt::Key_Backspace);
-    }
-    static bool leavesField(const QueuedInput &input)
-    {
-        return input.key == Qt::Key_Tab || input.key == Qt::Key_Backtab;
-    }
     struct ActivePause
     {
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
         bool isForAllForms, isStartedByField, isEndedByClick;
     };
+    using Queue = std::deque<QueuedInput>;
 
-    // Returns whether the key may trigger a shortcut now. Called for each key press, because Qt sends a
-    // ShortcutOverride event first.
-    bool checkShortcutAllowed(const QObject *object, const QKeyEvent &key)
+    static void logDiscardedInput(const QueuedInput &input)
     {
-        if (!isReplaying && !isUnidentifiedKey(key) && !isModifierKey(key.key())) {
+        constexpr auto reason = "discarded while it was queued";
+        if (input.key)
+            logIgnoredKey(*input.key, reason);
+        else if (input.click)
+            logIgnoredInput("Click", input.click->target(), reason);
+        else
+            logIgnoredInput(input.composedText.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
+    }
+
+    // Whether a new key takes effect at once, so that it may trigger a shortcut. Called for each key press, because Qt
+    // sends a ShortcutOverride event first.
+    bool acceptsNewKey(const QKeyEvent &key, bool isFirstEvent)
+    {
+        if (isEffective(key)) {
             hasTypedSinceClick = true;
-            composingField = nullptr; // the input method keeps all keys for itself while the user is composing
+            composedText.endComposing();
         }
-        if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space && !keyFilter.isIgnoringKeys())
-            Popup::closeFocusedPostponableQuestion();
-        // queuesNewInput() comes first: if it discards the queued keys, this key is ignored with them. Otherwise, "176"
-        // would become "76".
-        const bool isAllowed =
-            isReplaying ? !wasPressedBeforeFormShown(key)
-                        : !queuesNewInput() && !keyFilter.ignoresKey(key) && !keyFilter.isFocusedPopupUnread();
-        if (isAllowed)
-            rememberLastShortcut(object, key);
-        return isAllowed;
+        if (isFirstEvent && isEffective(key)) {
+            const auto shortcut = isShortcut(key) ? key.keyCombination() : QKeyCombination();
+            isShortcutRepeated = shortcut == std::exchange(lastShortcut, shortcut) && shortcut != QKeyCombination();
+        }
+        if (isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space &&
+            !refusal.isUserTypingRefusedText() && Popup::closeFocusedPostponableQuestion())
+            refusal.end();
+        return !queuesNewInput() && !refusal.refuses(key);
     }
 
     bool interceptKey(QObject *object, const QKeyEvent &key)
@@ -309,8 +290,7 @@ private:
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
             const QScopedValueRollback whileReplaying(isReplaying, isHandlingQueuedInput());
-            qt_handleKeyEvent(QGuiApplication::focusWindow(), key.type(), key.key(), key.modifiers(), key.text(),
-                              key.isAutoRepeat(), 1);
+            sendKey(QGuiApplication::focusWindow(), key.type(), key);
             return true;
         }
         // If the user presses Enter in the list of a combo box, Qt sends the key once more to the window of the list,
@@ -327,16 +307,9 @@ private:
             queueKey(key);
             return true;
         }
-        if (object->isWindowType() && pressButtonAgainBeforeText(key))
-            return true;
-        if (isReplaying && wasPressedBeforeFormShown(key)) {
-            keyFilter.recordIgnoredKey(key.key());
-            ignoreKeysUntilPause(Language::text("keys_too_early"));
-            return logIgnoredKey(key, "pressed before the payment form was displayed");
-        }
-        if (!UserActionId::isHandlingInput() && !isUnidentifiedKey(key) && !isModifierKey(key.key()))
-            beginUserActionAndAcceptKeys();
-        if (isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
+        if (!UserActionId::isHandlingInput() && isEffective(key))
+            beginUserAction();
+        if (isShortcut(key)) {
             const auto action = disabledShortcutActionName(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
                 TypeAhead::reportUnavailableAction(action);
@@ -344,37 +317,21 @@ private:
             if (!action.isNull() || isTextKeyWithAlt(key))
                 return logIgnoredKey(key, "no such action is available");
         }
-        return object == QApplication::focusWidget() &&
-               keyFilter.isTextFromOtherField(object, key, isReplaying ? replayedInputTime : KeyFilter::now()) &&
-               logIgnoredKey(key, "the user began to type in another field");
+        if (object != QApplication::focusWidget() || !amountFields.isTextFromOtherField(object, key))
+            return false;
+        requireReading(QApplication::focusWidget());
+        refusal.showMessage();
+        return logIgnoredKey(key, "the user began to type in another field");
     }
 
     bool interceptNewKey(const QKeyEvent &key)
     {
         if (captureScannerKey(key))
             return true;
-        if (keyFilter.filterKeyPress(key))
-            return logIgnoredKey(key, "keys are ignored until the user pauses");
-        if (keyFilter.wasPopupUnreadBeforeKey()) {
-            if (!isUnidentifiedKey(key) && !isModifierKey(key.key())) {
-                keyFilter.recordIgnoredKey(key.key());
-                ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
-            }
-            return logIgnoredKey(key, "a popup has just opened");
-        }
-        if (const auto message = keyFilter.takeMessageToRepeat(key); !message.isEmpty()) {
-            ignoreKeysUntilPause(message, TypeAhead::screenReadingPause);
-            return logIgnoredKey(key, "the payment form has ignored earlier keys");
-        }
-        if (isFunctionKey(key) || key.modifiers() & (Qt::ALT | Qt::CTRL))
-            ignoredClickTime = 0; // the next keys are meant for what the shortcut opens
-        if (ignoredClickTime && !key.text().isEmpty() &&
-            KeyFilter::now() - std::exchange(ignoredClickTime, 0) < TypeAhead::typingPause.count()) {
-            reportIgnoredClick(*lastClick);
-            return logIgnoredKey(key, "the click before it was ignored");
-        }
+        if (isEffective(key) ? refusal.handleKeyPress(key) : refusal.refuses(key))
+            return logIgnoredKey(key, "keys are refused until the user pauses");
         if (!queuesNewInput()) {
-            if (!hasBypassedInputMethod(key))
+            if (!composedText.hasMissedKey(key))
                 return false;
             queueKey(key);
             scheduleNextReplay();
@@ -382,88 +339,11 @@ private:
         }
         if (key.key() == Qt::Key_Escape && isInputPaused(&ActivePause::isStartedByField))
             discardQueuedInput();
-        else if (!key.isAutoRepeat() && !isSameShortcutPressedAgain(key) && !isUnidentifiedKey(key))
+        else if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key)))
             queueKey(key);
         else
             logIgnoredKey(key, "repeated while the program is busy");
         return true;
-    }
-
-    // Presses a button that has just ignored Enter as an accidental repetition, if the key begins a text. The user then
-    // meant to open the button's form again, so the key is queued for the form. If they pressed Tab before the text, to
-    // skip fields of the form, Tab has moved the focus to other buttons instead. So each Tab is repeated in the form.
-    // Tab without a text doesn't open the form, because the user may be on their way to another button.
-    bool pressButtonAgainBeforeText(const QKeyEvent &key)
-    {
-        if (isModifierKey(key.key()) || isUnidentifiedKey(key))
-            return false;
-        const bool continuesTyping = buttonThatIgnoredEnter && !Popup::isCoveredByModalPopup(buttonThatIgnoredEnter) &&
-                                     !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
-                                     keyFilter.idleTimeBeforeKey() < TypeAhead::typingPause.count() &&
-                                     qobject_cast<QAbstractButton *>(QApplication::focusWidget());
-        if (continuesTyping && key.key() == Qt::Key_Tab) {
-            ++tabCountAfterIgnoredEnter;
-            return false;
-        }
-        const auto button = std::exchange(buttonThatIgnoredEnter, nullptr);
-        const int tabCount = std::exchange(tabCountAfterIgnoredEnter, 0);
-        if (!continuesTyping || !isTextKey(key) || key.key() == Qt::Key_Space) // Space presses the focused button
-            return false;
-        button->setFocus();
-        button->click();
-        for (int i = 0; i < tabCount; ++i)
-            queueKey({QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"});
-        queueKey(key);
-        scheduleNextReplay();
-        return true;
-    }
-
-    // If the program was busy, Qt reads several keys at once. If the first one moves the focus, the input method hasn't
-    // received the next ones for the new field, so they have to go through the queue.
-    bool hasBypassedInputMethod(const QKeyEvent &key) const
-    {
-        return focusChangeTimer.isActive() && (isTextKey(key) || isAccentKey(key.key())) && key.nativeVirtualKey() &&
-               !key.isAutoRepeat();
-    }
-
-    // Keeps track of the text that the user is composing. If they click another field meanwhile, Qt commits the text to
-    // the previous field. Some input methods then commit it again, to the clicked field. Returns true for this second
-    // event, which has to be ignored.
-    bool trackComposedText(const QObject *object, const QInputMethodEvent &event)
-    {
-        if (object != QApplication::focusWidget()) // a grid also sends the event to its editor
-            return false;
-        const auto text = event.commitString(), previousPreedit = std::exchange(preedit, event.preeditString());
-        composingField = preedit.isEmpty() ? nullptr : QApplication::focusWidget();
-        if (!preedit.isEmpty())
-            textCommittedByClick.clear();
-        const bool isText = !text.isEmpty() || !preedit.isEmpty();
-        isComposedTextCancelled = !isText && (isComposedTextCancelled || !previousPreedit.isEmpty());
-        const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
-        return !text.isEmpty() && text == std::exchange(textCommittedByClick, isCommittedByClick ? text : QString());
-    }
-
-    // Completes the text that the user is composing before they click. Otherwise, it could get into the clicked field
-    // if the program is busy, or be replaced by the next syllable if they click the same field.
-    void commitComposedText()
-    {
-        const auto text = preedit;
-        composingField = nullptr;
-        // A suggestion replaces the text. If the text was completed first, the list would scroll, and the user would
-        // click another row.
-        if (!lastClick->isOnSuggestion()) {
-            QGuiApplication::inputMethod()->commit();
-            if (!preedit.isEmpty())
-                return QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
-        }
-        textCommittedByClick = text;
-    }
-
-    // Whether the input method needs more keys to complete the text that the user is composing.
-    bool isTextIncomplete() const
-    {
-        const bool isBeingCompleted = inputMethod.isWaitingForReply() && inputMethod.isLastKeyEndOfText();
-        return isComposingText() && !isBeingCompleted;
     }
 
     // While keys are in the queue, new keys have to follow them there, instead of going to the input method first.
@@ -471,193 +351,105 @@ private:
     {
         // Some input methods also ask for the hints, which don't matter if the answer is no.
         const bool isOtherQuery = query.queries() & ~(Qt::ImEnabled | Qt::ImHints);
-        if (isOtherQuery || !(query.queries() & Qt::ImEnabled))
-            return false;
-        const auto isKey = [](const QueuedInput &input) { return input.key && !isModifierKey(input.key); };
-        if (isPassingText || isTextIncomplete() || std::ranges::none_of(queue, isKey))
+        if (isOtherQuery || !(query.queries() & Qt::ImEnabled) || isPassingText || composedText.needsMoreKeys() ||
+            std::ranges::none_of(queue, &QueuedInput::hasEffectiveKey))
             return false;
         query.setValue(Qt::ImEnabled, false);
         return true;
     }
 
-    // Makes Qt ask again whether the input method is enabled, which calls disableInputMethodWhileKeysAreQueued().
-    static void requeryInputMethodEnabled() { QGuiApplication::inputMethod()->update(Qt::ImEnabled); }
-
     // Handles text from an input method, such as Chinese or letters with accents. It arrives without key presses.
-    // Returns true if it is queued or discarded.
+    // Returns true if it is queued or refused.
     bool interceptComposedText(const QInputMethodEvent &composed)
     {
-        const auto text = composed.commitString();
-        if (text.isEmpty() && composed.preeditString().isEmpty())
+        const auto text = composed.commitString(), wholeText = text + composed.preeditString();
+        if (wholeText.isEmpty())
             return false;
-        const bool isTooSoon =
-            !isHandlingQueuedInput() && !keyFilter.isIgnoringKeys() && keyFilter.isFocusedPopupUnread();
-        if (isHandlingQueuedInput() ? !wasPressedBeforeFormShown()
-                                    : !queuesNewInput() && !keyFilter.isIgnoringKeys() && !isTooSoon) {
-            beginUserActionAndAcceptKeys();
-            keyFilter.recordKeyTime();
-            return false;
+        if (!isHandlingQueuedInput()) {
+            if (refusal.handleKeyPress({QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText}))
+                return logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
+            if (queuesNewInput()) {
+                // Text that isn't complete yet has no effect later, because the input method sends it again. It is only
+                // queued for isInputQueued().
+                enqueue({.composedText = wholeText, .action = [this, text] {
+                             const QScopedValueRollback whileReplaying(isReplaying, true);
+                             if (!text.isEmpty())
+                                 composedText.insertQueuedText(text);
+                         }});
+                return true;
+            }
         }
-        if (isTooSoon || keyFilter.isIgnoringKeys())
-            logIgnoredInput("Text", QApplication::focusWidget(),
-                            isTooSoon ? "a popup has just opened" : "keys are ignored until the user pauses");
-        if (isTooSoon)
-            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
-        else if (keyFilter.isIgnoringKeys())
-            keyFilter.recordKeyTime(); // keys are ignored until the user pauses, and they are still typing
-        else if (!isHandlingQueuedInput())
-            // Text that isn't complete yet has no effect later, because the input method sends it again. It is only
-            // queued for isTextQueued().
-            enqueue({.text = text + composed.preeditString(), .pressTime = KeyFilter::now(), .action = [this, text] {
-                         if (!text.isEmpty())
-                             sendComposedText(text);
-                     }});
-        return true;
-    }
-
-    void sendComposedText(const QString &text)
-    {
-        QInputMethodEvent event;
-        event.setCommitString(text);
-        // This text comes from the queue, so trackComposedText() has to ignore it.
-        const QScopedValueRollback keepPreedit(preedit, {}), keepCommitted(textCommittedByClick, {});
-        const QScopedValueRollback keepCancelled(isComposedTextCancelled);
-        const QScopedValueRollback keepField(composingField);
-        isReplaying = true;
-        if (auto *field = QApplication::focusWidget())
-            QCoreApplication::sendEvent(field, &event);
-        isReplaying = false;
-    }
-
-    // Remembers the last shortcut, to recognize repetitions. Qt passes the event from the focused field up to the
-    // top-level widget, and the shortcut counts only when it arrives there. Before that, the field may queue the key
-    // until the server has validated the field's text.
-    void rememberLastShortcut(const QObject *object, const QKeyEvent &key)
-    {
-        if (isModifierKey(key.key()) || isUnidentifiedKey(key))
-            return;
-        if (object->isWindowType()) { // true only for the first event of a key press
-            beginUserActionAndAcceptKeys();
-            isShortcutPressed = isFunctionKey(key) || isTextKeyWithAlt(key);
-        }
-        const bool hasReachedWindow = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
-        lastShortcut =
-            hasReachedWindow && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
-    }
-
-    // Whether the user has pressed the same shortcut again while the program is still handling it. The repetition is
-    // ignored, because it isn't meant for the screen that opens next.
-    bool isSameShortcutPressedAgain(const QKeyEvent &key) const
-    {
-        return lastShortcut != QKeyCombination() && key.keyCombination() == lastShortcut &&
-               std::all_of(queue.begin(), queue.end(),
-                           [](const QueuedInput &other) { return isModifierKey(other.key); });
+        beginUserAction();
+        return false;
     }
 
     void queueKey(const QKeyEvent &key)
     {
-        QueuedInput input{key.key(), key.modifiers(), key.text(), KeyFilter::now()};
-        if (isReplaying) {
+        if (isReplaying)
             // The key has to wait again, so it goes back to the beginning of the queue. The input method may return
             // several keys, which stay in their order.
-            input.pressTime = replayedInputTime;
-            input.event = replayedKey;
-            return enqueue(input, queue.begin() + std::min(requeuedKeyCount++, queue.size()));
-        }
-        const bool isFromKeyboard = key.nativeVirtualKey() != 0;
-        if (!isFromKeyboard)
-            return enqueue(input);
-        input.event.reset(key.clone());
+            return enqueue({.key = replayedKey ? replayedKey : std::shared_ptr<QKeyEvent>(key.clone())},
+                           queue.begin() + std::min(requeuedKeyCount++, queue.size()));
         // A slow input method may return a key after the next one has arrived.
         const auto isLater = [&key](const QueuedInput &other) {
-            return other.event && other.event->timestamp() > key.timestamp();
+            return key.nativeVirtualKey() && other.key && other.key->nativeVirtualKey() &&
+                   other.key->timestamp() > key.timestamp();
         };
-        enqueue(input, std::ranges::find_if(queue, isLater));
+        enqueue({.key = std::shared_ptr<QKeyEvent>(key.clone())}, std::ranges::find_if(queue, isLater));
     }
 
     void enqueue(const QueuedInput &input) { enqueue(input, queue.end()); }
-    void enqueue(const QueuedInput &input, std::deque<QueuedInput>::iterator before)
+    void enqueue(const QueuedInput &input, Queue::iterator before)
     {
-        if (queue.empty())
-            focusWhenQueueStarted = QApplication::focusWidget();
         queue.insert(before, input);
-        requeryInputMethodEnabled();
+        ComposedText::requeryEnabled();
     }
 
-    // Returns true if the mouse press is queued or discarded. It is queued if earlier input is still in the queue. It
-    // is discarded if it only repeats the previous click, or if the user clicks impatiently while the program is busy.
+    // Returns true if the mouse press is queued or ignored.
     bool interceptClick(const QMouseEvent &press)
     {
+        composedText.resetIfCancelled();
         if (lastClick && lastClick->isMouseButtonStillDown())
             lastClick->recordRelease(
                 press); // the user has pressed a second mouse button before releasing the first one
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *clickedField = input.click ? input.click->findWidgetToFocus() : nullptr;
-                return leavesField(input) || (clickedField && !list.isInsideFieldOrPanel(clickedField));
+                return (input.key && isTab(*input.key)) || (clickedField && !list.isInsideFieldOrPanel(clickedField));
             });
         };
         lastClick = std::make_shared<QueuedClick>(
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
-        if (!preedit.isEmpty() && !lastClick->isExemptFromQueue())
-            commitComposedText();
-        ignoredClickTime = 0;
+        lastShortcut = {};
+        const bool isSoonAfterLastClick =
+            timeSinceClick.isValid() && !timeSinceClick.hasExpired(TypeAhead::typingPause.count());
+        timeSinceClick.start();
         const auto ignoreClick = [this](const char *reason) {
             return logIgnoredInput("Click", lastClick->target(), reason);
         };
+        if (!lastClick->isExemptFromQueue())
+            composedText.commitBeforeClick(lastClick->isOnSuggestion());
         if (!DoubleClickFilter::acceptsPress(press))
             return ignoreClick("second press of a double click, or the button has just changed");
         if (lastClick->isExemptFromQueue())
             return false;
-        // Whether the user clicks the same button again right after the payment form has asked for another amount. They
-        // can't have read that amount yet. The button may even return money now instead of taking it.
-        const bool isUnread =
-            lastClick->isOnLastClickedButton() &&
-            keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
-        if (isUnread) {
-            keyFilter.protectPaymentFormFromEarlierKeys(
-                lastClick->target()); // the button works again after a pause without clicks
-            ignoreKeysUntilPause(Language::text("keys_unread"));
-            return ignoreClick("the payment form has just asked for another amount");
-        }
-        if (const auto since = Popup::timeSinceUnnoticedPopupOpened();
-            since && *since < TypeAhead::typingPause && Popup::isOutsideUnnoticedModalPopup(lastClick->target())) {
-            ignoreKeysUntilPause(Language::text("keys_unread"));
-            return ignoreClick("a popup has just opened");
-        }
-        if (!queuesNewInput()) {
-            // The user hasn't noticed that a popup covers what they clicked. So the text that they type next isn't
-            // meant for the amount in the popup.
-            if (keyFilter.isAmountField(QApplication::focusWidget()) && Popup::isDimmedBackground(lastClick->target()))
-                ignoredClickTime = KeyFilter::now();
-            if (!lastClick->isCoveredByList())
-                return false;
-            enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
-            return true;
+        // The user clicks impatiently. After a part payment, the same button would pay the rest, or return money.
+        if (refusal.isForUnnoticedContent() && isSoonAfterLastClick && lastClick->isOnLastClickedButton()) {
+            refusal.showMessage();
+            return ignoreClick("the user hasn't read the new content yet");
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        const bool isDiscarding =
-            lastClick->isOnButtonWithTextKey("cancelLabel") ||
-            // "Close" does the same as Esc: it discards the queue only if a field has paused the input.
-            (lastClick->isOnButtonWithTextKey("close_label") && isInputPaused(&ActivePause::isStartedByField));
-        if (isDiscarding || isInputPaused(&ActivePause::isEndedByClick))
+        const bool isCancelling = lastClick->isOnButtonWithTextKey("cancelLabel");
+        if (isCancelling || isInputPaused(&ActivePause::isEndedByClick))
             discardQueuedInput();
-        // The first click on a screen that is still loading isn't an impatient one, so it is queued.
-        const bool isQueueEmpty = queue.empty(),
-                   isFirst =
-                       isQueueEmpty && !isDiscarding && OCContainer::hasOpenedSinceLastUserAction(lastClick->target());
-        if (isQueueEmpty && !isFirst && !isInputPaused(&ActivePause::isForAllForms))
-            return false;
-        const bool isImpatient = isQueueEmpty && !isFirst && !isDiscarding && !lastClick->isOnInput();
-        if (isImpatient && !lastClick->isOnLastClickedButton())
-            ignoredClickTime = KeyFilter::now();
-        if (isImpatient || lastClick->isRedundantRepetition(isQueueEmpty))
+        const bool waits = !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
+                           (!isCancelling && isFormPaused(lastClick->target()));
+        if (waits && lastClick->isRedundantRepetition(queue.empty()))
             // A second press on a row isn't logged, because a double click still opens the row.
             return lastClick->opensSelectedItem() || ignoreClick("the program is busy with the previous one");
-        // If the last queued key is Tab, it is removed, because the click chooses the next field instead.
-        if (!isQueueEmpty && lastClick->isOnInput() && leavesField(queue.back()))
-            queue.pop_back();
-        enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
+        if (!waits && !lastClick->isCoveredByList())
+            return false;
+        enqueue({.click = lastClick});
         return true;
     }
 
@@ -670,7 +462,7 @@ private:
             lastClick->markAsDoubleClick();
             if (isPressUndelivered && lastClick->opensSelectedItem() &&
                 (queue.empty() || queue.back().click != lastClick))
-                enqueue({.pressTime = KeyFilter::now(), .click = lastClick});
+                enqueue({.click = lastClick});
             return isPressUndelivered;
         }
         lastClick->recordRelease(event);
@@ -687,16 +479,12 @@ private:
                    (pause.isForAllForms || (pause.form && !Popup::isCoveredByModalPopup(pause.form)));
         });
     }
-
-    // Discards queued keys if a question has appeared above their form, because they weren't meant as an answer.
-    void discardKeysIfQuestionOpened()
+    bool isFormPaused(const QWidget *clicked) const
     {
-        const bool isUnread = focusWhenQueueStarted ? Popup::isCoveredByModalPopup(focusWhenQueueStarted)
-                                                    : !queue.empty() && Popup::timeSinceUnnoticedPopupOpened();
-        if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
-            ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::screenReadingPause);
-        else if (isUnread)
-            discardQueuedInput();
+        return std::ranges::any_of(activePauses, [clicked](const ActivePause &pause) {
+            return !pause.token.expired() && pause.form && !Popup::isCoveredByModalPopup(pause.form) &&
+                   (pause.form == clicked || pause.form->isAncestorOf(clicked));
+        });
     }
 
     void scheduleNextReplay()
@@ -711,117 +499,87 @@ private:
         auto *window = QGuiApplication::focusWindow();
         if (!window)
             discardQueuedInput();
-        discardKeysIfQuestionOpened();
         if (isInputPaused() || queue.empty() || (queue.front().click && queue.front().click->isMouseButtonStillDown()))
             return;
-        if (inputMethod.isWaitingForReply() && !isTextIncomplete())
+        if (composedText.isWaitingForReply() && !composedText.needsMoreKeys())
             return replayTimer.start(5);
-        replayedInputTime = queue.front().pressTime;
         requeuedKeyCount = 0;
         if (passTextToInputMethod())
             return scheduleNextReplay();
         // A click ends the text that the user is composing, as it does when the program isn't busy.
-        if (isComposingText() && queue.front().click) {
-            if (inputMethod.isWaitingForReply())
+        if (composedText.isComposing() && queue.front().click) {
+            if (composedText.isWaitingForReply())
                 return replayTimer.start(5);
             const QScopedValueRollback whileReplaying(isReplaying, true);
-            commitComposedText();
+            composedText.commitBeforeClick(queue.front().click->isOnSuggestion());
         }
         // A key may move the focus. If the user is composing a text, Qt would then commit it too early, for example
         // "zh" instead of 张.
-        if (isComposingText() && !queue.front().action && !isModifierKey(queue.front().key))
+        if (composedText.isComposing() && queue.front().hasEffectiveKey())
             return replayTimer.start(20);
         const auto input = queue.front();
         queue.pop_front();
-        replayedKey = input.event;
+        replayedKey = input.key;
         if (input.action) {
             focusGuard.beginUserAction();
             input.action();
+        } else if (input.click) {
+            replay(*input.click);
         } else {
-            // If a click, a shortcut, Enter in a list or pressButtonAgainBeforeText() has opened a form, the following
-            // keys in the queue are meant for that form.
-            const bool canOpenForm = input.click || input.modifiers & (Qt::ALT | Qt::CTRL) || buttonThatIgnoredEnter ||
-                                     qobject_cast<QAbstractItemView *>(QApplication::focusWidget());
-            input.click ? replay(*input.click) : replay(window, input);
-            auto *focused = QApplication::focusWidget();
-            if (canOpenForm && focusWhenQueueStarted && Popup::isCoveredByModalPopup(focusWhenQueueStarted) &&
-                !qobject_cast<QAbstractButton *>(focused))
-                focusWhenQueueStarted = focused;
-            if (!input.click && isInputPaused())
-                discardRepeatedShortcuts();
+            const QScopedValueRollback whileReplaying(isReplaying, true);
+            for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
+                sendKey(window, type, *input.key);
         }
-        requeryInputMethodEnabled();
+        ComposedText::requeryEnabled();
         scheduleNextReplay();
     }
 
-    // Removes repetitions of the current shortcut from the queue: see isSameShortcutPressedAgain().
-    void discardRepeatedShortcuts()
+    static void sendKey(QWindow *window, QEvent::Type type, const QKeyEvent &key)
     {
-        const auto isNoModifierKey = [](const QueuedInput &input) { return !isModifierKey(input.key); };
-        for (auto next = std::ranges::find_if(queue, isNoModifierKey);
-             lastShortcut != QKeyCombination() && next != queue.end() && next->key == lastShortcut.key() &&
-             next->modifiers == lastShortcut.keyboardModifiers();
-             next = std::ranges::find_if(queue, isNoModifierKey)) {
-            logDiscardedInput(*next);
-            queue.erase(next);
-        }
+        qt_handleKeyEvent(window, type, key.key(), key.modifiers(), key.text(), key.isAutoRepeat(), 1);
     }
 
     void replay(const QueuedClick &click)
     {
         const QScopedValueRollback whileReplaying(isReplaying, true);
-        if (keyFilter.wasPressedBeforeFormShown(click.target(), replayedInputTime)) {
-            logIgnoredInput("Click", click.target(), "pressed before the payment form was displayed");
-            return ignoreKeysUntilPause(Language::text("keys_too_early"));
-        }
         if (click.isTargetUnchanged()) {
-            beginUserActionAndAcceptKeys();
+            beginUserAction();
             return click.replay();
         }
         logIgnoredInput("Click", click.target(), "its target has changed since");
-        reportIgnoredClick(click);
-    }
-
-    // Tells the user that the click had no effect, and ignores the keys that follow.
-    void reportIgnoredClick(const QueuedClick &click)
-    {
         const auto buttonText = click.buttonText();
-        buttonText.isEmpty() ? ignoreKeysUntilPause(Language::text("click_refused"))
+        buttonText.isEmpty() ? refuseKeysUntilTypingEnds(Language::text("click_refused"))
                              : TypeAhead::reportUnavailableAction(buttonText);
     }
 
-    void replay(QWindow *window, const QueuedInput &key)
-    {
-        isReplaying = true;
-        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
-            qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
-        isReplaying = false;
-    }
-
     // Whether the key or text that has just arrived from the input method was queued before.
-    bool isHandlingQueuedInput() const { return isReplaying || inputMethod.isWaitingForReply(); }
+    bool isHandlingQueuedInput() const { return isReplaying || composedText.isWaitingForReply(); }
 
     // Passes the next text in the queue to the input method. Returns false if the input method doesn't take the next
     // key, which is then replayed as usual.
     bool passTextToInputMethod()
     {
-        const bool isText = isComposable(queue.front());
+        const auto isNextText = [this] {
+            return !queue.empty() && queue.front().key && ComposedText::mayNeed(*queue.front().key);
+        };
+        const bool isText = isNextText();
         // For example, Enter or Backspace while the user is composing a text.
-        const bool mayEndText = isComposingText() && queue.front().event && !isModifierKey(queue.front().key);
-        if ((!isText && !mayEndText) || wasPressedBeforeFormShown())
+        const bool mayEndText =
+            composedText.isComposing() && queue.front().hasEffectiveKey() && queue.front().key->nativeVirtualKey();
+        if (!isText && !mayEndText)
             return false;
         replayedKey = nullptr; // if the input method returns a key, it doesn't need it again
         isPassingText = true;
-        requeryInputMethodEnabled();
+        ComposedText::requeryEnabled();
         const bool isAccepted = passKeyToInputMethod();
         // The whole text is passed at once, so that no new key can overtake it.
         bool isLastKeyAccepted = isAccepted && isText;
-        while (isLastKeyAccepted && !queue.empty() && isComposable(queue.front()))
+        while (isLastKeyAccepted && isNextText())
             isLastKeyAccepted = passKeyToInputMethod();
         if (isAccepted)
-            inputMethod.passLastKeyRelease();
+            composedText.passLastKeyRelease();
         isPassingText = false;
-        requeryInputMethodEnabled();
+        ComposedText::requeryEnabled();
         return isAccepted;
     }
     bool passKeyToInputMethod()
@@ -829,29 +587,17 @@ private:
         // The key is removed first, because the input method may reply during this call.
         const auto next = queue.front();
         queue.pop_front();
-        if (inputMethod.passKeyPress(next.event))
+        if (composedText.passKeyPress(next.key))
             return true;
         queue.push_front(next);
         return false;
     }
 
-    // Whether the key was queued before the payment form was displayed.
-    bool wasPressedBeforeFormShown() const
-    {
-        return keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(), replayedInputTime);
-    }
-    bool wasPressedBeforeFormShown(const QKeyEvent &key) const
-    {
-        const bool isForOtherWidget =
-            !(key.modifiers() & Qt::ALT) && (isFunctionKey(key) || key.modifiers() & Qt::CTRL);
-        return !isForOtherWidget && !isModifierKey(key.key()) && wasPressedBeforeFormShown();
-    }
-
-    // Called when the user starts a new action. Keys are accepted again, and the message that they were ignored
+    // Called when a key or click takes effect. Keys are accepted again, and the message that they were refused
     // disappears.
-    void beginUserActionAndAcceptKeys()
+    void beginUserAction()
     {
-        keyFilter.stopIgnoringKeys();
+        refusal.end();
         focusGuard.beginUserAction();
     }
 
@@ -870,8 +616,8 @@ private:
         auto firstQueuedDigit = queue.end();
         for (auto digit = earlierDigits.crbegin(); digit != earlierDigits.crend() && firstQueuedDigit != queue.begin();
              ++digit, --firstQueuedDigit)
-            if (std::prev(firstQueuedDigit)->text != *digit ||
-                std::prev(firstQueuedDigit)->pressTime < scanDetector.startTime())
+            if (const auto &key = std::prev(firstQueuedDigit)->key;
+                !key || key->text() != *digit || key->timestamp() < scanDetector.startTime())
                 break;
         const bool areAllQueued = queue.end() - firstQueuedDigit == earlierDigits.size();
         if (!areAllQueued && !fieldRejectsScannedCode(QApplication::focusWidget()))
@@ -886,16 +632,16 @@ private:
     // registered code field and its selector, because the code then replaces the whole text of the code field.
     bool fieldRejectsScannedCode(const QWidget *field) const
     {
-        return keyFilter.isAmountField(field) || scanDetector.isCodeFieldOrItsSelector(field);
+        return amountFields.contains(field) || scanDetector.isCodeFieldOrItsSelector(field);
     }
 
     void enterScannedCode(const QString &code)
     {
-        buttonThatIgnoredEnter = nullptr; // a scan doesn't mean that the user goes on typing
         const QPointer<QWidget> field = QApplication::focusWidget();
         if (!fieldRejectsScannedCode(field)) {
             for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
-                queue.push_front({digit->unicode(), {}, *digit, replayedInputTime, {}});
+                queue.push_front({.key = std::make_shared<QKeyEvent>(QEvent::KeyPress, digit->unicode(), Qt::NoModifier,
+                                                                     QString(*digit))});
             return scheduleNextReplay();
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
@@ -910,31 +656,22 @@ private:
             return;
         if (field && !table)
             field->setFocus(Qt::OtherFocusReason);
-        ignoreKeysUntilPause(Language::text("scan_no_amount"));
+        refuseKeysUntilTypingEnds(Language::text("scan_no_amount"));
     }
 
-    std::deque<QueuedInput> queue;
-    QPointer<QWidget> focusWhenQueueStarted; // the focus when the first input was queued
+    Queue queue;
     std::vector<ActivePause> activePauses;
     QTimer replayTimer;
-    QTimer focusChangeTimer; // active until Qt has delivered the keys that it had read before the focus changed
-    QKeyCombination lastShortcut;
-    bool isShortcutPressed = false; // see hasPressedShortcut()
+    QKeyCombination lastShortcut; // empty if the user has pressed another key or clicked since
+    bool isShortcutRepeated = false;
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
-    Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
-    // When the user clicked while the program was busy, or on the dimmed area around a form that asks for an amount; 0
-    // if the last click wasn't ignored. Keys that follow at once were meant for what the click would have opened.
-    qint64 ignoredClickTime = 0;
-    bool hasTypedSinceClick = false, isComposedTextCancelled = false;
-    QString preedit, textCommittedByClick; // see trackComposedText()
-    QPointer<QWidget> composingField;      // see isComposingText()
-    qint64 replayedInputTime = 0;
-    std::shared_ptr<QKeyEvent> replayedKey; // set if the replayed key came from the keyboard
-    int tabCountAfterIgnoredEnter = 0;      // see pressButtonAgainBeforeText()
-    size_t requeuedKeyCount = 0;            // how many replayed keys have gone back to the queue: see queueKey()
-    InputMethodReplay inputMethod;
-    bool isPassingText = false; // see passTextToInputMethod()
+    QElapsedTimer timeSinceClick;
+    bool hasTypedSinceClick = false;
+    Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or ignored
+    std::shared_ptr<QKeyEvent> replayedKey;
+    size_t requeuedKeyCount = 0; // how many replayed keys have gone back to the queue: see queueKey()
+    bool isPassingText = false;  // see passTextToInputMethod()
     FocusGuard focusGuard;
 };
 
@@ -970,61 +707,30 @@ bool TypeAhead::queuesNewInput() { return inputQueue().queuesNewInput(); }
 
 bool TypeAhead::isInputPaused() { return inputQueue().isInputPaused(); }
 
-bool TypeAhead::isTextQueued() { return inputQueue().isTextQueued(); }
-
-bool TypeAhead::isLastKeyShortcut() { return inputQueue().isLastKeyShortcut(); }
+bool TypeAhead::isInputQueued() { return inputQueue().isInputQueued(); }
 
 bool TypeAhead::isUserTypingIn(const QLineEdit *field)
 {
-    return field && field->hasFocus() && (field->isModified() || inputQueue().isComposingText()) &&
-           inputQueue().keyFilter.timeSinceLastKey() < screenReadingPause.count();
+    return field && field->hasFocus() && (field->isModified() || inputQueue().composedText.isComposing()) &&
+           inputQueue().refusal.timeSinceInput() < screenReadingPause;
 }
 
-std::chrono::milliseconds TypeAhead::currentKeyAge() { return std::chrono::milliseconds(inputQueue().currentKeyAge()); }
-std::chrono::milliseconds TypeAhead::idleTimeBeforeKey()
-{
-    return std::chrono::milliseconds(inputQueue().keyFilter.idleTimeBeforeKey());
-}
+void TypeAhead::requireReading(const QWidget *formOrPopup) { inputQueue().requireReading(formOrPopup); }
 
-void TypeAhead::passQueuedInputToOpenedForm() { inputQueue().passQueuedInputToOpenedForm(); }
-
-void TypeAhead::discardQueuedInput(QWidget *rejectedField)
-{
-    if (rejectedField && inputQueue().keyFilter.isAmountField(rejectedField))
-        inputQueue().ignoreKeysUntilPause({});
-    else if (rejectedField && (inputQueue().isTextQueued() || inputQueue().hasPressedShortcut()))
-        // Ignores the next keys. Otherwise, the rest of a queued text would be typed into the rejected field, or a text
-        // that was meant for what the shortcut would have opened.
-        inputQueue().ignoreKeysUntilPause({}, screenReadingPause);
-    else
-        inputQueue().discardQueuedInput();
-}
-
-void TypeAhead::ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause)
-{
-    inputQueue().ignoreKeysUntilPause(message, requiredPause);
-}
+void TypeAhead::ignoreKeysUntilPause(const QString &message) { inputQueue().refuseKeysUntilTypingEnds(message); }
 
 void TypeAhead::reportUnavailableAction(const QString &name)
 {
     ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("key_refused"), name));
-    inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
+    inputQueue().amountFields.invalidateAmount(QApplication::focusWidget());
 }
 
-void TypeAhead::handleIgnoredEnter(const QKeyEvent &enter)
+void TypeAhead::discardQueuedInput(QWidget *rejectedField)
 {
-    logIgnoredKey(enter, "may be an accidental repetition");
-    // In a payment form that has just asked for another amount, the user may have meant to confirm it.
-    if (inputQueue().keyFilter.wasPressedBeforeFormShown(QApplication::focusWidget(),
-                                                         KeyFilter::now() - typingPause.count()))
-        ignoreKeysUntilPause(Language::text("keys_unread"), screenReadingPause);
-    else
-        inputQueue().buttonThatIgnoredEnter = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+    rejectedField ? inputQueue().handleRejectedField(rejectedField) : inputQueue().discardQueuedInput();
 }
 
-void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.protectPaymentFormFromEarlierKeys(form); }
-
-void TypeAhead::protectAmountField(QWidget *field) { inputQueue().keyFilter.registerAmountField(field); }
+void TypeAhead::protectAmountField(QWidget *field) { inputQueue().amountFields.add(field); }
 
 void TypeAhead::registerScannedCodeField(QLineEdit *field, QWidget *before)
 {

@@ -61,8 +61,7 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
             lineEdit->installEventFilter(this);
         if (lineEdit && !isLocalFilter(search))
             connect(lineEdit, &QLineEdit::returnPressed, this, [this, lineEdit] {
-                // After an action, the user may have pressed Enter twice by accident.
-                if (!OCContainer::isEnterIgnoredOnWidget(lineEdit))
+                if (!OCContainer::isEnterIgnored(lineEdit))
                     Q_EMIT searchRequested();
             });
         if (lineEdit && (isLocalFilter(search) || search.searchesOnEdit)) {

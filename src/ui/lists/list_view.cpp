@@ -181,8 +181,7 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
     const auto inputPause = inputPauseTokenDuringFetch.lock();
-    const bool areRowsOutdated =
-        grid->rows().isEmpty() || isAwaitingNewQueryRows || (preventsRepeatedEnter && wasChangedByShortcut);
+    const bool areRowsOutdated = grid->rows().isEmpty() || isAwaitingNewQueryRows || isReloadingAfterChange;
     if (inputPause && event->type() == QEvent::KeyPress && areRowsOutdated) {
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
@@ -260,22 +259,8 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
     this->selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
-    // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
-    if (auto *actionWidget = focusedWidgetIfButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
-        containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget, false);
-    preventsRepeatedEnter = true;
-    wasChangedByShortcut = TypeAhead::isLastKeyShortcut();
+    isReloadingAfterChange = true;
     reload();
-}
-
-// Returns the focused widget if it is the grid or a button, because Enter would start an action there. Otherwise,
-// returns null.
-QWidget *ListView::focusedWidgetIfButtonOrGrid() const
-{
-    auto *actionWidget = window()->focusWidget();
-    return (actionWidget == grid || qobject_cast<QAbstractButton *>(actionWidget)) && containerOf(actionWidget)
-               ? actionWidget
-               : nullptr;
 }
 
 void ListView::clear()
@@ -352,7 +337,6 @@ void ListView::showRows(const QVariantList &rows)
         selectInitialRow();
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
     if (std::exchange(isSearchedByUser, false) && typedQuery() == loadedQuery) {
-        stopIgnoringEnter();
         if (grid->model()->rowCount() > 0)
             grid->setFocus(Qt::OtherFocusReason);
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
@@ -392,25 +376,20 @@ void ListView::refilterLoadedRows()
     const auto currentCell = grid->currentIndex();
     const bool isSelectedRowGone = std::exchange(selectsNextRowIfRemoved, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
-    const bool isAfterAction = std::exchange(preventsRepeatedEnter, false);
-    auto *actionWidget = isAfterAction ? focusedWidgetIfButtonOrGrid() : nullptr;
-    if (isSelectedRowGone) {
-        actionWidget ? grid->selectRowAfterRemoval(currentCell.row()) : grid->selectRow(currentCell.row());
-        DoubleClickFilter::recordButtonTargetRowChange(actionWidget);
-    }
-    if (actionWidget && isSelectedRowGone) {
-        focusWidgetAndIgnoreEnter(grid, false);
-    } else if (actionWidget && !Popup::isCoveredByModalPopup(this)) {
-        stopIgnoringEnter(actionWidget);
-        if (actionWidget != grid || !wasChangedByShortcut)
-            containerOf(actionWidget)->focusWidgetAndIgnoreEnter(actionWidget);
-    } else if (const auto *focused = window()->focusWidget(); isAfterAction && focused && focused->isAncestorOf(this)) {
+    const bool isAfterAction = std::exchange(isReloadingAfterChange, false);
+    auto *focused = window()->focusWidget();
+    if (isSelectedRowGone && isAfterAction && (focused == grid || qobject_cast<QAbstractButton *>(focused))) {
+        grid->selectRowAfterRemoval(currentCell.row());
+        DoubleClickFilter::recordButtonTargetRowChange(focused);
+        focusAfterAction(grid);
+    } else if (isSelectedRowGone) {
+        grid->selectRow(currentCell.row());
+    } else if (isAfterAction && focused && focused->isAncestorOf(this)) {
         // The button of the action is disabled now, so its container has the focus, where nothing can be typed. The
         // search field gets the focus instead, because the user will probably search for the next record.
         // A list without search fields gets the focus itself.
         setFocus(Qt::OtherFocusReason);
-        auto *fieldOrGrid = window()->focusWidget();
-        focusWidgetAndIgnoreEnter(fieldOrGrid, fieldOrGrid != grid);
+        focusAfterAction(window()->focusWidget());
     }
     updateStatusText();
     Q_EMIT displayedRowsChanged();

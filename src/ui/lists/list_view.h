@@ -147,7 +147,6 @@ private:
     void setNextQuery(const ListQuery &query);
     void showRows(const QVariantList &rows);
     void selectInitialRow();
-    QWidget *focusedWidgetIfButtonOrGrid() const;
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
     QVariantList computeDisplayedRows(const QVariantList &rows, bool arranges = true) const;
     void updateStatusText();
@@ -163,12 +162,8 @@ private:
     bool needsReload = false;             // the list was hidden when it had to be reloaded
     bool selectsNextRowIfRemoved = false; // the selected row may have been removed
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
-    // The focus may still be on the button of the action, so another Enter might repeat it.
-    bool preventsRepeatedEnter = false;
-    // The user has made the last change with a shortcut, such as Alt+S. So the next Enter doesn't repeat it, but opens
-    // the changed row.
-    bool wasChangedByShortcut = false;
-    bool isAwaitingNewQueryRows = false; // the next rows are those of a search or of another page, not of a reload
+    bool isReloadingAfterChange = false;  // an action has changed a row, so keys for rows wait until it is loaded
+    bool isAwaitingNewQueryRows = false;  // the next rows are those of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records that belong to the selected row of another list
     // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.

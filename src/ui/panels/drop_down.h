@@ -2,6 +2,8 @@
 
 #include "ui/panels/popup.h"
 
+#include <QElapsedTimer>
+
 // The list or calendar that opens below a field. The focus usually stays in the field, which forwards keys to the list.
 // Only a line edit inside the list, such as a filter, can take the focus. Esc closes the list but not the dialog that
 // contains the field. The list also closes when the focus leaves both the field and the list.

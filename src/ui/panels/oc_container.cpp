@@ -1,6 +1,7 @@
 #include "ui/panels/oc_container.h"
 
 #include "base/callback.h"
+#include "base/text/language.h"
 #include "ui/fields/drop_field.h"
 #include "ui/forms/control.h"
 #include "ui/forms/field_error.h"
@@ -22,35 +23,40 @@ namespace {
 
 // Remembers which field has received the last key press. When Enter reaches the container, the focus may already be
 // elsewhere, because the field has reacted to the key by moving it.
-class LastKeyTarget : public QObject
+class KeyObserver : public QObject
 {
 public:
-    static QWidget *get()
+    static KeyObserver &get()
     {
-        static auto *target = new LastKeyTarget;
-        return target->field;
+        static auto *observer = new KeyObserver;
+        return *observer;
     }
+
+    QPointer<QWidget> lastKeyTarget = QApplication::focusWidget();
+    QPointer<QWidget> widgetIgnoringEnter; // see OCContainer::focusAfterAction()
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
-            return false;
-        field = static_cast<QWidget *>(object);
-        // The user has typed something since the last Enter, so the next Enter isn't an accidental repetition.
-        const auto text = static_cast<QKeyEvent *>(event)->text();
-        if (!text.isEmpty() && text[0].isPrint())
-            OCContainer::stopIgnoringEnter(field);
+        if (event->type() == QEvent::MouseButtonPress) {
+            widgetIgnoringEnter = nullptr;
+        } else if (event->type() == QEvent::KeyPress && object == QApplication::focusWidget()) {
+            lastKeyTarget = static_cast<QWidget *>(object);
+            const auto &key = *static_cast<QKeyEvent *>(event);
+            const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt;
+            if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && !isModifier &&
+                (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
+                widgetIgnoringEnter = nullptr;
+        }
         return false;
     }
 
 private:
-    LastKeyTarget()
-        : field(QApplication::focusWidget())
+    KeyObserver()
     {
         qApp->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this, [this] { widgetIgnoringEnter = nullptr; });
     }
-    QPointer<QWidget> field;
 };
 
 // Whether the field has its own function for Enter, for example to start a search.
@@ -102,8 +108,7 @@ void OCContainer::handleOpenedOrClosed(bool opening)
     if (open == opening)
         return;
     open = opening;
-    lastUserActionBeforeOpen = UserActionId::latest();
-    LastKeyTarget::get();
+    KeyObserver::get();
     // Inner containers are closed before the outer one, so that its closed() is called last.
     if (!opening)
         for (const auto &part : findInnerContainers(this))
@@ -118,10 +123,8 @@ void OCContainer::handleOpenedOrClosed(bool opening)
             if (button)
                 button->setDefault(true);
     runCatchingErrors([&] { opening ? opened() : closed(); });
-    if (!opening) {
+    if (!opening)
         contextDeletedOnClose.reset();
-        stopIgnoringEnter();
-    }
     Q_EMIT openChanged(opening);
 }
 
@@ -158,50 +161,21 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
     return nullptr;
 }
 
-bool OCContainer::hasOpenedSinceLastUserAction(const QWidget *widget)
-{
-    const auto *container = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
-    return container && container->lastUserActionBeforeOpen.isLatest();
-}
-
 void OCContainer::moveFocusToContainer()
 {
     setFocus(Qt::OtherFocusReason);
     isFocusOnContainer = true;
     if (auto *widget = window()->focusWidget(); focusProxy() && isAncestorOf(widget))
-        focusWidgetAndIgnoreEnter(widget, false);
+        focusAfterAction(widget);
 }
 
-void OCContainer::focusWidgetAndIgnoreEnter(QWidget *widget, bool isChosen)
+void OCContainer::focusAfterAction(QWidget *widget)
 {
     widget->setFocus(Qt::OtherFocusReason);
-    if (isChosen && widgetIgnoringEnter == widget && !enterIgnoredSince.isValid())
-        return;
-    widgetIgnoringEnter = widget;
-    isChosen ? enterIgnoredSince.start() : enterIgnoredSince.invalidate();
+    KeyObserver::get().widgetIgnoringEnter = widget;
 }
 
-bool OCContainer::isEnterIgnoredOnWidget(const QWidget *widget)
-{
-    for (const auto *form = containerOf(widget); form; form = containerOf(form))
-        if (form->widgetIgnoringEnter == widget)
-            return !form->enterIgnoredSince.isValid() ||
-                   form->enterIgnoredSince.elapsed() - TypeAhead::currentKeyAge().count() <
-                       TypeAhead::typingPause.count();
-    return false;
-}
-
-void OCContainer::stopIgnoringEnter(const QWidget *widget)
-{
-    for (auto *form = containerOf(widget); form; form = containerOf(form))
-        form->stopIgnoringEnter();
-}
-
-bool OCContainer::focusNextPrevChild(bool next)
-{
-    stopIgnoringEnter();
-    return QFrame::focusNextPrevChild(next);
-}
+bool OCContainer::isEnterIgnored(const QWidget *widget) { return KeyObserver::get().widgetIgnoringEnter == widget; }
 
 void OCContainer::focusInEvent(QFocusEvent *event)
 {
@@ -233,20 +207,28 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         focusNextPrevChild(key == Qt::Key_Right);
         return;
     }
+    auto *focused = focusWidget();
+    // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
+    // here.
+    if (!event->text().isEmpty() && event->text()[0].isPrint() &&
+        (hasFocus() || qobject_cast<QAbstractButton *>(focused)))
+        return TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) {
         QFrame::keyPressEvent(event);
         return;
     }
     if (hasFocus() && isFocusOnContainer)
-        return TypeAhead::handleIgnoredEnter(*event);
-    auto *focused = focusWidget();
-    if (focused != LastKeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
+        return;
+    if (focused && isEnterIgnored(focused)) {
+        KeyObserver::get().widgetIgnoringEnter = nullptr;
+        return;
+    }
+    if (focused != KeyObserver::get().lastKeyTarget ||
+        (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
     // The field has reacted to Enter by opening a dialog, which has the focus now.
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
         return;
-    if (focused && isEnterIgnoredOnWidget(focused))
-        return TypeAhead::handleIgnoredEnter(*event);
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()

@@ -1,8 +1,5 @@
 #pragma once
 
-#include "base/user_action.h"
-
-#include <QElapsedTimer>
 #include <QFrame>
 #include <QIcon>
 #include <QPointer>
@@ -37,20 +34,14 @@ public:
     QPushButton *defaultButton() const { return ownDefaultButton; }
     void setDefaultButton(QPushButton *button);
 
-    // Moves the focus to the container itself. Call this after an action whose button is now hidden or disabled. If the
-    // user presses Enter twice by accident, the second press has no effect. Tab or an arrow key goes on to the next
-    // control.
+    // Moves the focus to the container itself, where Enter has no effect. Call this after an action whose button is now
+    // hidden or disabled. Tab or an arrow key goes on to the next control.
     void moveFocusToContainer();
-    // Focuses a button, field or list, but ignores Enter there for a moment, because the user may have pressed it twice
-    // by accident. Enter works again earlier if the user presses Tab, types, or selects another row. If `isChosen` is
-    // false, the current row was selected by the program, and not by the user. Enter then works only after one of these
-    // actions, no matter how much time has passed.
-    void focusWidgetAndIgnoreEnter(QWidget *widget, bool isChosen = true);
-    static bool isEnterIgnoredOnWidget(const QWidget *widget);
-    static void stopIgnoringEnter(const QWidget *widget);
+    // Focuses the widget with which the user goes on after an action. If they have pressed Enter twice by accident, the
+    // second press has no effect there. In a list, Enter has no effect until the user has selected a row.
+    static void focusAfterAction(QWidget *widget);
+    static bool isEnterIgnored(const QWidget *widget);
     static OCContainer *containerOf(const QWidget *widget);
-    // Whether the container of this widget has opened since the user last pressed a key or a mouse button.
-    static bool hasOpenedSinceLastUserAction(const QWidget *widget);
 
 Q_SIGNALS:
     // Emitted after opened() or closed() was called.
@@ -61,20 +52,15 @@ protected:
     void hideEvent(QHideEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    bool focusNextPrevChild(bool next) override;
-    void stopIgnoringEnter() { widgetIgnoringEnter = nullptr; }
 
 private:
     void handleOpenedOrClosed(bool open);
     void overrideOuterDefaultButtons();
 
     bool open = false;
-    UserActionId lastUserActionBeforeOpen;
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons;
     bool isFocusOnContainer = false;
-    QPointer<QWidget> widgetIgnoringEnter;
-    QElapsedTimer enterIgnoredSince;
     std::unique_ptr<QObject> contextDeletedOnClose;
     QPointer<QPushButton> ownDefaultButton;
 };

@@ -1,6 +1,5 @@
 #include "ui/panels/popup.h"
 
-#include "base/text/language.h"
 #include "base/user_action.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
@@ -8,11 +7,11 @@
 #include "ui/panels/selection.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
-#include <QPushButton>
 
 // All open popups, in the order in which they lie on top of each other. The topmost is the last one.
 class PopupStack : public QObject
@@ -149,6 +148,8 @@ struct Backdrop : QWidget
         colour.setAlphaF(0.2F);
         QPainter(this).fillRect(rect(), colour);
     }
+    // The click has no effect, so what the user types next isn't meant for the popup.
+    void mousePressEvent(QMouseEvent *) override { TypeAhead::requireReading(this); }
 };
 
 } // namespace
@@ -175,8 +176,6 @@ bool Popup::isCoveredByModalPopup(const QWidget *widget)
     return PopupStack::get().findModalPopupCoveringWidget(widget);
 }
 
-bool Popup::isDimmedBackground(const QWidget *widget) { return dynamic_cast<const Backdrop *>(widget); }
-
 bool Popup::canUserReach(const QWidget *widget)
 {
     const auto *panel = findContainingPopup(widget);
@@ -198,30 +197,10 @@ Popup *Popup::findContainingPopup(const QWidget *widget)
     return static_cast<Popup *>(const_cast<QWidget *>(widget));
 }
 
-std::optional<std::chrono::milliseconds> Popup::timeSinceUnnoticedPopupOpened()
+bool Popup::closeFocusedPostponableQuestion()
 {
-    const auto *panel = findContainingPopup(QApplication::focusWidget());
-    if (!panel || !panel->isShown || !panel->timeSinceUnnoticedOpen.isValid())
-        return std::nullopt;
-    return std::chrono::milliseconds(panel->timeSinceUnnoticedOpen.elapsed());
-}
-
-bool Popup::isOutsideUnnoticedModalPopup(const QWidget *pressed)
-{
-    const auto *panel = findContainingPopup(QApplication::focusWidget());
-    return timeSinceUnnoticedPopupOpened() && panel->mode == Modal && !panel->contains(pressed);
-}
-
-void Popup::markFocusedPopupNoticed()
-{
-    if (auto *panel = findContainingPopup(QApplication::focusWidget()))
-        panel->timeSinceUnnoticedOpen.invalidate();
-}
-
-void Popup::closeFocusedPostponableQuestion()
-{
-    if (auto *panel = findContainingPopup(QApplication::focusWidget()))
-        panel->closePostponableQuestion();
+    auto *panel = findContainingPopup(QApplication::focusWidget());
+    return panel && panel->closePostponableQuestion();
 }
 
 void Popup::raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field)
@@ -278,10 +257,6 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     stack.savedTextSelections[this] =
         isFocusChanging ? SavedTextSelection::ofWholeText(previousFocus) : SavedTextSelection::of(previousFocus);
     isShown = true;
-    if (mode != KeepsFocusOutside && !UserActionId::isHandlingInput())
-        timeSinceUnnoticedOpen.start();
-    else
-        timeSinceUnnoticedOpen.invalidate();
     const auto *topmostPanel = stack.add(this);
     if (mode == Modal && window) {
         dimmedBackground = new Backdrop(window);
@@ -298,6 +273,16 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     fitToContent();
     if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
         setInitialFocus();
+    if (mode != KeepsFocusOutside && !isExpectedByUser())
+        TypeAhead::requireReading(this);
+}
+
+bool Popup::isExpectedByUser() const
+{
+    // The key press or click itself has opened the popup. If it is a question, keys that were already queued can't be
+    // the answer.
+    const bool isQuestion = qobject_cast<QAbstractButton *>(window()->focusWidget());
+    return UserActionId::isHandlingInput() && !(isQuestion && TypeAhead::isInputQueued());
 }
 
 void Popup::closePopup()
@@ -401,22 +386,13 @@ bool Popup::event(QEvent *event)
 
 bool Popup::focusNextPrevChild(bool next)
 {
-    stopIgnoringEnter();
     focusNextWidget(this, next);
     return true;
 }
 
 void Popup::keyPressEvent(QKeyEvent *event)
 {
-    const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
-    if (event->key() == Qt::Key_Escape)
-        handleCloseRequest();
-    else if (isText && (hasFocus() || qobject_cast<QPushButton *>(focusWidget())))
-        // The user is typing for another form. The rest of the text must neither press a button here, nor end up in the
-        // form below if this popup closes meanwhile.
-        TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
-    else
-        OCContainer::keyPressEvent(event);
+    event->key() == Qt::Key_Escape ? handleCloseRequest() : OCContainer::keyPressEvent(event);
     event->accept();
 }
 

@@ -20,24 +20,14 @@ public:
     bool isOpen() const { return isShown; }
     // Whether a modal popup is open above this widget, so that the user can't use it.
     static bool isCoveredByModalPopup(const QWidget *widget);
-    // Whether this is the dimmed area around a modal popup, where clicks have no effect.
-    static bool isDimmedBackground(const QWidget *widget);
     // Whether the user can use this widget. False if a modal popup covers it, or if it is part of a closed popup.
     static bool canUserReach(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
     // then gets the focus when the popup closes.
     static void setFocusAfterClose(QWidget *below);
-    // Returns how long the focused popup has been open if it has opened by itself, for example after a reply. The user
-    // may not have noticed it yet. Returns nothing if the user has opened it, or has had time to read it.
-    static std::optional<std::chrono::milliseconds> timeSinceUnnoticedPopupOpened();
-    // Whether the focus is in a modal popup that the user may not have noticed yet, and they have clicked a widget
-    // outside of it.
-    static bool isOutsideUnnoticedModalPopup(const QWidget *pressed);
-    // Records that the user has noticed the focused popup.
-    static void markFocusedPopupNoticed();
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
-    // question. If the question can be asked later, it closes.
-    static void closeFocusedPostponableQuestion();
+    // question. If the question can be asked later, closes it and returns true.
+    static bool closeFocusedPostponableQuestion();
     // Moves the message that belongs to a field in front of all other widgets. If a modal popup covers the field, it
     // also covers the message.
     static void raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field);
@@ -66,9 +56,12 @@ protected:
     virtual void handleCloseRequest() { closePopup(); }
     // Called when the user clicks or turns the mouse wheel outside of the popup, unless it is modal.
     virtual void handleOutsideClick() {}
-    // Called when the user types a text while the popup has the focus. If the popup is a question that can be asked
-    // later, it has to close, because the user hasn't noticed it.
-    virtual void closePostponableQuestion() {}
+    // Closes the popup and returns true if it is a question that can be asked later.
+    virtual bool closePostponableQuestion() { return false; }
+    // Called when the popup has opened. Returns whether the user expects it, so that it may receive what they have
+    // typed already. Otherwise, they have to read it first. By default, returns false if the popup opens after a reply.
+    // A form that the user requests should return whether the reply belongs to their last action.
+    virtual bool isExpectedByUser() const;
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
     // Moves the popup to its position in the window. Called when it opens, and when its size or the window changes.
@@ -94,7 +87,6 @@ private:
     QPointer<QWidget> anchorWidget;
     QPointer<QWidget> dimmedBackground;
     QPointer<QWidget> previousFocus;
-    QElapsedTimer timeSinceUnnoticedOpen;
 };
 
 // Returns the position for a popup that the user drags. It stays inside the window, and at least ten pixels away from

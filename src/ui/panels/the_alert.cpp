@@ -1,10 +1,8 @@
 #include "ui/panels/the_alert.h"
 
 #include "ui/forms/layout.h"
-#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
-#include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -105,7 +103,6 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
             continue;
         auto *button = new QPushButton(label.isEmpty() ? Language::text(defaultLabelTextKeys[i]) : label);
         connect(button, &QPushButton::clicked, this, [this, flag = flag] { closeWithAnswer(flag); });
-        button->installEventFilter(this);
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
@@ -132,12 +129,13 @@ void TheAlert::countDownSecond()
 
 void TheAlert::handleCloseRequest() { closeWithAnswer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
-void TheAlert::closePostponableQuestion()
+bool TheAlert::closePostponableQuestion()
 {
     if (!onClosedByTyping)
-        return;
+        return false;
     closeWithoutAnswer();
     onClosedByTyping();
+    return true;
 }
 
 void TheAlert::setInitialFocus()
@@ -146,26 +144,6 @@ void TheAlert::setInitialFocus()
         defaultButton()->setFocus(Qt::PopupFocusReason);
     else
         setFocus(Qt::PopupFocusReason);
-}
-
-// If the question opens while the user is typing a text, they haven't noticed it yet. A space in that text, or Enter at
-// its end, must not press a button. After a pause, both keys work again.
-bool TheAlert::eventFilter(QObject *object, QEvent *event)
-{
-    if (event->type() != QEvent::KeyPress || !qobject_cast<QPushButton *>(object))
-        return CalloutPanel::eventFilter(object, event);
-    const auto *key = static_cast<QKeyEvent *>(event);
-    const bool isSpace = key->key() == Qt::Key_Space;
-    if (isSpace || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
-        return !std::exchange(ignoreKeysUntil, isSpace ? ignoreKeysUntil : QDeadlineTimer()).hasExpired();
-    if (!key->text().isEmpty() && key->text()[0].isPrint()) {
-        ignoreKeysUntil.setRemainingTime(TypeAhead::typingPause);
-        // Tab may have belonged to the text, and must not have selected another answer. But if the user paused after
-        // Tab, they have chosen that answer.
-        if (TypeAhead::idleTimeBeforeKey() < TypeAhead::typingPause)
-            setInitialFocus();
-    }
-    return false;
 }
 
 void TheAlert::closeWithoutAnswer()

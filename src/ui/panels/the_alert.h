@@ -3,7 +3,6 @@
 #include "base/text/language.h"
 #include "ui/panels/callout_panel.h"
 
-#include <QDeadlineTimer>
 #include <QTimer>
 
 // The program's message box. show() returns at once, and the user's answer is passed to a callback.
@@ -49,9 +48,8 @@ public:
 
 protected:
     void handleCloseRequest() override;
-    void closePostponableQuestion() override;
+    bool closePostponableQuestion() override;
     void setInitialFocus() override;
-    bool eventFilter(QObject *object, QEvent *event) override;
     void updatePosition() override { Popup::updatePosition(); }
 
 private:
@@ -65,7 +63,6 @@ private:
     const Callback<> onClosedByTyping;
     QTimer countdownTimer;
     int remainingSeconds = 0;
-    QDeadlineTimer ignoreKeysUntil; // until then, Space and Enter are ignored because the user is still typing a text
     Button answerAfterCountdown = OK;
     QString buttonTextWithoutCountdown;
 };

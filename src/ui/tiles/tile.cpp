@@ -191,10 +191,8 @@ void Tile::closeApp()
     const bool hadFocus = form->isAncestorOf(window()->focusWidget());
     face->show();
     setFocusProxy(face);
-    if (auto *container = hadFocus ? OCContainer::containerOf(this) : nullptr)
-        container->focusWidgetAndIgnoreEnter(face);
-    else if (hadFocus)
-        face->setFocus();
+    if (hadFocus)
+        OCContainer::focusAfterAction(face);
     form->hide();
     updateGeometry();
     runCatchingErrors([this] { closed(); });

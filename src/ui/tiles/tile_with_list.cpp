@@ -4,11 +4,9 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/step_form.h"
 #include "ui/grids/grid.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
-#include <QKeyEvent>
 #include <QPushButton>
 
 // The panel with the list. It is placed to the left of the step that contains the tile. If there isn't enough space, it
@@ -50,14 +48,6 @@ public:
 
 protected:
     void handleCloseRequest() override { tile->closeApp(); }
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        Popup::keyPressEvent(event);
-        // Enter has moved the focus from the list to "Add". If the user goes on typing, the text is meant for a new
-        // record.
-        if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && tile->addBtn->hasFocus())
-            TypeAhead::handleIgnoredEnter(*event);
-    }
     bool focusNextPrevChild(bool next) override
     {
         if (auto *field = findNextFocusableWidget(tile, tile, next))

@@ -15,7 +15,6 @@
 #include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/input/type_ahead.h"
 #include "ui/lists/list_search_bar.h"
 #include "ui/panels/the_alert.h"
 
@@ -95,7 +94,6 @@ void openCouponOrPackageSaleForm(
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
                     QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send))
         ->open(done);
-    TypeAhead::passQueuedInputToOpenedForm();
 }
 
 void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)

@@ -14,7 +14,6 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/grids/record_model.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 #include "ui/report/printer_util.h"
@@ -125,7 +124,6 @@ void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills
         BillUtil::openViewer(createBillPrintDefinition(scene, bills, choice));
     });
     dialog->open();
-    TypeAhead::passQueuedInputToOpenedForm();
 }
 
 } // namespace

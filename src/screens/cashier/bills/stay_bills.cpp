@@ -16,7 +16,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
@@ -67,7 +66,6 @@ void openSingleRowSelectionDialog(const char *title, const QVariantList &rows,
                            handleCode(choice["code"].toString());
                        });
     dialog->open();
-    TypeAhead::passQueuedInputToOpenedForm();
 }
 
 // Fetches the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the

@@ -14,7 +14,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -125,5 +124,4 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
                        sendInvoiceRequest);
     dialog->content()->setMinimumWidth(Theme::size(460)); // so that a whole address is visible
     dialog->open();
-    TypeAhead::passQueuedInputToOpenedForm();
 }

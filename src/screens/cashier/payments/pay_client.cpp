@@ -26,7 +26,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/input/shortcut.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -431,8 +430,7 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
         return postSale();
     shownPaymentMethodCode.clear();
     payment->resetForNewPayment(PaymentForm::Sale, enteredOrSelectedSale.amountDue());
-    payment->focusAmountIgnoringEnter();
-    TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // the user hasn't seen the remaining amount yet
+    payment->focusUnreadAmount();
 }
 
 void PayClient::refundAndDiscardEnteredSale()
@@ -605,7 +603,7 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
             isPosting = false;
             if (!error.isEmpty())
                 TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
-                               {this, [this](TheAlert::Button) { payment->focusAmountIgnoringEnter(); }});
+                               {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
         }};
     const Callback<QList<CardPayment>> handlePayments{this, [this](const QList<CardPayment> &payments) {
                                                           isPosting = false;
@@ -695,7 +693,7 @@ void PayClient::sendSalePostingRequest(bool isCancelled)
                  if (isCancelled)
                      return refundAndDiscardEnteredSale();
                  if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
-                     payment->focusAmountIgnoringEnter(); // the card's balance may be enough for a part
+                     payment->focusUnreadAmount(); // the card's balance may be enough for a part
                      fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
                      fault.faultDetail.clear();
                  }

@@ -324,10 +324,10 @@ void PaymentForm::focusAmountOrPhoneCode()
     field->selectAll(); // necessary if the field already had the focus
 }
 
-void PaymentForm::focusAmountIgnoringEnter()
+void PaymentForm::focusUnreadAmount()
 {
     focusAmountOrPhoneCode();
-    OCContainer::containerOf(this)->focusWidgetAndIgnoreEnter(focusWidget());
+    TypeAhead::requireReading(this);
 }
 
 // submitPayment() validates the fields again, because they may have changed while the user answered a question.

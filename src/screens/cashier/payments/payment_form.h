@@ -67,9 +67,8 @@ public:
     void setMemberCardIfAccepted(const QVariant &card);
     bool acceptsMemberCard() const;
     void focusAmountOrPhoneCode();
-    // Focuses the amount, but ignores Enter at first. After a partial payment or a refused amount, the user may press
-    // Enter twice by mistake, and this must not pay the rest.
-    void focusAmountIgnoringEnter();
+    // Focuses an amount that the user hasn't seen yet, for example the rest after a partial payment.
+    void focusUnreadAmount();
     void rejectAmount(const QString &reason);
     // Submits the payment, and returns whether the fields are valid. If they are, one of `answers` is called later. For
     // a receivable account, `stay` contains its number. With `guestName`, questions don't take the focus, because the

@@ -126,7 +126,6 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
-    TypeAhead::protectPaymentForm(this);
     fetchBalance();
 }
 
@@ -258,12 +257,11 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
                    : due > Money(0) ? "settle_take"
                                     : "settle_return");
     okBtn->setEnabled(true);
-    TypeAhead::protectPaymentForm(this); // the user hasn't seen the new balance yet
+    TypeAhead::requireReading(this);
     if (!isAmountDue && lastPaidAmount.hasValue())
         settleOrCheckOut();
     else if (isAmountDue)
-        lastPaidAmount.hasValue() || hasPaymentFailed ? payment->focusAmountIgnoringEnter()
-                                                      : payment->focusAmountOrPhoneCode();
+        payment->focusAmountOrPhoneCode();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }
@@ -357,7 +355,7 @@ void SettlementDialog::submitPaymentOrSettle()
                                                 if (balance != confirmedBalance)
                                                     return;
                                                 // Disabling the focused button would move the focus to Cancel.
-                                                payment->focusAmountIgnoringEnter();
+                                                payment->focusAmountOrPhoneCode();
                                                 fetchBalance(submitPayment);
                                             }});
 }

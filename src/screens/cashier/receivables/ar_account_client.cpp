@@ -94,7 +94,7 @@ ArAccountClient::ArAccountClient()
     connect(dg, &Grid::rowSelectionChanged, this, &ArAccountClient::handleEntrySelectionChange);
     connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
-        OCContainer::containerOf(dg)->focusWidgetAndIgnoreEnter(dg); // a late key press must not run an action
+        OCContainer::focusAfterAction(dg); // a late key press must not run an action
     });
     auto *viewButtons = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {selectedEntryTotalsLabel, 1}}.attachTo(viewButtons);

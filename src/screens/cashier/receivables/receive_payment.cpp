@@ -8,7 +8,6 @@
 #include "local/codes/payment_kind.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -46,7 +45,6 @@ public:
             .attachTo(content());
         owedLabel->setText(amountOwed.toString());
         paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), initialPaymentCode);
-        TypeAhead::protectPaymentForm(this);
         connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
                 [this](const CardPayment &cardPayment, bool isPosted) {
                     if (cardPayment.accnt() != payer.masterBase.id || !paymentForm->isEnabled())
@@ -83,8 +81,7 @@ private:
             paymentForm->setDueAmount(suggestedAmount());
             if (proceed)
                 resultLabel->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
-            TypeAhead::protectPaymentForm(this); // the user hasn't seen the new amount yet
-            paymentForm->focusAmountIgnoringEnter();
+            paymentForm->focusUnreadAmount();
         };
         ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latestBalanceRequest(handleReply)},
                                       {this, [this](const Fault &fault) { resultLabel->setText(faultText(fault)); }});
@@ -101,9 +98,8 @@ private:
             {this, [this](const QString &error) {
                  setPaymentInProgress(false);
                  resultLabel->setText(error);
-                 paymentForm->focusAmountIgnoringEnter();
-                 TypeAhead::protectPaymentForm(this); // earlier key presses must not pay again
-                 fetchBalance();                      // the payment may have arrived despite the error
+                 paymentForm->focusUnreadAmount();
+                 fetchBalance(); // the payment may have arrived despite the error
              }}};
         setPaymentInProgress(paymentForm->submitPayment(payer, paymentCallbacks));
     }

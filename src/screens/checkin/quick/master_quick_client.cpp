@@ -453,7 +453,7 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
         guestStep->focusNameField();
     } else {
         steps->restoreStepFocus(Qt::TabFocusReason);
-        TypeAhead::protectPaymentForm(depositStep); // earlier keys were meant for the previous room
+        TypeAhead::requireReading(this); // earlier keys were meant for the previous room
     }
 }
 

@@ -64,7 +64,7 @@ void MasterQuickClieckStepContainer2::opened()
 void MasterQuickClieckStepContainer2::focusNameField()
 {
     nameinput->setFocus(Qt::TabFocusReason);
-    focusWidgetAndIgnoreEnter(nameinput->textInput); // a second Enter may still be meant for the previous room
+    focusAfterAction(nameinput->textInput); // a second Enter may still be meant for the previous room
 }
 
 void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &document) { guests->assignDocument(document); }

@@ -322,15 +322,10 @@ void MasterStepContainer2::showOrCreateMemberCard()
     const auto snapshot = shownGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
-    openMemberRegistration(snapshot.masterGuest, snapshot.masterBase.salesman,
-                           {this,
-                            [this, snapshot](const QString &cardNo) {
-                                containerOf(btn_addvip)
-                                    ->focusWidgetAndIgnoreEnter(
-                                        btn_addvip); // keeps another Enter from opening it again
-                                guests->assignMemberCard(snapshot, "self", cardNo);
-                            }},
-                           warnBtn);
+    openMemberRegistration(
+        snapshot.masterGuest, snapshot.masterBase.salesman,
+        {this, [this, snapshot](const QString &cardNo) { guests->assignMemberCard(snapshot, "self", cardNo); }},
+        warnBtn);
 }
 
 void MasterStepContainer2::applyForNewMemberCard()

@@ -406,7 +406,6 @@ void ChartContainer::setCurrentTile(int tile)
     focusedRoomNumber = tile < 0 ? QString() : roomTiles[tile].room.rmno;
     if (tile < 0)
         return;
-    OCContainer::stopIgnoringEnter(this);
     repaintTile(tile);
     const auto &rect = roomTiles[tile].rect;
     auto *bar = verticalScrollBar();
@@ -530,8 +529,6 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         return toggleTileSelection(currentTile);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (OCContainer::isEnterIgnoredOnWidget(this))
-            return TypeAhead::handleIgnoredEnter(*event);
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
             return rejectTypedRoomNumber();
         // If the user has typed a room number, Enter adds this room to the selection.

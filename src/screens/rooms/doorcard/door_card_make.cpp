@@ -17,7 +17,6 @@
 #include "ui/grids/grid.h"
 #include "ui/input/double_click_filter.h"
 #include "ui/input/shortcut.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -149,7 +148,6 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
                         if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
                         (new DoorCardMake(DoorCardScope::fromStay(*current), makesRoomCardAtOnce))->open();
-                        TypeAhead::passQueuedInputToOpenedForm();
                     }},
                    createFaultMessageCallback(login));
 }

@@ -25,6 +25,7 @@ public:
 
 private:
     DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce);
+    bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
     void opened() override;
     void showAvailableTabs();
     void switchToTab(int index);

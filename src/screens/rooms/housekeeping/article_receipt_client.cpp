@@ -18,7 +18,6 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 
 namespace {
 
@@ -110,7 +109,6 @@ private:
             articleRecordStore);
         dialog->fields->lock("saved", !article.isNew());
         dialog->open(done);
-        TypeAhead::passQueuedInputToOpenedForm();
     }
 };
 

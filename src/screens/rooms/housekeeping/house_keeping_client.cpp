@@ -17,7 +17,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
@@ -142,7 +141,6 @@ private:
                          {"taRemark", "remark", new QLineEdit}},
                         cleaningLogRecordStore))
             ->open(done);
-        TypeAhead::passQueuedInputToOpenedForm();
     }
 };
 
@@ -195,7 +193,6 @@ private:
                           department.saveToHotelSettings(saved);
                       }))
                      ->open(done);
-                 TypeAhead::passQueuedInputToOpenedForm();
              }});
     }
 };
@@ -256,7 +253,6 @@ private:
                          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
                         cleaningScoreRuleRecordStore))
             ->open(done);
-        TypeAhead::passQueuedInputToOpenedForm();
     }
 };
 

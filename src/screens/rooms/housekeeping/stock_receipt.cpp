@@ -15,7 +15,6 @@
 #include "ui/forms/unsaved_changes.h"
 #include "ui/grids/grid.h"
 #include "ui/input/shortcut.h"
-#include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -124,7 +123,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
-        focusWidgetAndIgnoreEnter(article->textInput); // ignores a second Enter
+        focusAfterAction(article->textInput);
         return {};
     }
 
@@ -187,5 +186,4 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                        2);
     dialog->fields->lockAllFields("earlier", !isEditable);
     dialog->open(saved);
-    TypeAhead::passQueuedInputToOpenedForm();
 }

@@ -10,7 +10,6 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -48,7 +47,6 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
                                                isLong ? new EditRsvRateForLBF(stay, nights, isEditable)
                                                       : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
                                            panel->open(nullptr, true, proceed);
-                                           TypeAhead::passQueuedInputToOpenedForm();
                                        }});
 }
 

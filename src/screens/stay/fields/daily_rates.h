@@ -23,6 +23,7 @@ public:
     ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable);
 
 protected:
+    bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
     void setInitialFocus() override;
 
     const QList<RsvRate> nights;

@@ -111,7 +111,6 @@ void AdvanceReceipt::opened()
 
 bool AdvanceReceipt::focusPreferredInitialField()
 {
-    stopIgnoringEnter(); // the user opened this step on purpose, so the next key press counts
     paymentForm->focusAmountOrPhoneCode();
     return true;
 }
@@ -145,9 +144,9 @@ void AdvanceReceipt::sendPayment()
          }}};
     if (!paymentForm->submitPayment(*stay, callbacks))
         return;
-    paymentForm->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
+    paymentForm->focusAmountOrPhoneCode();
     pendingPaymentText =
-        Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of", paymentForm->lastSentAmount());
+        Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of", paymentForm->lastSentAmount().toString());
     Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
@@ -157,10 +156,12 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clearForm();
-    if (openFlag() && UserActionId::current().isLatest())
-        paymentForm->focusAmountIgnoringEnter();
+    if (openFlag() && UserActionId::current().isLatest()) {
+        paymentForm->focusAmountOrPhoneCode();
+        focusAfterAction(focusWidget()); // a second Enter must not open the next step
+    }
     Q_EMIT stay.statusMessageRequested(
-        Language::text(isHeld ? "preauth_taken" : "deposit_taken", paymentForm->lastSentAmount()));
+        Language::text(isHeld ? "preauth_taken" : "deposit_taken", paymentForm->lastSentAmount().toString()));
     Q_EMIT stay.depositTaken(paymentForm->lastSentAmount(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

@@ -107,7 +107,8 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
         return;
     TypeAhead::runAfterQueuedInput(
         [=, self = QPointer(this)] {
-            if (self && self->pendingDocuments.contains(pending) && !pending->isAwaitingUserAnswer)
+            if (self && self->pendingDocuments.contains(pending) && !pending->isAwaitingUserAnswer &&
+                !Popup::isCoveredByModalPopup(self->form()))
                 self->processDocument(pending);
         },
         [=, self = QPointer(this)] {
@@ -150,7 +151,7 @@ void RoomGuests::assignWithLatinName(const ScannedGuest &document,
         assign(document);
         const bool isTextReplaced = !field || (!field->isModified() && field->text() != textBefore);
         if (isTyped && isTextReplaced)
-            TypeAhead::ignoreKeysUntilPause({}, TypeAhead::screenReadingPause);
+            TypeAhead::discardQueuedInput(field);
     });
 }
 

@@ -592,8 +592,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
                                 // question. The others must not take the deposit.
                                 if (!step->focusPreferredInitialField())
                                     stepContainer->restoreStepFocus(Qt::TabFocusReason);
-                                if (auto *field = step->focusWidget())
-                                    step->focusWidgetAndIgnoreEnter(field);
+                                TypeAhead::requireReading(this);
                             }},
                            {.defaultButtonFlag = TheAlert::NO});
             return;

@@ -1,0 +1,57 @@
+#include "ui/input/amount_fields.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+// After this time without a key press, the next key begins a new text.
+static constexpr qint64 maxKeyIntervalMs = 1500;
+
+void AmountFields::add(QWidget *field)
+{
+    fields.insert(field);
+    QObject::connect(field, &QObject::destroyed, [this, field] { fields.remove(field); });
+}
+
+void AmountFields::invalidateAmount(QWidget *field) const
+{
+    auto *amount = contains(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
+    if (!amount || amount->isReadOnly() || amount->hasSelectedText() || amount->text().isEmpty())
+        return;
+    amount->end(false);
+    amount->insert(" ");
+}
+
+// Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.
+static bool isTextOrEditingKey(const QKeyEvent &key)
+{
+    static constexpr int editingKeys[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
+                                          Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
+    const auto text = key.text();
+    return (!text.isEmpty() && text[0].isPrint()) ||
+           std::find(std::begin(editingKeys), std::end(editingKeys), key.key()) != std::end(editingKeys);
+}
+
+bool AmountFields::isTextFromOtherField(QObject *field, const QKeyEvent &key)
+{
+    // Text that is typed while a button has the focus isn't meant for the button: some dialogs forward it to their
+    // first field. So the text counts as begun in that field.
+    if (!isTextOrEditingKey(key) || qobject_cast<QAbstractButton *>(field)) {
+        beginNewText();
+        return false;
+    }
+    if (!timeSinceText.isValid() || timeSinceText.restart() > maxKeyIntervalMs)
+        beginNewText();
+    timeSinceText.start();
+    // In a table, the first key opens a cell editor, which receives the following keys, and Left or Right closes it
+    // again. Table and editor count as the same field.
+    const auto isEditorInTable = [](QObject *editor, QObject *table) {
+        const auto *view = qobject_cast<QAbstractItemView *>(table);
+        return view && view->isAncestorOf(static_cast<QWidget *>(editor));
+    };
+    if (!fieldWhereTextBegan || isEditorInTable(field, fieldWhereTextBegan) ||
+        isEditorInTable(fieldWhereTextBegan, field))
+        fieldWhereTextBegan = field;
+    return fieldWhereTextBegan != field && contains(field);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QPointer>
+#include <QSet>
+#include <QWidget>
+
+class QKeyEvent;
+
+// The fields in which Enter confirms an amount. They accept only numbers that the user has typed there from the first
+// digit: neither the rest of a text that they began in another field, nor scanned codes.
+class AmountFields
+{
+public:
+    void add(QWidget *field);
+    bool contains(const QObject *field) const { return fields.contains(field); }
+    // Must be called for each key press. Returns true if the user began to type the text in another field.
+    bool isTextFromOtherField(QObject *field, const QKeyEvent &key);
+    void beginNewText() { fieldWhereTextBegan = nullptr; }
+    // Makes the amount invalid, so that digits typed later can't change it to another one: "35 706". Called if a
+    // shortcut was refused while the user was typing the amount.
+    void invalidateAmount(QWidget *field) const;
+
+private:
+    QSet<const QObject *> fields;
+    QPointer<QObject> fieldWhereTextBegan;
+    QElapsedTimer timeSinceText;
+};

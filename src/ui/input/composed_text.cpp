@@ -1,0 +1,128 @@
+#include "ui/input/composed_text.h"
+
+#include "base/user_action.h"
+
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+
+#include <private/qinputmethod_p.h>
+
+static constexpr qint64 maxReplyTime = 1000; // some input methods don't return the release of each key
+
+static bool isText(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
+// Whether the key only has an effect on the next one, for example ´ before e.
+static bool isAccent(const QKeyEvent &key)
+{
+    return key.key() >= Qt::Key_Multi_key && key.key() <= Qt::Key_Dead_Longsolidusoverlay;
+}
+
+bool ComposedText::mayNeed(const QKeyEvent &key)
+{
+    return key.nativeVirtualKey() && !(key.modifiers() & (Qt::ALT | Qt::CTRL)) &&
+           (isText(key) || isAccent(key) || key.key() == Qt::Key_Backspace);
+}
+
+ComposedText::ComposedText()
+{
+    focusChangeTimer.setSingleShot(true);
+    QObject::connect(qApp, &QGuiApplication::focusObjectChanged, &focusChangeTimer,
+                     [this] { focusChangeTimer.start(0); });
+}
+
+bool ComposedText::isComposing() const { return field && field == QApplication::focusWidget(); }
+
+bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &event)
+{
+    if (object != QApplication::focusWidget()) // a grid also sends the event to its editor
+        return false;
+    const auto text = event.commitString(), previousPreedit = std::exchange(preedit, event.preeditString());
+    field = preedit.isEmpty() ? nullptr : QApplication::focusWidget();
+    if (!preedit.isEmpty())
+        textCommittedByClick.clear();
+    const bool hasText = !text.isEmpty() || !preedit.isEmpty();
+    isCancelled = !hasText && (isCancelled || !previousPreedit.isEmpty());
+    const bool isCommittedByClick = text == previousPreedit && UserActionId::isHandlingInput();
+    return !text.isEmpty() && text == std::exchange(textCommittedByClick, isCommittedByClick ? text : QString());
+}
+
+void ComposedText::resetIfCancelled()
+{
+    if (std::exchange(isCancelled, false))
+        QGuiApplication::inputMethod()->reset();
+}
+
+void ComposedText::commitBeforeClick(bool isClickOnSuggestion)
+{
+    if (preedit.isEmpty())
+        return;
+    const auto text = preedit;
+    field = nullptr;
+    // A suggestion replaces the text. If the text was completed first, the list would scroll, and the user would click
+    // another row.
+    if (!isClickOnSuggestion) {
+        QGuiApplication::inputMethod()->commit();
+        if (!preedit.isEmpty())
+            return QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
+    }
+    textCommittedByClick = text;
+}
+
+void ComposedText::insertQueuedText(const QString &text)
+{
+    QInputMethodEvent event;
+    event.setCommitString(text);
+    // This text comes from the queue, so handleEvent() has to ignore it.
+    const QScopedValueRollback keepPreedit(preedit, {}), keepCommitted(textCommittedByClick, {});
+    const QScopedValueRollback keepCancelled(isCancelled);
+    const QScopedValueRollback keepField(field);
+    if (auto *focused = QApplication::focusWidget())
+        QCoreApplication::sendEvent(focused, &event);
+}
+
+bool ComposedText::hasMissedKey(const QKeyEvent &key) const
+{
+    return focusChangeTimer.isActive() && (isText(key) || isAccent(key)) && key.nativeVirtualKey() &&
+           !key.isAutoRepeat();
+}
+
+bool ComposedText::passKeyPress(const std::shared_ptr<QKeyEvent> &key)
+{
+    if (!pass(QEvent::KeyPress, *key))
+        return false;
+    lastPassedKey = key;
+    return true;
+}
+
+void ComposedText::passLastKeyRelease() { pass(QEvent::KeyRelease, *lastPassedKey); }
+
+void ComposedText::recordReturnedRelease(const QKeyEvent &key)
+{
+    if (lastPassedKey && key.key() == lastPassedKey->key())
+        replyDeadline = {};
+}
+
+bool ComposedText::isWaitingForReply() const { return !replyDeadline.hasExpired(); }
+
+bool ComposedText::needsMoreKeys() const
+{
+    // A text ends with Space, which selects the proposed Chinese characters, or with a key such as Enter.
+    const bool isTextEnded = !lastPassedKey || !isText(*lastPassedKey) || lastPassedKey->key() == Qt::Key_Space;
+    return isComposing() && !(isWaitingForReply() && isTextEnded);
+}
+
+void ComposedText::requeryEnabled() { QGuiApplication::inputMethod()->update(Qt::ImEnabled); }
+
+bool ComposedText::pass(QEvent::Type type, const QKeyEvent &key)
+{
+    replyDeadline.setRemainingTime(maxReplyTime);
+    // Unlike a key from the keyboard, this event has no timestamp. So the program recognizes it when it returns.
+    const QKeyEvent event(type, key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
+                          key.nativeModifiers(), key.text());
+    auto *inputMethod = QInputMethodPrivate::get(QGuiApplication::inputMethod())->platformInputContext();
+    const bool isAccepted = inputMethod && inputMethod->filterEvent(&event);
+    if (!isAccepted)
+        replyDeadline = {};
+    return isAccepted;
+}

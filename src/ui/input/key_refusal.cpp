@@ -1,0 +1,99 @@
+#include "ui/input/key_refusal.h"
+
+#include "ui/forms/field_error.h"
+#include "ui/input/type_ahead.h"
+#include "ui/panels/toast.h"
+
+#include <QKeyEvent>
+
+// Whether the key opens another screen or a new record, such as F6 or Ctrl+W. Shortcuts with Alt belong to the current
+// screen.
+static bool isScreenShortcut(const QKeyEvent &key)
+{
+    const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
+    return !(key.modifiers() & Qt::ALT) && (isFunctionKey || key.modifiers() & Qt::CTRL);
+}
+
+static bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
+void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAccepted)
+{
+    const bool isText = isTyping || isUserTypingRefusedText();
+    isRefusing = true;
+    acceptsEscape = isEscapeAccepted;
+    isWaitingForEndOfText = isEnterExpected = false;
+    requiredPause = acceptsEscape && isText ? std::chrono::milliseconds() : TypeAhead::screenReadingPause;
+    if (isText)
+        waitForEndOfText();
+    message = newMessage;
+    recordInput();
+}
+
+void KeyRefusal::waitForEndOfText()
+{
+    isWaitingForEndOfText = true;
+    isEnterExpected = !acceptsEscape;
+    requiredPause = std::max(requiredPause, TypeAhead::typingPause);
+}
+
+void KeyRefusal::startUntilNoticed(const QWidget *widget, const QString &newMessage, bool isTyping)
+{
+    start(newMessage, isTyping, newMessage.isEmpty());
+    unnoticedWidget = widget;
+}
+
+void KeyRefusal::startUntilTypingEnds(const QString &newMessage)
+{
+    start(newMessage, true, true);
+    unnoticedWidget = nullptr;
+}
+
+void KeyRefusal::showMessage()
+{
+    if (message.isEmpty())
+        return restartFieldHintTimeout();
+    if (currentToast() != toast && isErrorToastShown()) // keeps a newer message about a failure
+        return;
+    showToast(message, ToastKind::Error);
+    toast = currentToast();
+}
+
+void KeyRefusal::end()
+{
+    isRefusing = false;
+    delete toast;
+}
+
+bool KeyRefusal::refuses(const QKeyEvent &key) const
+{
+    // After Esc or Ctrl+A, the user types the text again. With a function key, they go on to another screen.
+    const bool startsAgain =
+        acceptsEscape ? key.key() == Qt::Key_Escape || (message.isEmpty() && key.matches(QKeySequence::SelectAll))
+                      : isScreenShortcut(key);
+    const bool isHidden = !isWaitingForEndOfText && !(unnoticedWidget && unnoticedWidget->isVisible());
+    return isRefusing && !startsAgain && !isHidden &&
+           (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key)));
+}
+
+bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
+{
+    const bool isRefused = refuses(key);
+    recordInput();
+    isRefusing = isRefused;
+    if (!isRefused)
+        return false;
+    const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
+    if (isText && !message.isEmpty())
+        waitForEndOfText();
+    else if (isEnter(key))
+        isEnterExpected = false;
+    showMessage();
+    return true;
+}
+
+void KeyRefusal::recordInput() { lastInput.start(); }
+
+std::chrono::milliseconds KeyRefusal::timeSinceInput() const
+{
+    return lastInput.isValid() ? std::chrono::milliseconds(lastInput.elapsed()) : std::chrono::hours(1);
+}
