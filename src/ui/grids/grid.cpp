@@ -611,10 +611,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // focus, and the next Enter might press a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && hasNoModifier && state() != EditingState && isSignalConnected(pickedSignal)) {
-        if (!OCContainer::isEnterIgnored(this))
-            notifyRowActivated(cell);
-        else if (cell.isValid())
-            TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
+        notifyRowActivated(cell);
         return;
     }
     if (changesColumn && state() != EditingState) {

@@ -60,10 +60,7 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
         if (lineEdit)
             lineEdit->installEventFilter(this);
         if (lineEdit && !isLocalFilter(search))
-            connect(lineEdit, &QLineEdit::returnPressed, this, [this, lineEdit] {
-                if (!OCContainer::isEnterIgnored(lineEdit))
-                    Q_EMIT searchRequested();
-            });
+            connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearchBar::searchRequested);
         if (lineEdit && (isLocalFilter(search) || search.searchesOnEdit)) {
             // Searches or filters when the user pauses, and not after each letter.
             auto *typingTimer = new QTimer(this);

@@ -10,6 +10,7 @@
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
 #include <QKeyEvent>
@@ -20,6 +21,8 @@
 #include <QShowEvent>
 
 namespace {
+
+bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 // Remembers which field has received the last key press. When Enter reaches the container, the focus may already be
 // elsewhere, because the field has reacted to the key by moving it.
@@ -38,17 +41,21 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::MouseButtonPress) {
+        if (event->type() == QEvent::MouseButtonPress)
             widgetIgnoringEnter = nullptr;
-        } else if (event->type() == QEvent::KeyPress && object == QApplication::focusWidget()) {
-            lastKeyTarget = static_cast<QWidget *>(object);
-            const auto &key = *static_cast<QKeyEvent *>(event);
-            const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt;
-            if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && !isModifier &&
-                (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
-                widgetIgnoringEnter = nullptr;
+        if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
+            return false;
+        lastKeyTarget = static_cast<QWidget *>(object);
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object;
+        if (isIgnored && qobject_cast<QAbstractItemView *>(object)) {
+            TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
+            return true;
         }
-        return false;
+        const bool hasEffect = key.key() < Qt::Key_Shift || key.key() > Qt::Key_Alt;
+        if (hasEffect && (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
+            widgetIgnoringEnter = nullptr;
+        return isIgnored;
     }
 
 private:
@@ -175,8 +182,6 @@ void OCContainer::focusAfterAction(QWidget *widget)
     KeyObserver::get().widgetIgnoringEnter = widget;
 }
 
-bool OCContainer::isEnterIgnored(const QWidget *widget) { return KeyObserver::get().widgetIgnoringEnter == widget; }
-
 void OCContainer::focusInEvent(QFocusEvent *event)
 {
     isFocusOnContainer = isFocusOnContainer && event->reason() == Qt::ActiveWindowFocusReason;
@@ -213,16 +218,12 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (!event->text().isEmpty() && event->text()[0].isPrint() &&
         (hasFocus() || qobject_cast<QAbstractButton *>(focused)))
         return TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) {
+    if (!isEnter(*event)) {
         QFrame::keyPressEvent(event);
         return;
     }
     if (hasFocus() && isFocusOnContainer)
         return;
-    if (focused && isEnterIgnored(focused)) {
-        KeyObserver::get().widgetIgnoringEnter = nullptr;
-        return;
-    }
     if (focused != KeyObserver::get().lastKeyTarget ||
         (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;

@@ -40,7 +40,6 @@ public:
     // Focuses the widget with which the user goes on after an action. If they have pressed Enter twice by accident, the
     // second press has no effect there. In a list, Enter has no effect until the user has selected a row.
     static void focusAfterAction(QWidget *widget);
-    static bool isEnterIgnored(const QWidget *widget);
     static OCContainer *containerOf(const QWidget *widget);
 
 Q_SIGNALS:

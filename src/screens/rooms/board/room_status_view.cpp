@@ -379,7 +379,7 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
         return void(TheAlert::show(skippedText));
     const auto &change = *currentStateChange;
     endRoomSelection();
-    roomBoardWidget->setFocus(Qt::OtherFocusReason);
+    focusAfterAction(roomBoardWidget); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
                       {contextWhileOpen(), [this, skippedText](const QString &rejectedText) {
                            loadRooms(false);
