@@ -52,8 +52,9 @@ protected:
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
             return true;
         }
-        const bool hasEffect = key.key() < Qt::Key_Shift || key.key() > Qt::Key_Alt;
-        if (hasEffect && (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
+        const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt;
+        const bool isHeldEnter = isIgnored && key.isAutoRepeat();
+        if (!isModifier && !isHeldEnter && (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
             widgetIgnoringEnter = nullptr;
         return isIgnored;
     }
