@@ -9,13 +9,14 @@ class NightAuditJourney : public QObject
     {
         return HotelDatabase(journey.temporaryFolder.filePath("hotel.db")).queryValue(sql);
     }
-    // Leaves only one arrival, one departure and the open shifts to be settled.
+    // Leaves only one arrival, one departure and the open shifts to be settled. Removes the wake-up calls, because a
+    // reminder would cover the warning about the business date in the morning.
     static void prepareUnsettledNight(Journey &journey)
     {
         journey.sendHotelCommand("night");
         HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
             .runAll("update master_base set sta = 'X' where sta = 'R' and id <> 10108; update master_base set dep = "
-                    "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'");
+                    "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'; delete from alarm_clock");
     }
     static bool openNightAudit(Journey &journey) { return journey.click(journey.uiText("night_audit_model")); }
     static bool openReportCorrections(Journey &journey)
