@@ -4,9 +4,12 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/input/double_click_filter.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <cmath>
@@ -19,6 +22,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     , inputPage(new QLineEdit)
     , recordLabel(new ElidedLabel)
 {
+    grid->installEventFilter(this);
     const auto makePageButton = [this](std::function<int()> page) {
         auto *button = new QPushButton;
         setStyleClass(button, "page");
@@ -64,25 +68,62 @@ void PageBar::goToPage(int page)
     if (page > 0 && (totalPage <= 0 || page <= totalPage)) {
         onUserPageChange();
         isPageChangedByUser = true;
-        fetchPage(page);
+        fetchPage(page, true);
     } else
         updateButtons();
 }
 
-void PageBar::fetchPage(int page)
+void PageBar::fetchPage(int page, bool areRowsOutdated)
 {
     // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
     updateButtons();
-    if (fetchRows)
-        fetchRows(page, pageSize,
-                  {this, latestRequest([this, page](const Container &answer) { handlePageReply(page, answer); })});
+    if (!fetchRows)
+        return;
+    areShownRowsOutdated |= areRowsOutdated;
+    // Keys that are already queued for an earlier request wait for this one instead.
+    const auto inputPause = std::make_shared<std::shared_ptr<void>>();
+    if (const auto previousPause = inputPauseTokenDuringFetch.lock())
+        inputPause->swap(*previousPause);
+    inputPauseTokenDuringFetch = inputPause;
+    fetchRows(page, pageSize, {this, latestRequest([this, page, inputPause](const Container &answer) {
+                                   handlePageReply(page, answer);
+                               })});
+}
+
+void PageBar::queueAllKeysDuringFetch()
+{
+    const auto inputPause = inputPauseTokenDuringFetch.lock();
+    if (!inputPause || *inputPause)
+        return;
+    *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys);
+    const auto endInputPause = [weakPause = std::weak_ptr(inputPause)] {
+        if (const auto pause = weakPause.lock())
+            pause->reset();
+    };
+    connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
+}
+
+// If the user presses a key for rows while the rows for which it is meant are being fetched, the key is queued.
+bool PageBar::eventFilter(QObject *object, QEvent *event)
+{
+    static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space,  Qt::Key_Up,      Qt::Key_Down,
+                                      Qt::Key_Home,   Qt::Key_End,   Qt::Key_PageUp, Qt::Key_PageDown};
+    const auto inputPause = inputPauseTokenDuringFetch.lock();
+    if (inputPause && event->type() == QEvent::KeyPress && (areShownRowsOutdated || grid->rows().isEmpty())) {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        if (key.matches(QKeySequence::SelectAll) || std::ranges::find(rowKeys, key.key()) != std::end(rowKeys)) {
+            *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
+            return true;
+        }
+    }
+    return QFrame::eventFilter(object, event);
 }
 
 void PageBar::clear()
 {
     latestRequest.discardPending();
     currentPage = totalPage = totalRecords = 0;
-    isPageChangedByUser = false;
+    isPageChangedByUser = areShownRowsOutdated = false;
     recordLabel->clear();
     show({});
     updateButtons();
@@ -95,10 +136,11 @@ void PageBar::handlePageReply(int page, const Container &answer)
     // The requested page doesn't exist any more, for example because its last row was deleted. So the last existing
     // page is fetched.
     if (page > totalPage && totalPage > 0) {
-        fetchPage(totalPage);
+        fetchPage(totalPage, true);
         return;
     }
     recordLabel->setText(answer.totalRows > 0 ? Language::text("list_counted", answer.totalRows) : QString());
+    areShownRowsOutdated = false;
     show(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();

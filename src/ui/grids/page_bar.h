@@ -17,7 +17,8 @@ class QPushButton;
 //     pages->fetchRows = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
 //     pages->fetchFirstPage();
 //
-// If the user requests another page before the reply arrives, that reply is ignored.
+// If the user requests another page before the reply arrives, that reply is ignored. Keys for rows, such as arrow keys,
+// are queued until the requested rows arrive. They wait as long as a copy of the callback `show` exists.
 class PageBar : public QFrame
 {
     Q_OBJECT
@@ -33,8 +34,11 @@ public:
     std::function<void(const QVariantList &rows)> show;
 
     void setPageSize(int size) { pageSize = size; }
-    void fetchFirstPage() { fetchPage(1); }
-    void reload() { fetchPage(std::max(1, currentPage)); }
+    void fetchFirstPage() { fetchPage(1, true); }
+    // Fetches the shown page again. Keys for rows still apply to the shown rows, unless `areRowsOutdated` is true.
+    void reload(bool areRowsOutdated = false) { fetchPage(std::max(1, currentPage), areRowsOutdated); }
+    // Queues all keys until the requested page arrives. Call this in fetchRows().
+    void queueAllKeysDuringFetch();
     void clear();
     // Fetches and shows a page. Does nothing if it doesn't exist.
     void goToPage(int page);
@@ -44,8 +48,11 @@ public:
     int totalRecordCount() const { return totalRecords; }
     void showTotalRecords(bool show);
 
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
-    void fetchPage(int page);
+    void fetchPage(int page, bool areRowsOutdated);
     void handlePageReply(int page, const Container &answer);
     void updateButtons();
 
@@ -54,6 +61,8 @@ private:
     int currentPage = 0, totalPage = 0, totalRecords = 0;
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
+    bool areShownRowsOutdated = false; // the requested rows aren't an update of the shown ones, but other rows
+    std::weak_ptr<std::shared_ptr<void>> inputPauseTokenDuringFetch;
     StaleReplyFilter latestRequest;
     QPushButton *firstPageButton, *previousPageButton, *nextButton, *lastPageButton;
     QList<QPushButton *> pageButtons;

@@ -12,8 +12,6 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
-#include <QApplication>
-#include <QKeyEvent>
 #include <QLineEdit>
 
 namespace {
@@ -89,7 +87,6 @@ ListView::ListView(const Table &table, QWidget *parent)
     grid->setColumns(table.columns);
     grid->setRowIdentity(table.identity);
     grid->setRowNameFields(table.rowNameFields);
-    grid->installEventFilter(this);
     if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     grid->exportFunction = [this] { exportAll(); };
@@ -97,21 +94,11 @@ ListView::ListView(const Table &table, QWidget *parent)
     pages->fetchRows = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
         requestedQuery.pageSize = size;
-        const auto inputPause = std::make_shared<std::shared_ptr<void>>();
-        if (const auto previousPause = inputPauseTokenDuringFetch.lock())
-            inputPause->swap(*previousPause);
         // Keys that the user presses after starting a search are meant for its result, and not for the row that is
-        // still selected. So they are queued until the result arrives.
-        if (isSearchedByUser && !*inputPause) {
-            *inputPause = TypeAhead::pauseInput(this, TypeAhead::DiscardKeys);
-            const auto endInputPause = [weakPause = std::weak_ptr(inputPause)] {
-                if (const auto pause = weakPause.lock())
-                    pause->reset();
-            };
-            connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
-        }
-        inputPauseTokenDuringFetch = inputPause;
-        this->table.source(requestedQuery, {this, [show, inputPause](const Container &answer) { show(answer); }});
+        // still selected.
+        if (isSearchedByUser)
+            pages->queueAllKeysDuringFetch();
+        this->table.source(requestedQuery, {this, [show](const Container &answer) { show(answer); }});
     };
     pages->onUserPageChange = [this] {
         // The user wants another page of the rows that are displayed. So the page is requested with the query of these
@@ -175,24 +162,6 @@ bool ListView::event(QEvent *event)
     return OCContainer::event(event);
 }
 
-// If the user presses a key for rows, such as an arrow key, while the rows for which it is meant are being fetched, the
-// key is queued until they arrive.
-bool ListView::eventFilter(QObject *object, QEvent *event)
-{
-    static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
-    const auto inputPause = inputPauseTokenDuringFetch.lock();
-    const bool areRowsOutdated = grid->rows().isEmpty() || isAwaitingNewQueryRows || isReloadingAfterChange;
-    if (inputPause && event->type() == QEvent::KeyPress && areRowsOutdated) {
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        if (key.matches(QKeySequence::SelectAll) ||
-            std::find(std::begin(rowKeys), std::end(rowKeys), key.key()) != std::end(rowKeys)) {
-            *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
-            return true;
-        }
-    }
-    return OCContainer::eventFilter(object, event);
-}
-
 void ListView::opened()
 {
     if (std::exchange(needsReload, false) || table.loadsWhenOpened) {
@@ -244,7 +213,8 @@ void ListView::setNextQuery(const ListQuery &query)
 void ListView::reload()
 {
     if (isRowsLoaded && requestedQuery == loadedQuery)
-        pages->reload();
+        // After a change with a shortcut, such as Alt+S, the user may open the changed row with Enter.
+        pages->reload(isReloadingAfterChange);
     else if (!(requestedQuery == ListQuery()))
         pages->fetchFirstPage(); // the first page hasn't arrived yet, or its request has failed
     else if (!isDetailList)

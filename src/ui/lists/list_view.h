@@ -139,7 +139,6 @@ Q_SIGNALS:
 
 protected:
     bool event(QEvent *event) override;
-    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     // Returns the query for the current values of the search fields, which may have been edited since the last search.
@@ -166,7 +165,5 @@ private:
     bool isAwaitingNewQueryRows = false;  // the next rows are those of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records that belong to the selected row of another list
-    // While the rows of a search are being fetched, keys are queued, because they are meant for these rows.
-    std::weak_ptr<std::shared_ptr<void>> inputPauseTokenDuringFetch;
     StaleReplyFilter latestExportRequest;
 };

@@ -119,7 +119,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (!this->stay->isHistory())
             fetchSettlements();
         if (showsWholeReservation())
-            return fetchFolioTotalsByRoom();
+            return fetchFolioTotalsByRoom(showPage);
         // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundCallScope background(createFolioLoadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
@@ -354,13 +354,14 @@ bool CheckinInfo::showsWholeReservation() const
     return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == 1;
 }
 
-void CheckinInfo::fetchFolioTotalsByRoom()
+// Doesn't call `showPage`, but stores it until the rooms arrive, because keys for rows are queued until then.
+void CheckinInfo::fetchFolioTotalsByRoom(const Callback<Container> &showPage)
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                             : AccountFacadeService::listResrvAllAccount;
     const BackgroundCallScope background(createFolioLoadFailureHandler());
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
-            {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
+            {contextWhileOpen(), latestFolioRequest([this, showPage](const QVariantList &answer) {
                  outdatedFolioWarning->hide();
                  reservationRoomRows = createRoomSumRows(answer);
                  folioLinesOnPage.clear();

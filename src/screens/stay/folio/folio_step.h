@@ -47,7 +47,7 @@ private:
     // Whether the folios of all rooms of a reservation are shown. Each room's folio lines are then loaded only when the
     // room is selected or expanded, because one request can't return them all.
     bool showsWholeReservation() const;
-    void fetchFolioTotalsByRoom();
+    void fetchFolioTotalsByRoom(const Callback<Container> &showPage);
     Callback<Fault> createFolioLoadFailureHandler();
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
