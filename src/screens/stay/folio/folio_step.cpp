@@ -400,11 +400,12 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
         restoreSelection();
         handleLineSelectionChanged();
     };
-    const BackgroundCallScope background({this, [this, rmno](const Fault &fault) {
-                                              roomsWithLoadingFolioLines.remove(rmno);
-                                              MivoUtil::showFaultMessage(fault);
-                                          }});
-    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), showRoomLines});
+    // Blocks the window, because the next key may be an action for these lines.
+    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), showRoomLines},
+            {this, [this, rmno](const Fault &fault) {
+                 roomsWithLoadingFolioLines.remove(rmno);
+                 MivoUtil::showFaultMessage(fault);
+             }});
 }
 
 void CheckinInfo::showFolio()
@@ -482,8 +483,10 @@ void CheckinInfo::handleLineSelectionChanged()
             fetchRoomLines(row);
             isLoading = true;
         }
-    if (isLoading)
-        return;
+    if (isLoading) {
+        selectedLines.clear(); // if the request fails, actions must not apply to the room that was selected before
+        return folioActions->refresh();
+    }
     selectedLines = findSelectedLines(folioLinesOnPage, folioGrid->selectedItems());
     updateTotalLabels(showsWholeReservation() && selectedLines.isEmpty()
                           ? FolioLineTotals::sumOfRooms(reservationRoomRows)
