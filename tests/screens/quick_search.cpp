@@ -5,6 +5,7 @@
 #include "local/store/storage.h"
 #include "peers/hotel_fixture.h"
 #include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
 
@@ -54,6 +55,32 @@ private Q_SLOTS:
         amount->setFocus();
         QTest::keyClick(screen.windowHandle(), Qt::Key_5);
         QCOMPARE(amount->text(), "");
+    }
+
+    // The user presses Enter and another key before the results arrive. If several guests match, an arrow key selects
+    // one of them. Other keys are ignored, because they would apply to the previous guest.
+    void keyAfterEnterSelectsResult()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel);
+        QWidget screen;
+        auto *search = new QuickSearch;
+        Column{search, new QLineEdit}.attachTo(&screen);
+        screen.resize(600, 400);
+        screen.show();
+        QVERIFY(QTest::qWaitForWindowActive(&screen));
+        const auto *list = search->findChild<DropDown *>();
+        for (const auto &[key, selectedRow] : {std::pair(Qt::Key_Down, 1), {Qt::Key_Tab, 0}}) {
+            search->setFocus();
+            QTest::keyClicks(search, "Lindqvist");
+            QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
+            QTest::keyClick(screen.windowHandle(), key);
+            QTRY_VERIFY(!TypeAhead::queuesNewInput());
+            QCOMPARE(list->findChild<Grid *>()->currentIndex().row(), selectedRow);
+            QVERIFY(list->isOpen() && search->hasFocus());
+            QTest::keyClick(screen.windowHandle(), Qt::Key_Escape);
+        }
     }
 
     // The user writes an email while the search is running.

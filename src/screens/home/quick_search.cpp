@@ -95,8 +95,8 @@ void QuickSearch::search()
 }
 
 // If the user pressed Enter before the search ended, Enter and the following keys were queued. If there is one result,
-// they open it and apply to it. If there are several, discards the keys, because the user has to select one first.
-// Without a result, discards them, too, because they must not apply to the previous guest.
+// Enter opens it, and the other keys apply to it. If there are several, Enter has only opened their list, and the user
+// has to select one. Without a result, discards the keys, because they must not apply to the previous guest.
 void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
     const auto keys = std::exchange(keyPressQueueHandle, {});
@@ -104,10 +104,12 @@ void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
         return;
     if (found.isEmpty())
         return TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), text()));
-    // If another widget has the focus by now, it would receive the queued Enter.
-    if (found.size() > 1 || !hasFocus())
-        TypeAhead::discardQueuedInput();
-    if (found.size() == 1 && !hasFocus())
+    if (hasFocus()) {
+        isSearchKeyQueued = found.size() > 1;
+        return;
+    }
+    TypeAhead::discardQueuedInput(); // the widget that has the focus by now would receive the queued Enter
+    if (found.size() == 1)
         openResult(found.first());
 }
 
@@ -172,6 +174,7 @@ void QuickSearch::moveSelection(int rows)
 
 void QuickSearch::keyPressEvent(QKeyEvent *event)
 {
+    const bool hasStartedSearch = std::exchange(isSearchKeyQueued, false);
     switch (event->key()) {
     case Qt::Key_Up:
     case Qt::Key_Down:
@@ -181,7 +184,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (dropDown->isOpen() && shownSearchText == text())
-            return openResult(resultGrid->selectedItem());
+            return hasStartedSearch ? dropDown->requireSelection() : openResult(resultGrid->selectedItem());
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
             keyPressQueueHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);

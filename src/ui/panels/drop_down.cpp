@@ -1,6 +1,8 @@
 #include "ui/panels/drop_down.h"
 
+#include "base/text/language.h"
 #include "ui/forms/control.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
@@ -24,6 +26,7 @@ void DropDown::open(OpenReason reason)
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
     isAboveField = false;
+    timeSinceSelectionRequired.invalidate();
     reason == ByUser ? timeSinceAutomaticOpen.invalidate() : void(timeSinceAutomaticOpen.start());
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
@@ -71,6 +74,17 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         Q_EMIT closedByEscape();
         // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
         return isOwn && !Control::tableOfCellEditor(field);
+    }
+    if (isKey && timeSinceSelectionRequired.isValid()) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        const bool selectsRow =
+            key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+        if (!selectsRow && !timeSinceSelectionRequired.hasExpired(TypeAhead::screenReadingPause.count())) {
+            TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
+            event->accept(); // prevents the key from triggering a shortcut
+            return true;
+        }
+        timeSinceSelectionRequired.invalidate();
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();

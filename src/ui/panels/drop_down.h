@@ -19,6 +19,10 @@ public:
     enum OpenReason { ByUser, Automatic };
     void open(OpenReason reason = ByUser);
     void close() { closePopup(); }
+    // Call this if the user pressed Enter before the list was open, and now has to select one of several rows. An arrow
+    // key does that. Other keys were typed for what Enter would have opened, so keys are ignored until the user has had
+    // time to read the list.
+    void requireSelection() { timeSinceSelectionRequired.start(); }
     // Returns the widget that the user wants to click at this point. If a list has just opened there by itself, the
     // user hasn't seen it yet, so the click is meant for the widget below it. The click is also meant for the widget
     // below if the list will close before the click is handled, because of a key or click that is still queued.
@@ -47,6 +51,7 @@ private:
     bool avoidsFields;
     bool isAboveField = false;
     QElapsedTimer timeSinceAutomaticOpen;
+    QElapsedTimer timeSinceSelectionRequired; // valid until the user selects a row or has had time to read the list
 };
 
 // Moves a panel below its field, or if it doesn't fit there, above or beside the field. The panel always stays inside
