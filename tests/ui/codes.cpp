@@ -385,6 +385,18 @@ private Q_SLOTS:
         }
     }
 
+    void arrowKeyBeforeResultsSelectsGuest()
+    {
+        QList<SuggestedRecordsCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestGuestProfie,
+                               [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
+        focusField(screen.field, Qt::TabFocusReason);
+        for (const auto key : {Qt::Key_L, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
+            QTest::keyClick(screen.windowHandle(), key);
+        pendingAnswers.last()(guestRows);
+        QTRY_COMPARE(screen.field->text(), "1030");
+    }
+
     void enterBeforeResultsIsQueued()
     {
         QMap<QString, SuggestedRecordsCallback> answersByText;

@@ -339,10 +339,10 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         return true;
     }
     // The user has pressed Enter before the search results arrived, and there are several. They have to choose one, so
-    // the list stays open. The keys that they have typed for the next field are discarded.
+    // the list stays open. The keys that they have typed for the next field are ignored.
     if (std::exchange(wasEnterPressed, false) && leavesField && list.isServerSearch && isDropDownOpen() &&
         searchableRecords.topLevelRows().size() > 1 && searchableRecords.find(text(), nullptr).isEmpty()) {
-        TypeAhead::discardQueuedInput();
+        requireSelection();
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))

@@ -85,6 +85,8 @@ protected:
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.
     void closeAfterMousePick();
+    // See DropDown::requireSelection(). The panel must be open.
+    void requireSelection() { dropDown->requireSelection(); }
 
     bool eventFilter(QObject *object, QEvent *event) override;
     void changeEvent(QEvent *event) override;
