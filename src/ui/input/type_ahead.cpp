@@ -15,7 +15,6 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -421,9 +420,6 @@ private:
         lastClick = std::make_shared<QueuedClick>(
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
         lastShortcut = {};
-        const bool isSoonAfterLastClick =
-            timeSinceClick.isValid() && !timeSinceClick.hasExpired(TypeAhead::typingPause.count());
-        timeSinceClick.start();
         const auto ignoreClick = [this](const char *reason) {
             return logIgnoredInput("Click", lastClick->target(), reason);
         };
@@ -434,7 +430,9 @@ private:
         if (lastClick->isExemptFromQueue())
             return false;
         // The user clicks impatiently. After a part payment, the same button would pay the rest, or return money.
-        if (refusal.isForUnnoticedContent() && isSoonAfterLastClick && lastClick->isOnLastClickedButton()) {
+        if (refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause &&
+            lastClick->isOnLastClickedButton()) {
+            refusal.recordInput();
             refusal.showMessage();
             return ignoreClick("the user hasn't read the new content yet");
         }
@@ -666,7 +664,6 @@ private:
     bool isShortcutRepeated = false;
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
-    QElapsedTimer timeSinceClick;
     bool hasTypedSinceClick = false;
     Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or ignored
     std::shared_ptr<QKeyEvent> replayedKey;
