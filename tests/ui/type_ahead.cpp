@@ -28,6 +28,21 @@
 
 #include <private/qinputmethod_p.h>
 
+#include <atomic>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+// Replaces the clock with which the program measures the user's pauses, so that the tests can skip them.
+static std::atomic<std::chrono::seconds> skippedTime;
+extern "C" int clock_gettime(clockid_t clock, timespec *time) noexcept
+{
+    const auto result = int(syscall(SYS_clock_gettime, clock, time));
+    time->tv_sec += clock == CLOCK_MONOTONIC ? skippedTime.load().count() : 0;
+    return result;
+}
+
 class TypeAheadTest : public QObject
 {
     Q_OBJECT
@@ -47,10 +62,23 @@ class TypeAheadTest : public QObject
             QTest::keyClick(window.windowHandle(), key);
     }
 
-    // Waits longer than the pause that ends a typed text.
-    static void waitForTypingPause() { QTest::qWait(1600); }
+    // Simulates that the user does nothing for this time.
+    static void pause(std::chrono::milliseconds duration)
+    {
+        skippedTime = skippedTime.load() + std::chrono::ceil<std::chrono::seconds>(duration);
+        QTest::lastMouseTimestamp += int(duration.count());
+        QTest::qWait(20);
+    }
+    static void waitForTypingPause() { pause(TypeAhead::typingPause); }
 
 private Q_SLOTS:
+    // Long pauses, so that a slow computer can't cause one in the middle of a text.
+    void initTestCase()
+    {
+        TypeAhead::screenReadingPause = 5s;
+        TypeAhead::typingPause = 10s;
+    }
+
     // The program moves the focus to the amount while the user is still typing a document number.
     void textIsNotContinuedInAmountField_data()
     {
@@ -513,7 +541,7 @@ private Q_SLOTS:
         QCOMPARE(pressedButtons, "ossbb?");
         clickButton(coveringButton, singleClick); // the user can't have seen this button yet
         QCOMPARE(pressedButtons, "ossbb?");
-        QTest::qWait(400);
+        pause(400ms);
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
@@ -541,8 +569,8 @@ private Q_SLOTS:
         QVERIFY(!Popup::isCoveredByModalPopup(&below));
         clickAt(okPosition);
         QCOMPARE(pressCount, 0);
-        QTest::qWait(400);
-        clickAt(okPosition); // a click after more than the double-click interval
+        waitForTypingPause();
+        clickAt(okPosition);
         clickAt(okPosition + QPoint(40, 0));
         QCOMPARE(pressCount, 2);
     }
@@ -828,18 +856,18 @@ private Q_SLOTS:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         int paymentCount = 0;
         connect(&payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
-        connect(&payButton, &QPushButton::clicked, &window, [&] {
-            payButton.setText("Return");
-            TypeAhead::requireReading(&window);
-        });
-        // A long pause, so that the clicks are still within it on a busy computer.
-        const QScopedValueRollback longTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(3000));
-        for (const int pause : {600, 600, 3100}) {
+        const auto clickAfter = [&](std::chrono::milliseconds duration) {
+            pause(duration);
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
-            QCOMPARE(paymentCount, 1);
-            QTest::qWait(pause);
-        }
-        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
+        };
+        clickAfter({});
+        pause(TypeAhead::typingPause); // until the reply arrives
+        payButton.setText("Return");
+        TypeAhead::requireReading(&window);
+        for (int i = 0; i < 2; ++i)
+            clickAfter(TypeAhead::screenReadingPause);
+        QCOMPARE(paymentCount, 1);
+        clickAfter(TypeAhead::typingPause);
         QCOMPARE(paymentCount, 2);
     }
 
@@ -855,7 +883,7 @@ private Q_SLOTS:
                                     [&](const QVariantMap &, const CompletionHandler &) { ++paymentCount; });
         const auto pressKeyAndPause = [&](Qt::Key key) {
             QTest::keyClick(window.windowHandle(), key);
-            QTest::qWait(600);
+            pause(TypeAhead::screenReadingPause);
         };
         QTest::keyClick(window.windowHandle(), Qt::Key_1);
         form->open();
@@ -940,17 +968,17 @@ private Q_SLOTS:
         QTest::qWait(20);
         askToDiscard();
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Return}) {
-            QTest::qWait(int(TypeAhead::screenReadingPause.count()) / 2);
+            pause(TypeAhead::screenReadingPause / 2);
             pressKey(key);
         }
         QVERIFY(answerCount == 0 && Popup::isCoveredByModalPopup(&name));
-        QTest::qWait(int(TypeAhead::screenReadingPause.count()) + 50);
+        pause(TypeAhead::screenReadingPause);
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 1);
         // The user clicks the next field and types on without having seen the question.
         window.resize(600, 400);
         askToDiscard();
-        QTest::qWait(int(TypeAhead::screenReadingPause.count()) + 50);
+        pause(TypeAhead::screenReadingPause);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 1);
@@ -1031,12 +1059,12 @@ private Q_SLOTS:
         QVERIFY(showAndFocusField(window, amount));
         int answerCount = 0, postponedCount = 0;
         const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
-        for (const int visibleTime : {0, int(TypeAhead::screenReadingPause.count()) + 50}) {
+        for (const auto visibleTime : {0ms, TypeAhead::screenReadingPause}) {
             TheAlert::show(
                 "A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
                 {&window, [&](TheAlert::Button) { ++answerCount; }},
                 {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {&window, [&] { ++postponedCount; }}});
-            QTest::qWait(visibleTime);
+            pause(visibleTime);
             pressKey(Qt::Key_5);
         }
         pressKey(Qt::Key_Return);
