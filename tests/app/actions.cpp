@@ -289,6 +289,15 @@ private Q_SLOTS:
         isServerSlow = false;
         pressKeys({Qt::Key_Return, Qt::Key_Down, Qt::Key_Return, Qt::Key_Return});
         QCOMPARE(paymentCount, 3);
+
+        // The same applies if the action has opened a form, in which the user then presses Enter twice.
+        isServerSlow = true;
+        pressKeys({Qt::Key_Up, Qt::Key_Return});
+        UserActionId::begin();
+        receiveReply();
+        receiveReply = {};
+        pressKeys({Qt::Key_Return});
+        QCOMPARE(paymentCount, 4);
     }
 
     // After a check-in, the guest disappears from the list, and the next guest's row takes this place. Pressing Enter

@@ -13,7 +13,10 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
             run(defaultAction);
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
-        if (grid->hasFocus() && rowActivation.isLatest())
+        // The Enter that has run the action or confirmed its form may have been pressed twice. After a shortcut without
+        // a form, the next Enter is the first one.
+        const bool isCompletedByShortcut = hasActedAtOnce() && !rowActivation.isLatest();
+        if (grid->hasFocus() && !isCompletedByShortcut)
             OCContainer::focusAfterAction(grid);
     });
 }
