@@ -980,7 +980,8 @@ private Q_SLOTS:
         askToDiscard();
         pause(TypeAhead::screenReadingPause);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
-        pressKey(Qt::Key_Return);
+        for (const auto key : {Qt::Key_Return, Qt::Key_5})
+            pressKey(key);
         QCOMPARE(answerCount, 1);
         waitForTypingPause();
         pressKey(Qt::Key_Return);

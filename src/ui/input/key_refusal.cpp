@@ -4,6 +4,8 @@
 #include "ui/input/type_ahead.h"
 #include "ui/panels/toast.h"
 
+#include <QAbstractButton>
+#include <QApplication>
 #include <QKeyEvent>
 
 // Whether the key opens another screen or a new record, such as F6 or Ctrl+W. Shortcuts with Alt belong to the current
@@ -32,7 +34,7 @@ void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAc
 void KeyRefusal::waitForEndOfText()
 {
     isWaitingForEndOfText = true;
-    isEnterExpected = !acceptsEscape;
+    isEnterExpected = !acceptsEscape && !qobject_cast<QAbstractButton *>(QApplication::focusWidget());
     requiredPause = std::max(requiredPause, TypeAhead::typingPause);
 }
 

@@ -41,7 +41,7 @@ private:
     bool isRefusing = false, acceptsEscape = false;
     QPointer<const QWidget> unnoticedWidget;
     std::chrono::milliseconds requiredPause{};
-    // A text was refused in part. The rest of it must be refused, too, and the Enter that ends it.
+    // A text was refused in part. The rest of it must be refused, too, and in a field also the Enter that ends it.
     bool isWaitingForEndOfText = false, isEnterExpected = false;
     QString message; // empty if a field already shows the reason
     QPointer<QWidget> toast;
