@@ -257,10 +257,10 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
                    : due > Money(0) ? "settle_take"
                                     : "settle_return");
     okBtn->setEnabled(true);
-    TypeAhead::requireReading(this);
     if (!isAmountDue && lastPaidAmount.hasValue())
-        settleOrCheckOut();
-    else if (isAmountDue)
+        return settleOrCheckOut();
+    TypeAhead::requireReading(this);
+    if (isAmountDue)
         payment->focusAmountOrPhoneCode();
     else
         okBtn->setFocus(Qt::TabFocusReason);
