@@ -13,6 +13,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -36,7 +37,9 @@ public:
     }
 
     QPointer<QWidget> lastKeyTarget = QApplication::focusWidget();
-    QPointer<QWidget> widgetIgnoringEnter; // see OCContainer::focusAfterAction()
+    // See OCContainer::focusAfterAction().
+    QPointer<QWidget> widgetIgnoringEnter;
+    QElapsedTimer timeSinceAction;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -47,8 +50,10 @@ protected:
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
         const auto &key = *static_cast<QKeyEvent *>(event);
-        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object;
-        if (isIgnored && qobject_cast<QAbstractItemView *>(object)) {
+        const bool isList = qobject_cast<QAbstractItemView *>(object);
+        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object &&
+                               (isList || !timeSinceAction.hasExpired(TypeAhead::typingPause.count()));
+        if (isIgnored && isList) {
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
             return true;
         }
@@ -181,6 +186,7 @@ void OCContainer::focusAfterAction(QWidget *widget)
 {
     widget->setFocus(Qt::OtherFocusReason);
     KeyObserver::get().widgetIgnoringEnter = widget;
+    KeyObserver::get().timeSinceAction.start();
 }
 
 void OCContainer::focusInEvent(QFocusEvent *event)
