@@ -274,6 +274,36 @@ private Q_SLOTS:
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
         QCOMPARE(name.text(), "abcd");
         waitForTypingPause();
+        pressKeys("S");
+        QInputMethodEvent composed;
+        composed.setCommitString("王");
+        QCoreApplication::sendEvent(&name, &composed);
+        pressKeys("S"); // saves the composed text
+        inputPause.reset();
+        QTRY_COMPARE(runCount, 6);
+        inputPause.reset();
+        inputPause = TypeAhead::pauseInput();
+        name.setText("three more words");
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(window.windowHandle(), Qt::Key_Backspace, Qt::ControlModifier);
+        inputPause.reset();
+        QTRY_COMPARE(name.text(), "three ");
+    }
+
+    // After an action, only an Enter without a pause may be an accidental repetition.
+    void enterAfterActionIsIgnoredBriefly()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(showAndFocusField(window, name));
+        int enterCount = 0;
+        connect(&name, &QLineEdit::returnPressed, &window, [&] { ++enterCount; });
+        for (const auto duration : {0ms, TypeAhead::typingPause}) {
+            OCContainer::focusAfterAction(&name);
+            pause(duration);
+            typeKeys(window, "\r");
+        }
+        QCOMPARE(enterCount, 1);
     }
 
     // The user selects a value with Enter. That starts a request, such as reloading a list.

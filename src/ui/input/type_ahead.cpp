@@ -38,9 +38,11 @@ namespace {
 bool isFunctionKey(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
 bool isTextKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isTextKey(key); }
+// False for keys that edit a text, such as Ctrl+Backspace.
 bool isShortcut(const QKeyEvent &key)
 {
-    return isFunctionKey(key) || isTextKeyWithAlt(key) || key.modifiers() & Qt::ControlModifier;
+    const bool isCharacter = key.key() < Qt::Key_Escape;
+    return isFunctionKey(key) || isTextKeyWithAlt(key) || (isCharacter && key.modifiers() & Qt::ControlModifier);
 }
 bool isModifierKey(const QKeyEvent &key) { return key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt; }
 // Whether the key has an effect of its own. False for Shift, and for keys that Qt doesn't know.
@@ -365,6 +367,8 @@ private:
         if (wholeText.isEmpty())
             return false;
         if (!isHandlingQueuedInput()) {
+            hasTypedSinceClick = true;
+            lastShortcut = {};
             if (refusal.handleKeyPress({QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText}))
                 return logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
             if (queuesNewInput()) {
