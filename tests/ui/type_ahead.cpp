@@ -1020,7 +1020,16 @@ private Q_SLOTS:
         bindShortcut(&window, Qt::ALT | Qt::Key_Q, askToDiscard);
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 3);
+        QCOMPARE(answerCount, 5);
+        // Two questions open above each other. If the user presses Enter twice, they haven't read the second one.
+        askToDiscard();
+        askToDiscard();
+        for (const int answers : {3, 4}) {
+            pause(TypeAhead::screenReadingPause);
+            for (int i = 0; i < 2; ++i)
+                pressKey(Qt::Key_Return);
+            QCOMPARE(answerCount, answers);
+        }
         // A question that appears after leaving a card field ignores keys at first.
         MemberCardNumberInput card;
         window.layout()->addWidget(&card);
@@ -1031,10 +1040,10 @@ private Q_SLOTS:
         pressKey(Qt::Key_Tab);
         QTRY_VERIFY(Popup::isCoveredByModalPopup(&name));
         pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 3);
+        QCOMPARE(answerCount, 5);
         waitForTypingPause();
         pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 4);
+        QCOMPARE(answerCount, 6);
     }
 
     // The user types on for the next form while a question is open, or while a popup without fields is still working.

@@ -137,6 +137,7 @@ public:
     {
         const bool isInputDiscarded = isInputQueued(), isTyping = std::ranges::any_of(queue, &QueuedInput::isText);
         discardQueuedInput();
+        Popup::markUnread(formOrPopup);
         refusal.startUntilNoticed(formOrPopup, Language::text("keys_unread"), isTyping);
         if (isInputDiscarded)
             refusal.showMessage();

@@ -86,6 +86,9 @@ protected:
         auto *widget = qobject_cast<QWidget *>(object);
         if (!widget)
             return false;
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+            if (auto *panel = Popup::findContainingPopup(widget))
+                panel->isUnread = false;
         if (event->type() == QEvent::KeyPress) {
             // The user may have opened the popup with Enter and still hold the key down. That must not press a button
             // here.
@@ -203,6 +206,12 @@ bool Popup::closeFocusedPostponableQuestion()
     return panel && panel->closePostponableQuestion();
 }
 
+void Popup::markUnread(const QWidget *widget)
+{
+    if (auto *panel = findContainingPopup(widget))
+        panel->isUnread = true;
+}
+
 void Popup::raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field)
 {
     message->raise();
@@ -305,6 +314,8 @@ void Popup::closePopup()
         container->moveFocusToContainer();
     }
     hide();
+    if (const auto *below = findContainingPopup(window()->focusWidget()); hadFocus && below && below->isUnread)
+        TypeAhead::requireReading(below);
     // Deletes the popup later, and only if it is still closed, because the caller may open it again.
     if (deletesOnClose)
         QMetaObject::invokeMethod(

@@ -31,6 +31,9 @@ public:
     // Moves the message that belongs to a field in front of all other widgets. If a modal popup covers the field, it
     // also covers the message.
     static void raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field);
+    // Records that the user has to read what the popup of this widget shows now. If another popup covers it, they have
+    // to read it when that one closes.
+    static void markUnread(const QWidget *widget);
     // Calls the function each time a popup opens or closes.
     static void connectToPopupChanges(QObject *owner, std::function<void()> function);
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
@@ -81,6 +84,7 @@ private:
     void fitToContent();
 
     bool isShown = false;
+    bool isUnread = false; // until the user presses a key or clicks in the popup
     bool wasDragged = false;
     bool deletesOnClose = false;
     Mode mode = Modal;
