@@ -1075,21 +1075,24 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // The user has chosen "No" with Tab. A letter must not select the default answer again.
+    // The user has chosen "No" with Tab. A letter must not select the default answer again, unless it follows at once:
+    // then Tab was part of a text that the user was typing for another form.
     void letterKeepsChosenAnswer()
     {
         QWidget window;
         QLineEdit name;
         QVERIFY(showAndFocusField(window, name));
-        auto answer = TheAlert::CANCEL;
-        UserActionId::begin(); // the user has asked for the question
-        TheAlert::show("Delete?", {}, TheAlert::YES | TheAlert::NO, nullptr,
-                       {&window, [&](TheAlert::Button pressed) { answer = pressed; }});
-        for (const auto key : {Qt::Key_Tab, Qt::Key_N, Qt::Key_Return}) {
-            QTest::keyClick(window.windowHandle(), key);
-            waitForTypingPause();
+        for (const bool hasChosen : {true, false}) {
+            auto answer = TheAlert::CANCEL;
+            UserActionId::begin(); // the user has asked for the question
+            TheAlert::show("Delete?", {}, TheAlert::YES | TheAlert::NO, nullptr,
+                           {&window, [&](TheAlert::Button pressed) { answer = pressed; }});
+            for (const auto key : {Qt::Key_Tab, Qt::Key_N, Qt::Key_Return}) {
+                QTest::keyClick(window.windowHandle(), key);
+                pause(hasChosen || key != Qt::Key_Tab ? TypeAhead::typingPause : 0ms);
+            }
+            QCOMPARE(answer, hasChosen ? TheAlert::NO : TheAlert::YES);
         }
-        QCOMPARE(answer, TheAlert::NO);
     }
 
     void questionWaitsWhileAmountIsTyped()

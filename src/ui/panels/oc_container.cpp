@@ -40,6 +40,9 @@ public:
     // See OCContainer::focusAfterAction().
     QPointer<QWidget> widgetIgnoringEnter;
     QElapsedTimer timeSinceAction;
+    // The button that had the focus when the user pressed Tab.
+    QPointer<QAbstractButton> buttonBeforeTab;
+    QElapsedTimer timeSinceTab;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -50,6 +53,10 @@ protected:
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
         const auto &key = *static_cast<QKeyEvent *>(event);
+        if (key.key() == Qt::Key_Tab && (!buttonBeforeTab || timeSinceTab.hasExpired(TypeAhead::typingPause.count()))) {
+            buttonBeforeTab = qobject_cast<QAbstractButton *>(object);
+            timeSinceTab.start();
+        }
         const bool isList = qobject_cast<QAbstractItemView *>(object);
         const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object &&
                                (isList || !timeSinceAction.hasExpired(TypeAhead::typingPause.count()));
@@ -223,8 +230,13 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
     // here.
     if (!event->text().isEmpty() && event->text()[0].isPrint() &&
-        (hasFocus() || qobject_cast<QAbstractButton *>(focused)))
+        (hasFocus() || qobject_cast<QAbstractButton *>(focused))) {
+        // A Tab just before the text belonged to it, and must not have selected another answer or action.
+        const auto &observer = KeyObserver::get();
+        if (isAncestorOf(observer.buttonBeforeTab) && !observer.timeSinceTab.hasExpired(TypeAhead::typingPause.count()))
+            observer.buttonBeforeTab->setFocus();
         return TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
+    }
     if (!isEnter(*event)) {
         QFrame::keyPressEvent(event);
         return;
