@@ -768,13 +768,18 @@ private Q_SLOTS:
     void clickWaitsUntilButtonIsEnabled()
     {
         OCContainer window;
-        QPushButton rooms;
+        QPushButton rooms, leave;
         QVERIFY(showAndFocusField(window, rooms));
-        int openCount = 0;
+        window.layout()->addWidget(&leave);
+        QTest::qWait(10); // waits for the layout
+        int openCount = 0, leaveCount = 0;
         connect(&rooms, &QPushButton::clicked, &window, [&] { ++openCount; });
+        connect(&leave, &QPushButton::clicked, &window, [&] { ++leaveCount; });
         rooms.setEnabled(false);
         auto inputPause = TypeAhead::pauseInput(&window);
-        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, rooms.geometry().center());
+        for (const auto *button : {&leave, &rooms})
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, button->geometry().center());
+        QCOMPARE(leaveCount, 1); // an enabled button doesn't have to wait
         rooms.setEnabled(true);
         inputPause.reset();
         QTRY_COMPARE(openCount, 1);
@@ -1016,11 +1021,6 @@ private Q_SLOTS:
         waitForTypingPause();
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 2);
-        // A question that the user asked for with a shortcut accepts keys at once.
-        bindShortcut(&window, Qt::ALT | Qt::Key_Q, askToDiscard);
-        QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
-        pressKey(Qt::Key_Return);
-        QCOMPARE(answerCount, 5);
         // Two questions open above each other. If the user presses Enter twice, they haven't read the second one.
         askToDiscard();
         askToDiscard();
@@ -1030,6 +1030,11 @@ private Q_SLOTS:
                 pressKey(Qt::Key_Return);
             QCOMPARE(answerCount, answers);
         }
+        // A question that the user asked for with a shortcut accepts keys at once.
+        bindShortcut(&window, Qt::ALT | Qt::Key_Q, askToDiscard);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 5);
         // A question that appears after leaving a card field ignores keys at first.
         MemberCardNumberInput card;
         window.layout()->addWidget(&card);

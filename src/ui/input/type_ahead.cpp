@@ -442,12 +442,13 @@ private:
             return ignoreClick("the user hasn't read the new content yet");
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        const bool isCancelling = lastClick->isOnButtonWithTextKey("cancelLabel");
-        if (isCancelling || isInputPaused(&ActivePause::isEndedByClick))
+        if (lastClick->isOnButtonWithTextKey("cancelLabel") || isInputPaused(&ActivePause::isEndedByClick))
             discardQueuedInput();
+        // If only a form is paused, the user can still click, for example to leave it.
+        const bool isBusy = queuesNewInput();
         const bool waits = !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
-                           (!isCancelling && isFormPaused(lastClick->target()));
-        if (waits && lastClick->isRedundantRepetition(queue.empty()))
+                           (isBusy && !lastClick->target()->isEnabled());
+        if (isBusy && lastClick->isRedundantRepetition(waits && queue.empty()))
             // A second press on a row isn't logged, because a double click still opens the row.
             return lastClick->opensSelectedItem() || ignoreClick("the program is busy with the previous one");
         if (!waits && !lastClick->isCoveredByList())
@@ -480,13 +481,6 @@ private:
         return std::ranges::any_of(activePauses, [kind](const ActivePause &pause) {
             return !pause.token.expired() && (!kind || pause.*kind) &&
                    (pause.isForAllForms || (pause.form && !Popup::isCoveredByModalPopup(pause.form)));
-        });
-    }
-    bool isFormPaused(const QWidget *clicked) const
-    {
-        return std::ranges::any_of(activePauses, [clicked](const ActivePause &pause) {
-            return !pause.token.expired() && pause.form && !Popup::isCoveredByModalPopup(pause.form) &&
-                   (pause.form == clicked || pause.form->isAncestorOf(clicked));
         });
     }
 

@@ -31,7 +31,7 @@ void start();
 // result.
 enum ClickPolicy { QueueClick, DiscardKeys };
 // Queues input until all copies of the returned token are destroyed. If `form` is given, the user can still answer a
-// question above the form, and click outside of it.
+// question above the form, and click as long as they don't type.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *form = nullptr, ClickPolicy click = QueueClick);
 // Queues input for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
 // discard the queue with Esc.
