@@ -58,15 +58,13 @@ protected:
             timeSinceTab.start();
         }
         const bool isList = qobject_cast<QAbstractItemView *>(object);
-        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object &&
-                               (isList || !timeSinceAction.hasExpired(TypeAhead::typingPause.count()));
-        if (isIgnored && isList) {
+        const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
+        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object && (isList || isRightAfterAction);
+        if (isIgnored && !isRightAfterAction)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
-            return true;
-        }
         const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt;
-        const bool isHeldEnter = isIgnored && key.isAutoRepeat();
-        if (!isModifier && !isHeldEnter && (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
+        const bool isStillIgnored = isIgnored && (isList || key.isAutoRepeat());
+        if (!isModifier && !isStillIgnored && (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
             widgetIgnoringEnter = nullptr;
         return isIgnored;
     }
