@@ -20,6 +20,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
@@ -256,14 +257,13 @@ void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
         change(reversed, reversed);
     };
     const auto entryDescription = localizedValue(view.selectedEntry, "ta_descript|ta_descript_en").toString();
-    // Keys that were typed before the form opened are ignored. Otherwise, a second Enter would reverse the entry before
-    // the user has seen the amount.
-    (new FormDialog("card_reverse", QVariantMap(),
-                    {view.createCardDescriptionField(),
-                     {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
-                     {"remark", "folio_reason", new QLineEdit}},
-                    sendReversal))
-        ->open(done);
+    auto *dialog = new FormDialog("card_reverse", QVariantMap(),
+                                  {view.createCardDescriptionField(),
+                                   {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
+                                   {"remark", "folio_reason", new QLineEdit}},
+                                  sendReversal);
+    dialog->open(done);
+    TypeAhead::requireReading(dialog); // a second Enter would reverse the entry before the user has seen the amount
 }
 
 // Sets how much the account may be overdrawn.

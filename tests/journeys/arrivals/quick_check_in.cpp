@@ -357,7 +357,7 @@ private Q_SLOTS:
             0);
         QVERIFY(journey.waitForText(text("vad_if_together")));
         journey.takeScreenshot("in");
-        QVERIFY(journey.click(text("yesLabel")));
+        journey.type("\n\n"); // the second Enter must not choose the first guest
         QVERIFY(journey.waitForText(text("trans_account_lable")));
         journey.takeScreenshot("deposit");
         // The deposit is transferred although the reply is lost.

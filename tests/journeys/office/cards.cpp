@@ -37,6 +37,9 @@ private Q_SLOTS:
             QVERIFY(confirmDialog(journey) && journey.waitForText(balance));
         }
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("card_reverse")));
+        journey.pressKey("Escape");
+        journey.type("\n\n"); // the first Enter opens the form again, and the second must not reverse the charge
+        QVERIFY(journey.waitForText(journey.uiText("folio_reason")));
         journey.type("twice");
         journey.takeScreenshot("reversal");
         QVERIFY(confirmDialog(journey) && journey.waitForText("879.50"));

@@ -15,6 +15,7 @@
 #include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/input/type_ahead.h"
 #include "ui/lists/list_search_bar.h"
 #include "ui/panels/the_alert.h"
 
@@ -417,22 +418,23 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                 StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
                 StringUtils::nullToEmpty(formValues["remark"].toString()), "", "", "BACKUSE", redeemed);
         };
-        (new FormDialog(
-             "coupon_use", QVariantMap(),
-             {{{}, "coupon", new QLabel(rowFieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
-              {"rmtype", "rmtype_gridColumn",
-               new SuggestDataInput(CodeListDefinition{}, createServerListSource("roomType")),
-               FieldRules{.check = required("coupon_no_rmtype"),
-                          .unknownCodeError = "coupon_no_rmtype",
-                          .isShown = isRoomNumberRequired}},
-              {"ratecode", "rate_code_gridColumn",
-               new SuggestDataInput(CodeListDefinition{}, createServerListSource("rateCode")),
-               FieldRules{.check = required("coupon_no_ratecode"),
-                          .unknownCodeError = "coupon_no_ratecode",
-                          .isShown = isRoomNumberRequired}},
-              {"remark", "remark", new QLineEdit}},
-             sendRedemption))
-            ->open(done);
+        auto *dialog = new FormDialog(
+            "coupon_use", QVariantMap(),
+            {{{}, "coupon", new QLabel(rowFieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
+             {"rmtype", "rmtype_gridColumn",
+              new SuggestDataInput(CodeListDefinition{}, createServerListSource("roomType")),
+              FieldRules{.check = required("coupon_no_rmtype"),
+                         .unknownCodeError = "coupon_no_rmtype",
+                         .isShown = isRoomNumberRequired}},
+             {"ratecode", "rate_code_gridColumn",
+              new SuggestDataInput(CodeListDefinition{}, createServerListSource("rateCode")),
+              FieldRules{.check = required("coupon_no_ratecode"),
+                         .unknownCodeError = "coupon_no_ratecode",
+                         .isShown = isRoomNumberRequired}},
+             {"remark", "remark", new QLineEdit}},
+            sendRedemption);
+        dialog->open(done);
+        TypeAhead::requireReading(dialog); // a second Enter would redeem the coupons
     }
 
     static QString redemptionCancelError(const QVariantList &coupons)
@@ -453,9 +455,10 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
             CouponFacadeService::saveCancelCouponUse(
                 {}, couponIds, StringUtils::nullToEmpty(formValues["remark"].toString()), "", cancelled);
         };
-        (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}},
-                        sendRedemptionCancel))
-            ->open(done);
+        auto *dialog = new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}},
+                                      sendRedemptionCancel);
+        dialog->open(done);
+        TypeAhead::requireReading(dialog); // a second Enter would answer the question in the title
     }
 };
 

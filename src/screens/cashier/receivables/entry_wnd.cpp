@@ -9,6 +9,7 @@
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/receivables/receivable_field.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>
@@ -148,6 +149,7 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
     content.attachTo(window->content());
     window->open();
     window->defaultButton()->setFocus();
+    TypeAhead::requireReading(window); // a second Enter would approve the entry
 }
 
 void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &changed)

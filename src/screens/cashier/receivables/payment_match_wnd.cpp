@@ -11,6 +11,7 @@
 #include "screens/cashier/receivables/entry_wnd.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -194,10 +195,14 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
         if (entry.isEntryAudited() &&
             (entry.entryOpenAmount() < Money(0) ? selection.payments.isEmpty() : selection.charges.isEmpty()))
             entries << entry;
-    if (!PaymentMatch(entries).payments.isEmpty())
-        return (new PaymentMatchWnd(entries, selection, done))->open();
-    TheAlert::show(Language::text("ar_write_off_no_payment"));
-    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
+    if (PaymentMatch(entries).payments.isEmpty()) {
+        TheAlert::show(Language::text("ar_write_off_no_payment"));
+        EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
+        return;
+    }
+    auto *window = new PaymentMatchWnd(entries, selection, done);
+    window->open();
+    TypeAhead::requireReading(window); // a second Enter would match the proposed entries
 }
 
 void showEarlierPaymentMatches(const QString &account, const Callback<> &changed)

@@ -6,6 +6,7 @@
 #include "hotel/stay/stay_lists.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -53,7 +54,9 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
     if (recipients.size() == 1 && !expectsMoreGuests)
         return transferDeposit(recipients[0].masterBase.id);
     const Callback<> chooseStay{login, [=] {
-                                    (new DepositRecipientPanel(recipients))->open(nullptr, {login, transferDeposit});
+                                    auto *panel = new DepositRecipientPanel(recipients);
+                                    panel->open(nullptr, {login, transferDeposit});
+                                    TypeAhead::requireReading(panel); // a second Enter would choose the first guest
                                 }};
     if (!recipients.isEmpty())
         expectsMoreGuests ? TheAlert::confirmDefaultNo(Language::text(question), chooseStay)
