@@ -3,6 +3,7 @@
 #include "hotel/rate/rate_service.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/input/type_ahead.h"
 
 namespace {
 
@@ -29,4 +30,5 @@ void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString
                                         proceed(row["code"].toString());
                                     });
     rateCodeDialog->CalloutPanel::open();
+    TypeAhead::requireReading(rateCodeDialog); // the user may be typing in the next field
 }
