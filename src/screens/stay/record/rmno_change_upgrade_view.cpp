@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -37,6 +38,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
                                                                     : Language::text("house_price_no_define"));
                               freeButton->setEnabled(true);
                               paidButton->setEnabled(rate.hasValue());
+                              TypeAhead::requireReading(this); // the user hasn't seen the new price yet
                               // If the new room costs more, both answers are common, so Enter must not choose
                               // one of them.
                               if (rate.hasValue() && oldRate.hasValue() && rate > oldRate)
