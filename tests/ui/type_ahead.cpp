@@ -1049,6 +1049,17 @@ private Q_SLOTS:
         waitForTypingPause();
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 6);
+        // A second Enter on the button that opens a question doesn't answer it.
+        QPushButton discardButton;
+        discardButton.setAutoDefault(true); // Enter presses the button
+        window.layout()->addWidget(&discardButton);
+        connect(&discardButton, &QPushButton::clicked, &window, askToDiscard);
+        discardButton.show();
+        UserActionId::begin();
+        discardButton.setFocus();
+        pressKey(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
+        QVERIFY(answerCount == 6 && Popup::isCoveredByModalPopup(&name));
     }
 
     // The user types on for the next form while a question is open, or while a popup without fields is still working.

@@ -289,9 +289,10 @@ void Popup::popUp(QWidget *widget, Mode newMode)
 bool Popup::isExpectedByUser() const
 {
     // The key press or click itself has opened the popup. If it is a question, keys that were already queued can't be
-    // the answer.
+    // the answer. Neither can a second Enter on the button that has opened it.
     const bool isQuestion = qobject_cast<QAbstractButton *>(window()->focusWidget());
-    return UserActionId::isHandlingInput() && !(isQuestion && TypeAhead::isInputQueued());
+    const bool isOpenedByButton = qobject_cast<QAbstractButton *>(previousFocus);
+    return UserActionId::isHandlingInput() && !(isQuestion && (isOpenedByButton || TypeAhead::isInputQueued()));
 }
 
 void Popup::closePopup()
