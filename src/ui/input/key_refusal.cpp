@@ -17,13 +17,14 @@ static bool isScreenShortcut(const QKeyEvent &key)
 }
 
 static bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+static bool isPrintableKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 
 void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAccepted)
 {
     const bool isText = isTyping || isUserTypingRefusedText();
     isRefusing = true;
     acceptsEscape = isEscapeAccepted;
-    isWaitingForEndOfText = isEnterExpected = false;
+    isWaitingForEndOfText = isEnterExpected = isRestOfTextExpected = false;
     requiredPause = acceptsEscape && isText ? std::chrono::milliseconds() : TypeAhead::screenReadingPause;
     if (isText)
         waitForEndOfText();
@@ -74,7 +75,8 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
                       : isScreenShortcut(key);
     const bool isHidden = !isWaitingForEndOfText && !(unnoticedWidget && unnoticedWidget->isVisible());
     return isRefusing && !startsAgain && !isHidden &&
-           (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key)));
+           (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key)) ||
+            (isRestOfTextExpected && (key.key() == Qt::Key_Tab || isPrintableKey(key))));
 }
 
 bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
@@ -84,11 +86,13 @@ bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
     isRefusing = isRefused;
     if (!isRefused)
         return false;
-    const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
-    if (isText && !message.isEmpty())
+    if (isPrintableKey(key) && !message.isEmpty())
         waitForEndOfText();
     else if (isEnter(key))
         isEnterExpected = false;
+    const auto *focused = QApplication::focusWidget();
+    isRestOfTextExpected = isPrintableKey(key) && acceptsEscape && !message.isEmpty() && focused &&
+                           !focused->testAttribute(Qt::WA_InputMethodEnabled);
     showMessage();
     return true;
 }
