@@ -1091,6 +1091,46 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // After a record is saved, the focus is on "Add", and the user goes on typing the next record.
+    void textOnAddButtonGoesToNewRecord()
+    {
+        OCContainer window;
+        QPushButton add, remove;
+        QLineEdit time, content;
+        QVERIFY(showAndFocusField(window, add));
+        for (auto *widget : std::initializer_list<QWidget *>{&remove, &time, &content})
+            window.layout()->addWidget(widget);
+        add.setProperty("opensFormForText", true);
+        bool canAdd = true;
+        int pressCount = 0;
+        connect(&add, &QPushButton::clicked, &window, [&] {
+            ++pressCount;
+            if (canAdd)
+                time.setFocus();
+        });
+        typeKeys(window, "7\ttaxi");
+        QTRY_COMPARE(content.text(), "taxi");
+        QCOMPARE(time.text(), "7");
+        waitForTypingPause();
+        UserActionId::begin();
+        add.setFocus();
+        typeKeys(window, "\tbus"); // skips the first field
+        QTRY_COMPARE(content.text(), "bus");
+        QCOMPARE(time.text(), "7");
+        // If no form opens, the text is refused, even if the user pauses before its last Tab.
+        canAdd = false;
+        UserActionId::begin();
+        add.setFocus();
+        typeKeys(window, "taxi");
+        QTest::qWait(50);
+        typeKeys(window, "s");
+        waitForTypingPause();
+        typeKeys(window, "\t\r");
+        QCOMPARE(pressCount, 3);
+        QVERIFY(add.hasFocus());
+        waitForTypingPause();
+    }
+
     // The user has chosen "No" with Tab. A letter must not select the default answer again, unless it follows at once:
     // then Tab was part of a text that the user was typing for another form.
     void letterKeepsChosenAnswer()

@@ -92,6 +92,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
                                   ? morePanel->createMenuItemButton(currentEntry.caption,
                                                                     [=, this] { runClickedAction(actions, i, this); })
                                   : addButton(currentEntry.caption);
+        button->setProperty("opensFormForText", currentEntry.caption == "add_label");
         if (currentEntry.icon)
             button->setIcon(icon(currentEntry.icon));
         if (!currentEntry.isInMoreMenu)

@@ -392,7 +392,9 @@ private:
         if (isReplaying)
             // The key has to wait again, so it goes back to the beginning of the queue. The input method may return
             // several keys, which stay in their order.
-            return enqueue({.key = replayedKey ? replayedKey : std::shared_ptr<QKeyEvent>(key.clone())},
+            return enqueue({.key = replayedKey && replayedKey->key() == key.key()
+                                       ? replayedKey
+                                       : std::shared_ptr<QKeyEvent>(key.clone())},
                            queue.begin() + std::min(requeuedKeyCount++, queue.size()));
         // A slow input method may return a key after the next one has arrived.
         const auto isLater = [&key](const QueuedInput &other) {

@@ -40,9 +40,12 @@ public:
     // See OCContainer::focusAfterAction().
     QPointer<QWidget> widgetIgnoringEnter;
     QElapsedTimer timeSinceAction;
-    // The button that had the focus when the user pressed Tab.
-    QPointer<QAbstractButton> buttonBeforeTab;
+    // The widget that had the focus before the user pressed Tab, possibly several times.
+    QPointer<QWidget> widgetBeforeTab;
     QElapsedTimer timeSinceTab;
+    int tabCount = 0;
+    // The button that a text has pressed, until the focus leaves it.
+    QPointer<QWidget> buttonPressedByText;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -53,9 +56,15 @@ protected:
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
         const auto &key = *static_cast<QKeyEvent *>(event);
-        if (key.key() == Qt::Key_Tab && (!buttonBeforeTab || timeSinceTab.hasExpired(TypeAhead::typingPause.count()))) {
-            buttonBeforeTab = qobject_cast<QAbstractButton *>(object);
-            timeSinceTab.start();
+        if (key.key() == Qt::Key_Tab) {
+            if (!tabCount || timeSinceTab.hasExpired(TypeAhead::typingPause.count())) {
+                widgetBeforeTab = lastKeyTarget;
+                timeSinceTab.start();
+                tabCount = 0;
+            }
+            ++tabCount;
+        } else if (isEnter(key) || !qobject_cast<QAbstractButton *>(object)) {
+            tabCount = 0;
         }
         const bool isList = qobject_cast<QAbstractItemView *>(object);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
@@ -73,7 +82,8 @@ private:
     KeyObserver()
     {
         qApp->installEventFilter(this);
-        connect(qApp, &QApplication::focusChanged, this, [this] { widgetIgnoringEnter = nullptr; });
+        connect(qApp, &QApplication::focusChanged, this,
+                [this] { widgetIgnoringEnter = buttonPressedByText = nullptr; });
     }
 };
 
@@ -225,14 +235,29 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     }
     auto *focused = focusWidget();
-    // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
-    // here.
-    if (!event->text().isEmpty() && event->text()[0].isPrint() &&
-        (hasFocus() || qobject_cast<QAbstractButton *>(focused))) {
-        // A Tab just before the text belonged to it, and must not have selected another answer or action.
-        const auto &observer = KeyObserver::get();
-        if (isAncestorOf(observer.buttonBeforeTab) && !observer.timeSinceTab.hasExpired(TypeAhead::typingPause.count()))
-            observer.buttonBeforeTab->setFocus();
+    if (auto *button = qobject_cast<QAbstractButton *>(focused);
+        !event->text().isEmpty() && event->text()[0].isPrint() && (hasFocus() || button)) {
+        auto &observer = KeyObserver::get();
+        // Tabs just before the text belong to it, and must not have selected another answer or action.
+        const bool beginsWithTab =
+            observer.tabCount > 0 && !observer.timeSinceTab.hasExpired(TypeAhead::typingPause.count());
+        const int tabCount = std::exchange(observer.tabCount, 0);
+        if (beginsWithTab) {
+            auto *before = observer.widgetBeforeTab.get();
+            button = isAncestorOf(before) ? qobject_cast<QAbstractButton *>(before) : nullptr;
+            if (button)
+                button->setFocus();
+        }
+        // "Add" opens an empty form, which receives the queued text.
+        if (button && button->property("opensFormForText").toBool() &&
+            std::exchange(observer.buttonPressedByText, button) != button) {
+            for (int i = 0; beginsWithTab && i < tabCount; ++i)
+                TypeAhead::pauseInput(button, {QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"}).reset();
+            TypeAhead::pauseInput(button, *event).reset();
+            return button->click();
+        }
+        // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
+        // here.
         return TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
     }
     if (!isEnter(*event)) {

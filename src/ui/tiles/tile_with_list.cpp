@@ -68,6 +68,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     cancelBtn = createPushButton("cancelLabel", this, [this] { returnToListOrCancel(); });
     okBtn = createPushButton("okLabel", this, [this] { doOk(); });
     addBtn = createPushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
+    addBtn->setProperty("opensFormForText", true);
     modifyBtn = createPushButton("modify_label", this, [this] {
         if (this->datagrid->selectedItem().isValid())
             setMode(MODIFY_MODE);
