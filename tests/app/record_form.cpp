@@ -141,7 +141,12 @@ private Q_SLOTS:
         rateScreen->form->run("save");
         replyContainsNewId = true;
         QTRY_COMPARE(rateScreen->form->shownRecord().id, Num(7));
-        QCOMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
+        auto *grid = rateScreen->list->grid;
+        QCOMPARE(value(grid->selectedItem(), "code").toString(), "NEW");
+        // A second Enter must not open the new record again, because the user may already be typing the next one.
+        connect(grid, &Grid::rowActivated, this, [] { QFAIL("the record was opened"); });
+        QVERIFY(grid->hasFocus());
+        QTest::keyClick(grid->window()->windowHandle(), Qt::Key_Return);
     }
 
     void codeOfSavedRecordIsReadOnly()

@@ -205,7 +205,7 @@ private:
         fields->lock("saved", !isNew(record));
         this->refresh();
         if (hadFocus && focusWidgetAfterEditing)
-            focusWidgetAfterEditing->setFocus(Qt::OtherFocusReason);
+            OCContainer::focusAfterAction(focusWidgetAfterEditing);
     }
 
     void save(const CompletionHandler &done)
