@@ -123,6 +123,11 @@ private:
         bool isSelf;
         int rateKindVersion;
     };
+    struct TermsBeforeCard
+    {
+        PriceQuery priceQuery;
+        RateTerms terms;
+    };
     struct RatecodeCache
     {
         QStringList queryKey;
@@ -155,9 +160,9 @@ private:
     // Terms that a choice has replaced. They are restored if the user takes the choice back.
     struct
     {
-        std::optional<RateTerms> ofSavedStayClass;                  // if the user returns to the saved class
-        std::optional<TermsBeforeMember> beforeMember;              // if members pay more
-        std::optional<std::pair<PriceQuery, RateTerms>> beforeCard; // if the card is removed
+        std::optional<RateTerms> ofSavedStayClass;     // if the user returns to the saved class
+        std::optional<TermsBeforeMember> beforeMember; // if members pay more
+        std::optional<TermsBeforeCard> beforeCard;     // if the card is removed
     } replacedTerms;
     struct
     {

@@ -229,9 +229,9 @@ void Pricing::removeMember()
     if (isLongStayOrDayUse())
         return void(Q_EMIT rateFieldsRecalculated());
     if (const auto previous = std::exchange(replacedTerms.beforeCard, {})) {
-        restoreRateTerms(previous->second);
+        restoreRateTerms(previous->terms);
         card = {};
-        lastPriceQuery = previous->first; // the room and the dates may have changed since
+        lastPriceQuery = previous->priceQuery; // the room and the dates may have changed since
         handleEditedRateFields();
         return void(Q_EMIT rateFieldsRecalculated());
     }
