@@ -294,10 +294,10 @@ QString PendingRequest::creatorOfServerRecord(const QVariant &row)
 bool PendingRequest::mayUserHaveCreatedRow(const QVariant &row) const
 {
     const auto creator = creatorOfServerRecord(row);
+    const QStringList userCodes{user, UserManager::getUserCode()};
     // The server books a phone payment when a user queries its status. This user becomes the creator of the payment,
     // and may be a colleague.
-    return onPhone || creator.isEmpty() ||
-           QStringList{user, UserManager::getUserCode()}.contains(creator, Qt::CaseInsensitive);
+    return onPhone || creator.isEmpty() || userCodes.contains(creator, Qt::CaseInsensitive);
 }
 
 // Returns the time until which the request may still arrive on the server. If the process that has sent the request has

@@ -251,8 +251,9 @@ static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose pu
     case PaymentForm::Sale:
         return {.includesPreAuthorisations = false, .includesMemberPayments = true, .scope = "F", .scanPay = false};
     case PaymentForm::Receivable:
-        return {.includesPreAuthorisations = false, .scope = "A"};
+        break;
     }
+    return {.includesPreAuthorisations = false, .scope = "A"};
 }
 
 // Returns all payment methods, or those that match the typed text.
