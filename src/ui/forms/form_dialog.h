@@ -46,7 +46,8 @@ public:
                int pairsALine = 1)
         : FormDialog(
               titleKey, fields,
-              [stored](const FormEdits &typed, const CompletionHandler &done) { stored.save(typed, done); }, pairsALine)
+              [stored](const FormEdits &typed, const CompletionHandler &done) { stored.saveEdits(typed, done); },
+              pairsALine)
     {
         show(record);
     }

@@ -6,7 +6,7 @@
 void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const
 {
     const QPointer<FieldTable> form = forms.first();
-    const auto saveEdits = [store = *this, form, saved](const FormEdits &typed) {
+    const auto saveFormEdits = [store = *this, form, saved](const FormEdits &typed) {
         auto action = ActionCallScope::current();
         // Marks the outcome as unknown only for new records. An existing record can be saved again without harm, but a
         // new one might be created twice.
@@ -18,12 +18,12 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
                                           failed(fault);
                                       }};
         const ActionCallScope actionScope(action);
-        store.save(typed, saved);
+        store.saveEdits(typed, saved);
     };
-    FieldTable::submit(forms, {UserManager::sessionContext(), saveEdits});
+    FieldTable::submit(forms, {UserManager::sessionContext(), saveFormEdits});
 }
 
-void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &saved) const
+void UntypedRecordStore::saveEdits(const FormEdits &typed, const Callback<QVariant> &saved) const
 {
     if (isNew(typed.original)) {
         if (!duplicateError)
@@ -43,11 +43,11 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
         return saved(typed.original);
     }
     fetchCurrent(typed.original, [store = *this, typed, saved](const QVariant &current) {
-        const auto mergeAgain = [typed, saved](const UntypedRecordStore &retry) { retry.save(typed, saved); };
+        const auto mergeAgain = [typed, saved](const UntypedRecordStore &retry) { retry.saveEdits(typed, saved); };
         const auto sendMerged = [store, current, saved, mergeAgain](const QVariant &record) {
             store.send(record, current, saved, mergeAgain);
         };
-        const auto saveConfirmed = [store, saved](const FormEdits &confirmed) { store.save(confirmed, saved); };
+        const auto saveConfirmed = [store, saved](const FormEdits &confirmed) { store.saveEdits(confirmed, saved); };
         auto *login = UserManager::sessionContext();
         typed.mergeOrAskOnConflict(current, {login, sendMerged}, {}, {login, saveConfirmed});
     });

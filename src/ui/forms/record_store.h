@@ -20,7 +20,7 @@ struct UntypedRecordStore
     bool isRetry = false; // whether this store repeats a save after a conflict
 
     void save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const;
-    void save(const FormEdits &typed, const Callback<QVariant> &saved) const;
+    void saveEdits(const FormEdits &typed, const Callback<QVariant> &saved) const;
     void modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
                 const Callback<QVariant> &saved) const;
     void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &current)> &then) const;
@@ -132,9 +132,9 @@ struct RecordStore
     {
         UntypedRecordStore(*this).save(forms, createUntypedCallback(saved));
     }
-    void save(const FormEdits &typed, const Callback<T> &saved) const
+    void saveEdits(const FormEdits &typed, const Callback<T> &saved) const
     {
-        UntypedRecordStore(*this).save(typed, createUntypedCallback(saved));
+        UntypedRecordStore(*this).saveEdits(typed, createUntypedCallback(saved));
     }
     // Fetches the current record, applies `change` to it and saves it. `row` is the record or a row of a list.
     void modify(const auto &row, const std::function<void(T &current)> &change, const Callback<> &saved) const

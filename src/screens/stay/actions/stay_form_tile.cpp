@@ -54,10 +54,10 @@ StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &
                     },
                 .update = [](const FMasterDto &merged, const FMasterDto &current,
                              const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved); }};
-            stays.save(input, {&stay, [&stay, done](const FMasterDto &current) {
-                                   stay.merge(current);
-                                   done();
-                               }});
+            stays.saveEdits(input, {&stay, [&stay, done](const FMasterDto &current) {
+                                        stay.merge(current);
+                                        done();
+                                    }});
         });
 }
 
