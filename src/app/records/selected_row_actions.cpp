@@ -42,6 +42,3 @@ Action<QVariant> createModifyAction(const ActionFunction<QVariant> &modify, cons
             .permission = permission,
             .execute = modify};
 }
-
-// GCC 12 calls this constructor for actions without `isShown` or `isEnabled`, but doesn't instantiate it.
-template std::function<bool(const QVariant &)>::function();
