@@ -1035,6 +1035,13 @@ private Q_SLOTS:
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 5);
+        // A second Enter doesn't answer the question that opens after the first answer.
+        bindShortcut(&window, Qt::ALT | Qt::Key_W, [&] { TheAlert::confirm("Leave?", {&window, askToDiscard}); });
+        QTest::keyClick(window.windowHandle(), Qt::Key_W, Qt::AltModifier);
+        for (int i = 0; i < 2; ++i)
+            pressKey(Qt::Key_Return);
+        QVERIFY(answerCount == 5 && Popup::isCoveredByModalPopup(&name));
+        Popup::closeAllPopups();
         // A question that appears after leaving a card field ignores keys at first.
         MemberCardNumberInput card;
         window.layout()->addWidget(&card);

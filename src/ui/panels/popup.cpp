@@ -76,6 +76,8 @@ public:
     QHash<const Popup *, SavedTextSelection> savedTextSelections;
     // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
     QPointer<QWidget> focusWidgetAfterFocusChange;
+    // The key press or click that closed a popup most recently.
+    UserActionId lastClosingAction;
 
 Q_SIGNALS:
     void openPopupsChanged();
@@ -289,9 +291,11 @@ void Popup::popUp(QWidget *widget, Mode newMode)
 bool Popup::isExpectedByUser() const
 {
     // The key press or click itself has opened the popup. If it is a question, keys that were already queued can't be
-    // the answer. Neither can a second Enter on the button that has opened it.
+    // the answer. Neither can a second Enter on the button that has opened it. This button may also have been in a
+    // popup that has just closed.
     const bool isQuestion = qobject_cast<QAbstractButton *>(window()->focusWidget());
-    const bool isOpenedByButton = qobject_cast<QAbstractButton *>(previousFocus);
+    const bool isOpenedByButton =
+        qobject_cast<QAbstractButton *>(previousFocus) || PopupStack::get().lastClosingAction.isLatest();
     return UserActionId::isHandlingInput() && !(isQuestion && (isOpenedByButton || TypeAhead::isInputQueued()));
 }
 
@@ -304,6 +308,8 @@ void Popup::closePopup()
     // popup is then treated as if it had the focus.
     const auto *focused = window()->focusWidget();
     const bool hadFocus = !isWindow() && (focused ? contains(focused) : mode == Modal);
+    if (hadFocus)
+        PopupStack::get().lastClosingAction = UserActionId::current();
     PopupStack::get().remove(this);
     delete dimmedBackground;
     const auto selection = PopupStack::get().savedTextSelections.take(this);

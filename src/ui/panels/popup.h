@@ -63,8 +63,8 @@ protected:
     virtual bool closePostponableQuestion() { return false; }
     // Called when the popup has opened. Returns whether the user expects it, so that it may receive what they have
     // typed already. Otherwise, they have to read it first. By default, returns false if the popup opens after a reply,
-    // or if it is a question that opens from a button. A form that the user requests should return whether the reply
-    // belongs to their last action.
+    // or if it is a question that opens from a button or after another popup. A form that the user requests should
+    // return whether the reply belongs to their last action.
     virtual bool isExpectedByUser() const;
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
