@@ -1154,7 +1154,8 @@ private Q_SLOTS:
                 QTest::keyClick(window.windowHandle(), key);
                 pause(hasChosen || key != Qt::Key_Tab ? TypeAhead::typingPause : 0ms);
             }
-            QCOMPARE(answer, hasChosen ? TheAlert::NO : TheAlert::YES);
+            // Tab right before the letter may have belonged to a text. No answer is selected then.
+            QCOMPARE(answer, hasChosen ? TheAlert::NO : TheAlert::CANCEL);
         }
     }
 

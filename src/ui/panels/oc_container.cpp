@@ -256,6 +256,9 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
             TypeAhead::pauseInput(button, *event).reset();
             return button->click();
         }
+        // This Tab may also have selected an answer. So Enter has no effect until the user selects one again.
+        if (beginsWithTab && button)
+            moveFocusToContainer();
         // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button
         // here.
         return TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
