@@ -930,6 +930,21 @@ private Q_SLOTS:
         QTest::keyClick(window.windowHandle(), Qt::Key_7);
         pressKeyAndPause(Qt::Key_Return);
         QCOMPARE(paymentCount, 0);
+        // The user types an amount while the form is loading. Only then does the form focus the field.
+        waitForTypingPause();
+        auto *amount = QApplication::focusWidget();
+        pressKeyAndPause(Qt::Key_Tab);
+        auto inputPause = TypeAhead::pauseInput();
+        QTest::keyClick(window.windowHandle(), Qt::Key_5);
+        {
+            const UserActionScope reply(UserActionId::latest());
+            TypeAhead::requireReading(form);
+            amount->setFocus();
+        }
+        inputPause.reset();
+        waitForTypingPause();
+        pressKeyAndPause(Qt::Key_Return);
+        QCOMPARE(paymentCount, 0);
         waitForTypingPause();
         pressKeyAndPause(Qt::Key_Return);
         QCOMPARE(paymentCount, 1);

@@ -35,7 +35,7 @@ void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAc
 void KeyRefusal::waitForEndOfText()
 {
     isWaitingForEndOfText = true;
-    isEnterExpected = !acceptsEscape && !qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+    isEnterExpected = !acceptsEscape;
     requiredPause = std::max(requiredPause, TypeAhead::typingPause);
 }
 
@@ -74,8 +74,9 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
         acceptsEscape ? key.key() == Qt::Key_Escape || (message.isEmpty() && key.matches(QKeySequence::SelectAll))
                       : isScreenShortcut(key);
     const bool isHidden = !isWaitingForEndOfText && !(unnoticedWidget && unnoticedWidget->isVisible());
+    const bool isOnButton = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
     return isRefusing && !startsAgain && !isHidden &&
-           (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key)) ||
+           (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key) && !isOnButton) ||
             (isRestOfTextExpected && (key.key() == Qt::Key_Tab || isPrintableKey(key))));
 }
 
