@@ -1,6 +1,7 @@
 #include "ui/grids/page_bar.h"
 
 #include "base/text/language.h"
+#include "remote/service.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/input/double_click_filter.h"
@@ -12,6 +13,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTimer>
 #include <cmath>
 
 PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
@@ -113,10 +115,22 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) || std::ranges::find(rowKeys, key.key()) != std::end(rowKeys)) {
             *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
+            QTimer::singleShot(1000, this, &PageBar::blockWindowIfKeysWait);
             return true;
         }
     }
     return QFrame::eventFilter(object, event);
+}
+
+// If the server is slow, the window shows that it is busy, and the user can stop waiting.
+void PageBar::blockWindowIfKeysWait()
+{
+    const auto inputPause = inputPauseTokenDuringFetch.lock();
+    if (inputPause && *inputPause && TypeAhead::isInputPaused())
+        *inputPause = Service::createWindowBlockingToken({this, [this] {
+                                                              if (const auto pause = inputPauseTokenDuringFetch.lock())
+                                                                  pause->reset();
+                                                          }});
 }
 
 void PageBar::clear()

@@ -54,6 +54,7 @@ protected:
 private:
     void fetchPage(int page, bool areRowsOutdated);
     void handlePageReply(int page, const Container &answer);
+    void blockWindowIfKeysWait();
     void updateButtons();
 
     Grid *grid;
