@@ -8,6 +8,7 @@
 #include "screens/cashier/payments/card_entry.h"
 #include "ui/fields/check_box.h"
 #include "ui/grids/grid.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -132,6 +133,8 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
                               // Starts the payment immediately, because the user has nothing to select.
                               if (holds.isEmpty() && offBtn->isHidden())
                                   payWithNextHoldOrCard();
+                              else
+                                  TypeAhead::requireReading(this);
                           }},
                          {this, [this](const Fault &fault) { closeAndReportResult(faultText(fault)); }},
                          bill.line.isReceivableLine() ? "A" : "F");
