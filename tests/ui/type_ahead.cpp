@@ -1082,6 +1082,18 @@ private Q_SLOTS:
         pressKey(Qt::Key_Return);
         pressKey(Qt::Key_Return);
         QVERIFY(answerCount == 6 && Popup::isCoveredByModalPopup(&name));
+        Popup::closeAllPopups();
+        // A menu isn't a question, so it accepts keys at once.
+        CalloutPanel menu({}, &window);
+        int chosenItem = 0;
+        Column{menu.createMenuItemButton("yes_label", [&] { chosenItem = 1; }),
+               menu.createMenuItemButton("no_label", [&] { chosenItem = 2; })}
+            .attachTo(menu.content());
+        discardButton.disconnect();
+        connect(&discardButton, &QPushButton::clicked, &window, [&] { menu.open(&discardButton); });
+        for (const auto key : {Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return})
+            pressKey(key);
+        QCOMPARE(chosenItem, 2);
     }
 
     // The user types on for the next form while a question is open, or while a popup without fields is still working.

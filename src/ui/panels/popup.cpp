@@ -290,10 +290,10 @@ void Popup::popUp(QWidget *widget, Mode newMode)
 
 bool Popup::isExpectedByUser() const
 {
-    // The key press or click itself has opened the popup. If it is a question, keys that were already queued can't be
-    // the answer. Neither can a second Enter on the button that has opened it. This button may also have been in a
-    // popup that has just closed.
-    const bool isQuestion = qobject_cast<QAbstractButton *>(window()->focusWidget());
+    // The key press or click itself has opened the popup. If it is a question, not a menu, keys that were already
+    // queued can't be the answer. Neither can a second Enter on the button that has opened it. This button may also
+    // have been in a popup that has just closed.
+    const bool isQuestion = mode == Modal && qobject_cast<QAbstractButton *>(window()->focusWidget());
     const bool isOpenedByButton =
         qobject_cast<QAbstractButton *>(previousFocus) || PopupStack::get().lastClosingAction.isLatest();
     return UserActionId::isHandlingInput() && !(isQuestion && (isOpenedByButton || TypeAhead::isInputQueued()));
