@@ -8,7 +8,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/sheet_table.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/shortcut.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/the_alert.h"
@@ -544,7 +544,7 @@ private Q_SLOTS:
         for (QWidget *button :
              {static_cast<QWidget *>(&step), static_cast<QWidget *>(&questionButton), static_cast<QWidget *>(&box)})
             window.layout()->addWidget(button);
-        DoubleClickFilter::allowRepeatedClicks(&step);
+        allowRepeatedClicks(&step);
         QString pressedButtons;
         connect(&order, &QPushButton::clicked, &window, [&] { pressedButtons += 'o'; });
         connect(&step, &QPushButton::clicked, &window, [&] { pressedButtons += 's'; });
@@ -575,7 +575,7 @@ private Q_SLOTS:
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
-        DoubleClickFilter::recordButtonTargetRowChange(&order);
+        recordButtonChange(&order, true);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }
@@ -821,6 +821,9 @@ private Q_SLOTS:
         auto inputPause = TypeAhead::pauseInput();
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         clickWidget(cancel);
+        hideToast();
+        clickWidget(cancel);     // an impatient user
+        QVERIFY(currentToast()); // tells them that the program is busy
         inputPause.reset();
         QTRY_COMPARE(cancelCount, 2);
         QCOMPARE(enterCount, 1);

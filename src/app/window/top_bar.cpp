@@ -17,7 +17,7 @@
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "ui/fields/workstation_buttons.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/shortcut.h"
 #include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
@@ -93,8 +93,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
     connect(area, &MiddleContent::navigationAvailabilityChanged, this, &TopContent::updateNavigation);
 
-    DoubleClickFilter::allowRepeatedClicks(back);
-    DoubleClickFilter::allowRepeatedClicks(forward);
+    allowRepeatedClicks(back);
+    allowRepeatedClicks(forward);
     if (mainWindowDependencies.createQuickSearch)
         bindShortcut(this, Qt::Key_F1, [this] {
             quickSearchBox->setFocus(Qt::ShortcutFocusReason);

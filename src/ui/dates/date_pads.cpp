@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/theme/icon.h"
 
 #include <QGuiApplication>
@@ -147,7 +147,7 @@ DatePad::DatePad(CalendarSettings *rules, QWidget *parent)
         auto *button = new QToolButton;
         button->setAutoRaise(true);
         button->setIcon(icon(picture));
-        DoubleClickFilter::allowRepeatedClicks(button);
+        allowRepeatedClicks(button);
         connect(button, &QToolButton::clicked, this, [=, this] { moveByMonths(months); });
         return button;
     };

@@ -2,7 +2,7 @@
 
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/theme/icon.h"
 
 #include <QToolButton>
@@ -14,8 +14,8 @@ AddSub::AddSub(QWidget *parent)
     auto *addNumberButton = new QToolButton, *removeNumberButton = new QToolButton;
     addNumberButton->setIcon(icon("add"));
     removeNumberButton->setIcon(icon("remove"));
-    DoubleClickFilter::allowRepeatedClicks(addNumberButton);
-    DoubleClickFilter::allowRepeatedClicks(removeNumberButton);
+    allowRepeatedClicks(addNumberButton);
+    allowRepeatedClicks(removeNumberButton);
     connect(addNumberButton, &QToolButton::clicked, this, &AddSub::add);
     connect(removeNumberButton, &QToolButton::clicked, this, &AddSub::removeSelectedNumber);
     connect(buttonBar, &SingleChoiceButtonBar::changedByUser, this, &AddSub::selectedIndexChanged);

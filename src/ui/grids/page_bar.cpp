@@ -4,7 +4,7 @@
 #include "remote/service.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/type_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
@@ -35,8 +35,8 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     previousPageButton = makePageButton([this] { return currentPage - 1; });
     nextButton = makePageButton([this] { return currentPage + 1; });
     lastPageButton = makePageButton([this] { return totalPage; });
-    DoubleClickFilter::allowRepeatedClicks(previousPageButton);
-    DoubleClickFilter::allowRepeatedClicks(nextButton);
+    allowRepeatedClicks(previousPageButton);
+    allowRepeatedClicks(nextButton);
     firstPageButton->setText(QStringLiteral("1"));
     previousPageButton->setIcon(icon("left"));
     nextButton->setIcon(icon("right"));

@@ -1,20 +1,59 @@
 #include "ui/input/queued_click.h"
 
 #include "ui/codes/suggest_data_grid.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/type_ahead.h"
 #include "ui/panels/drop_down.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDeadlineTimer>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
+#include <QStyleHints>
 #include <QTableView>
 
-static constexpr auto bypassesClickQueueProperty = "clickedAtOnce";
+static constexpr auto bypassesClickQueueProperty = "clickedAtOnce", repeatedClicksProperty = "stepping";
 
 static bool isReplayingClick = false;
+
+namespace {
+
+struct RecentButtonChange
+{
+    QPointer<const QAbstractButton> button;
+    bool isOtherRow;
+    QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
+};
+QList<RecentButtonChange> recentButtonChanges;
+
+template <typename Kind>
+const Kind *findSelfOrAncestor(const QWidget *widget)
+{
+    while (widget && !qobject_cast<const Kind *>(widget))
+        widget = widget->parentWidget();
+    return static_cast<const Kind *>(widget);
+}
+
+// Whether each press of a double click has an effect. False for a normal button, but true for a checkbox, for example.
+bool acceptsRepeatedClicks(const QAbstractButton *button)
+{
+    return button->isCheckable() || button->property(repeatedClicksProperty).toBool();
+}
+
+} // namespace
+
+void allowRepeatedClicks(QAbstractButton *button) { button->setProperty(repeatedClicksProperty, true); }
+
+void recordButtonChange(const QObject *object, bool isOtherRow)
+{
+    const auto *button = qobject_cast<const QAbstractButton *>(object);
+    if (!button)
+        return;
+    recentButtonChanges.removeIf([](const RecentButtonChange &change) { return change.ignoreUntil.hasExpired(); });
+    recentButtonChanges.append({button, isOtherRow});
+}
 
 bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
 
@@ -38,17 +77,42 @@ static QString itemIdAt(const QWidget *widget, QPoint position)
 QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
                          const std::function<bool(const DropDown &list)> &willClose)
     : widget(DropDown::findIntendedClickTarget(press.globalPosition().toPoint(), willClose))
+    , globalPosition(press.globalPosition().toPoint())
     , pressPosition(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , releasePosition(pressPosition)
     , button(press.button())
     , modifiers(press.modifiers())
     , pressTime(press.timestamp())
+    , isOnPopupButton(findSelfOrAncestor<QAbstractButton>(widget) && findSelfOrAncestor<Popup>(widget))
 {
     if (widget)
         itemId = itemIdAt(widget, pressPosition.toPoint());
-    isSameWidgetAsLastClick = before && widget == before->widget;
-    isSameItemAsLastClick = isSameWidgetAsLastClick && itemId == before->itemId;
-    isItemOpenedByLastClick = isSameItemAsLastClick && (before->isDoubleClick || before->isItemOpenedByLastClick);
+    if (before)
+        compareWith(*before);
+}
+
+void QueuedClick::compareWith(const QueuedClick &before)
+{
+    isSameWidget = widget == before.widget;
+    isSameItem = isSameWidget && itemId == before.itemId;
+    isItemAlreadyOpening = isSameItem && (before.isDoubleClick || before.isItemAlreadyOpening);
+    const auto *hints = QGuiApplication::styleHints();
+    const auto distance = globalPosition - before.globalPosition;
+    if (button != before.button ||
+        std::max(std::abs(distance.x()), std::abs(distance.y())) > hints->mouseDoubleClickDistance())
+        return;
+    // If the previous click has closed a popup, the user may click again before they notice that.
+    const bool hasClosedPopup =
+        before.isOnPopupButton && !(before.widget && before.widget->isVisible()) && !findSelfOrAncestor<Popup>(widget);
+    isSecondPress = pressTime - before.pressTime <
+                    quint64(hasClosedPopup ? TypeAhead::typingPause.count() : hints->mouseDoubleClickInterval());
+    isOnRevealedWidget = isSecondPress && (!isSameWidget || before.isOnRevealedWidget);
+    // A popup has its own protection.
+    isUnnoticed = !findSelfOrAncestor<Popup>(widget) &&
+                  std::ranges::any_of(recentButtonChanges, [&](const RecentButtonChange &change) {
+                      return change.button == findSelfOrAncestor<QAbstractButton>(widget) &&
+                             !change.ignoreUntil.hasExpired() && (change.isOtherRow || before.isSecondPress);
+                  });
 }
 
 bool QueuedClick::isCoveredByList() const
@@ -93,21 +157,24 @@ bool QueuedClick::isOnSuggestion() const
     return list && qobject_cast<const SuggestDataGrid *>(list->parentWidget());
 }
 
-bool QueuedClick::isRedundantRepetition(bool isPreviousPending) const
+bool QueuedClick::isRepetition(bool isBusy, bool isPreviousPending) const
 {
-    if (qobject_cast<QAbstractButton *>(widget))
-        return isSameItemAsLastClick && !DoubleClickFilter::acceptsBothClicks(widget);
-    return isSameItemAsLastClick && (isItemOpenedByLastClick || isPreviousPending);
+    if (isOnRevealedWidget)
+        return true;
+    if (const auto *pressed = findSelfOrAncestor<QAbstractButton>(widget))
+        return !acceptsRepeatedClicks(pressed) && (isSecondPress || isUnnoticed || (isBusy && isSameItem));
+    return isBusy && isSameItem && (isItemAlreadyOpening || isPreviousPending);
 }
 
 bool QueuedClick::isOnLastClickedButton() const
 {
-    return isSameWidgetAsLastClick && !DoubleClickFilter::acceptsBothClicks(widget);
+    const auto *pressed = findSelfOrAncestor<QAbstractButton>(widget);
+    return isSameWidget && pressed && !acceptsRepeatedClicks(pressed);
 }
 
 bool QueuedClick::opensSelectedItem() const
 {
-    return isSameItemAsLastClick && !isItemOpenedByLastClick && !qobject_cast<QAbstractButton *>(widget) &&
+    return isSameItem && !isItemAlreadyOpening && !qobject_cast<QAbstractButton *>(widget) &&
            !qobject_cast<QAbstractButton *>(findWidgetToFocus());
 }
 

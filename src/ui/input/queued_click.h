@@ -6,6 +6,7 @@
 #include <functional>
 
 class DropDown;
+class QAbstractButton;
 class QMouseEvent;
 
 // Interface of widgets that paint several clickable items, such as rooms or days. itemIdAt() returns a text that
@@ -21,11 +22,19 @@ public:
 // what the program is waiting for.
 void allowClicksToBypassQueue(QWidget *panel, bool isAllowed = true);
 
+// Accepts all clicks on this button, even in quick succession. For buttons such as "next month", plus and minus.
+void allowRepeatedClicks(QAbstractButton *button);
+
+// Call this when a button has appeared, or, with `isOtherRow`, when a button of a list applies to another row than
+// before, for example because the previous row was deleted. Clicks that follow immediately are ignored, because the
+// user hasn't noticed the change yet. Objects that aren't buttons are ignored.
+void recordButtonChange(const QObject *button, bool isOtherRow = false);
+
 // Whether a mouse button is pressed, or a queued click is being replayed.
 bool isHandlingClick();
 
-// A mouse click that waits until the program isn't busy any more. It is replayed only if the same widget and item are
-// still at its position.
+// A mouse click. If the program is busy, the click waits, and is replayed only if the same widget and item are still at
+// its position.
 class QueuedClick
 {
 public:
@@ -43,10 +52,16 @@ public:
     bool isOnButtonWithTextKey(const char *textKey) const;
     // Whether the click is on a row of the suggestions for a field. This row will replace the text in the field.
     bool isOnSuggestion() const;
-    // Whether this click only repeats the previous one on the same target, and must not trigger a second action. True
-    // on a button, on an item that the previous double click is already opening, or if the program is still busy with
-    // the previous click (`isPreviousPending`).
-    bool isRedundantRepetition(bool isPreviousPending) const;
+    // Whether this click only repeats the previous one, and must not trigger a second action. True for
+    // - the second press of a double click on a button, or on a widget that has appeared after the first press
+    // - a press on a button of a screen that has just appeared, if the user was still clicking the previous screen,
+    //   because it seemed not to react
+    // - a press on the same button while the program is still busy (`isBusy`)
+    // - a press on an item that the previous double click is already opening, or whose selection isn't complete yet
+    //   (`isPreviousPending`)
+    bool isRepetition(bool isBusy, bool isPreviousPending) const;
+    // Whether this is the second press of a double click, which the user doesn't think of as a click of its own.
+    bool isInDoubleClick() const { return isSecondPress; }
     // Whether the previous click was on the same button, which may have had another text then.
     bool isOnLastClickedButton() const;
     // Whether this is the second press of a double click that opens an item.
@@ -65,15 +80,19 @@ public:
     void replay() const;
 
 private:
+    void compareWith(const QueuedClick &before);
     void sendMouseEvent(QEvent::Type type, QPointF position) const;
 
     QPointer<QWidget> widget;
     QString itemId;
+    QPoint globalPosition;
     QPointF pressPosition, releasePosition;
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
     quint64 pressTime;
-    bool isSameWidgetAsLastClick, isSameItemAsLastClick,
-        isItemOpenedByLastClick; // results of the comparison with the previous click
+    bool isOnPopupButton;
+    // The results of the comparison with the previous click.
+    bool isSameWidget = false, isSameItem = false, isItemAlreadyOpening = false, isSecondPress = false,
+         isOnRevealedWidget = false, isUnnoticed = false;
     bool isDoubleClick = false, isReleased = false;
 };

@@ -5,13 +5,13 @@
 #include "ui/forms/control.h"
 #include "ui/input/amount_fields.h"
 #include "ui/input/composed_text.h"
-#include "ui/input/double_click_filter.h"
 #include "ui/input/focus_guard.h"
 #include "ui/input/key_refusal.h"
 #include "ui/input/queued_click.h"
 #include "ui/input/scan_detector.h"
 #include "ui/input/shortcut.h"
 #include "ui/panels/drop_down.h"
+#include "ui/panels/toast.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -204,7 +204,7 @@ protected:
             refusal.recordInput();
             return false;
         case QEvent::Show:
-            DoubleClickFilter::recordWidgetShown(object);
+            recordButtonChange(object);
             return false;
         case QEvent::InputMethodQuery:
             return disableInputMethodWhileKeysAreQueued(*static_cast<QInputMethodQueryEvent *>(event));
@@ -339,13 +339,22 @@ private:
             scheduleNextReplay();
             return true;
         }
-        if (key.key() == Qt::Key_Escape && isInputPaused(&ActivePause::isStartedByField))
+        if (key.key() == Qt::Key_Escape && isInputPaused(&ActivePause::isStartedByField)) {
             discardQueuedInput();
-        else if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key)))
+        } else if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key))) {
             queueKey(key);
-        else
+        } else {
             logIgnoredKey(key, "repeated while the program is busy");
+            if (isShortcutRepeated && !key.isAutoRepeat())
+                showBusyMessage();
+        }
         return true;
+    }
+
+    static void showBusyMessage()
+    {
+        if (!isErrorToastShown())
+            showToast(Language::text("input_repeated"));
     }
 
     // While keys are in the queue, new keys have to follow them there, instead of going to the input method first.
@@ -430,11 +439,24 @@ private:
         const auto ignoreClick = [this](const char *reason) {
             return logIgnoredInput("Click", lastClick->target(), reason);
         };
-        if (!lastClick->isExemptFromQueue())
+        const bool isExempt = lastClick->isExemptFromQueue();
+        if (!isExempt)
             composedText.commitBeforeClick(lastClick->isOnSuggestion());
-        if (!DoubleClickFilter::acceptsPress(press))
-            return ignoreClick("second press of a double click, or the button has just changed");
-        if (lastClick->isExemptFromQueue())
+        // If only a form is paused, the user can still click, for example to leave it.
+        const auto waits = [this] {
+            return !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
+                   (queuesNewInput() && !lastClick->target()->isEnabled());
+        };
+        const bool isPauseEnded = isInputPaused(&ActivePause::isEndedByClick);
+        const bool isBusy = !isExempt && !isPauseEnded && queuesNewInput();
+        if (lastClick->isRepetition(isBusy, isBusy && queue.empty() && waits())) {
+            if (isBusy && lastClick->opensSelectedItem())
+                return true; // not ignored: see interceptReleaseOrDoubleClick()
+            if (isBusy && !lastClick->isInDoubleClick())
+                showBusyMessage();
+            return ignoreClick("it repeats the previous one");
+        }
+        if (isExempt)
             return false;
         // The user clicks impatiently. After a part payment, the same button would pay the rest, or return money.
         if (refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause &&
@@ -444,16 +466,9 @@ private:
             return ignoreClick("the user hasn't read the new content yet");
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        if (lastClick->isOnButtonWithTextKey("cancelLabel") || isInputPaused(&ActivePause::isEndedByClick))
+        if (isPauseEnded || lastClick->isOnButtonWithTextKey("cancelLabel"))
             discardQueuedInput();
-        // If only a form is paused, the user can still click, for example to leave it.
-        const bool isBusy = queuesNewInput();
-        const bool waits = !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
-                           (isBusy && !lastClick->target()->isEnabled());
-        if (isBusy && lastClick->isRedundantRepetition(waits && queue.empty()))
-            // A second press on a row isn't logged, because a double click still opens the row.
-            return lastClick->opensSelectedItem() || ignoreClick("the program is busy with the previous one");
-        if (!waits && !lastClick->isCoveredByList())
+        if (!waits() && !lastClick->isCoveredByList())
             return false;
         enqueue({.click = lastClick});
         return true;

@@ -5,7 +5,7 @@
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/type_ahead.h"
 #include "ui/lists/list_search_bar.h"
 #include "ui/panels/fault_message.h"
@@ -350,7 +350,7 @@ void ListView::refilterLoadedRows()
     auto *focused = window()->focusWidget();
     if (isSelectedRowGone && isAfterAction && (focused == grid || qobject_cast<QAbstractButton *>(focused))) {
         grid->selectRowAfterRemoval(currentCell.row());
-        DoubleClickFilter::recordButtonTargetRowChange(focused);
+        recordButtonChange(focused, true);
         focusAfterAction(grid);
     } else if (isSelectedRowGone) {
         grid->selectRow(currentCell.row());

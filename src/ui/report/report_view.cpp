@@ -4,7 +4,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/icon.h"
@@ -52,7 +52,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
                 [this, targetPage = std::move(targetPage)] { showPage(targetPage()); });
     };
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
-        DoubleClickFilter::allowRepeatedClicks(button);
+        allowRepeatedClicks(button);
     connectPageButton(firstBtn, [] { return 0; });
     connectPageButton(previousBtn, [this] { return pageIndex - 1; });
     connectPageButton(nextBtn, [this] { return pageIndex + 1; });

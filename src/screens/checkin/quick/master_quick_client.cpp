@@ -28,7 +28,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/shortcut.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -187,8 +187,8 @@ MasterQuickClient::MasterQuickClient()
             saveOrDiscardEditsThenShowRoom(int(dgDetail->rows().indexOf(row)));
     });
     connect(dgDetail, &Grid::rowActivated, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
-    DoubleClickFilter::allowRepeatedClicks(preBtn);
-    DoubleClickFilter::allowRepeatedClicks(nextBtn);
+    allowRepeatedClicks(preBtn);
+    allowRepeatedClicks(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {

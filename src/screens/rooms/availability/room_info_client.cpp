@@ -11,7 +11,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -46,8 +46,8 @@ RoomInfoClient::RoomInfoClient()
         .attachTo(this);
 
     connect(startDate, &DropField::changedByUser, this, [this] { setStartDate(startDate->selectedDate().date()); });
-    DoubleClickFilter::allowRepeatedClicks(previousWeekButton);
-    DoubleClickFilter::allowRepeatedClicks(nextWeekButton);
+    allowRepeatedClicks(previousWeekButton);
+    allowRepeatedClicks(nextWeekButton);
     connect(previousWeekButton, &QPushButton::clicked, this,
             [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), -1, today())); });
     connect(nextWeekButton, &QPushButton::clicked, this,

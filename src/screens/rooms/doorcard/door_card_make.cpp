@@ -15,7 +15,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/grids/grid.h"
-#include "ui/input/double_click_filter.h"
+#include "ui/input/queued_click.h"
 #include "ui/input/shortcut.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -92,7 +92,7 @@ QPushButton *createAddHoursButton(const char *caption, DateTimeField *field, int
 {
     auto *button =
         createPushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
-    DoubleClickFilter::allowRepeatedClicks(button);
+    allowRepeatedClicks(button);
     return button;
 }
 
