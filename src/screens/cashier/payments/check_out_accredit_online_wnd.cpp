@@ -250,6 +250,8 @@ void CheckOutAccreditOnlineWnd::handlePaymentSuccess(const CardPayment &payment)
         closeAndReportResult();
     else if (!hasUserPickedHold)
         payWithNextHoldOrCard();
+    else
+        TypeAhead::requireReading(this); // the user may have pressed Enter for the whole amount
 }
 
 void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fault)
