@@ -21,6 +21,7 @@
 #include "screens/reservation/sales_step.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "screens/stay/fields/rate_fields.h"
+#include "screens/stay/folio/deposit_step.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "ui/codes/suggest_data_input.h"
@@ -548,21 +549,24 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // The user clicks the button of a stay class twice. The second click must neither deselect the class nor move the
-    // focus back to the button.
-    void choosingStayClassMovesFocusToDates()
+    // The user clicks the button of a stay class or of a kind of payment twice. The second click must neither deselect
+    // it nor move the focus back to the button.
+    void clickOnChoiceMovesFocusToNextField()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
         BlocksStep blocksStep(stay, prices, &fields);
+        AdvanceReceipt depositStep(stay);
         FMasterDto record;
+        record.masterBase.id = 7;
         record.masterBase.sta = StaySta::RESERVED;
         RsvSrc block;
         record.masterBase.arr = block.rsvArrDate = DateUtils::serverTime();
         record.masterBase.dep = block.rsvDepDate = record.masterBase.arr.addDays(1);
         record.rsvSrcList = {block};
-        for (const auto &[step, buttonText] :
-             {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
+        for (const auto &[step, buttonText] : {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"),
+                                               {&blocksStep, "long_package"},
+                                               {&depositStep, "simple_m_prePay"}}) {
             stay.replaceRecord(record);
             prices.resetForLoadedStay(record, 0);
             blocksStep.setPageValues();
