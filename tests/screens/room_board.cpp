@@ -64,6 +64,8 @@ private Q_SLOTS:
                                      << "206,305!";
         QTest::addRow("same room typed again") << "206\n206\n"
                                                << "206!";
+        QTest::addRow("typing error corrected") << "207\b6 "
+                                                << "206";
         QTest::addRow("no such room") << "811 \n"
                                       << "";
         QTest::addRow("second room doesn't exist") << "206\n811\n"

@@ -527,6 +527,12 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
             return rejectTypedRoomNumber();
         typedRoomNumber.clear();
         return toggleTileSelection(currentTile);
+    case Qt::Key_Backspace:
+        if (typedRoomNumber.isEmpty())
+            break;
+        typedRoomNumber.chop(1);
+        timeSinceLastKey.start();
+        return typedRoomNumber.isEmpty() ? setCurrentTile(-1) : jumpToRoom(typedRoomNumber);
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
