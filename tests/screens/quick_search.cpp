@@ -57,9 +57,9 @@ private Q_SLOTS:
         QCOMPARE(amount->text(), "");
     }
 
-    // The user presses Enter and another key before the results arrive. If several guests match, an arrow key selects
-    // one of them. Other keys are ignored, because they would apply to the previous guest.
-    void keyAfterEnterSelectsResult()
+    // The user presses an arrow key, or Enter and another key, before the results arrive. If several guests match, the
+    // arrow key selects one of them. Other keys are ignored, because they would apply to the previous guest.
+    void keysBeforeResultsSelectOne()
     {
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
@@ -71,11 +71,13 @@ private Q_SLOTS:
         screen.show();
         QVERIFY(QTest::qWaitForWindowActive(&screen));
         const auto *list = search->findChild<DropDown *>();
-        for (const auto &[key, selectedRow] : {std::pair(Qt::Key_Down, 1), {Qt::Key_Tab, 0}}) {
+        const std::pair<QList<Qt::Key>, int> cases[] = {
+            {{Qt::Key_Down}, 1}, {{Qt::Key_Return, Qt::Key_Down}, 1}, {{Qt::Key_Return, Qt::Key_Tab}, 0}};
+        for (const auto &[keys, selectedRow] : cases) {
             search->setFocus();
             QTest::keyClicks(search, "Lindqvist");
-            QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
-            QTest::keyClick(screen.windowHandle(), key);
+            for (const auto key : keys)
+                QTest::keyClick(screen.windowHandle(), key);
             QTRY_VERIFY(!TypeAhead::queuesNewInput());
             QCOMPARE(list->findChild<Grid *>()->currentIndex().row(), selectedRow);
             QVERIFY(list->isOpen() && search->hasFocus());

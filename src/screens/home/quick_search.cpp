@@ -94,9 +94,10 @@ void QuickSearch::search()
                  })});
 }
 
-// If the user pressed Enter before the search ended, Enter and the following keys were queued. If there is one result,
-// Enter opens it, and the other keys apply to it. If there are several, Enter has only opened their list, and the user
-// has to select one. Without a result, discards the keys, because they must not apply to the previous guest.
+// If the user pressed Enter or an arrow key before the search ended, this key and the following ones were queued. An
+// arrow key selects a result. If there is one result, Enter opens it, and the other keys apply to it. If there are
+// several, Enter has only opened their list, and the user has to select one. Without a result, discards the keys,
+// because they must not apply to the previous guest.
 void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
     const auto keys = std::exchange(keyPressQueueHandle, {});
@@ -178,13 +179,13 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     switch (event->key()) {
     case Qt::Key_Up:
     case Qt::Key_Down:
-        if (dropDown->isOpen())
-            moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
-        return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (dropDown->isOpen() && shownSearchText == text())
+        if (dropDown->isOpen() && shownSearchText == text()) {
+            if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+                return moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
             return hasStartedSearch ? dropDown->requireSelection() : openResult(resultGrid->selectedItem());
+        }
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
             keyPressQueueHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);

@@ -37,7 +37,7 @@ private:
     StaleReplyFilter latestSearch;
     QString shownSearchText; // the search text of the shown results
     std::shared_ptr<void> keyPressQueueHandle;
-    bool isSearchKeyQueued = false; // the next key is the Enter that has started the search
+    bool isSearchKeyQueued = false; // the next key is the one that has started the search
     DropDown *dropDown;
     Grid *resultGrid;
 };
