@@ -1,6 +1,7 @@
 #include "screens/rooms/board/room_state_change_panel.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/housekeeping/housekeepers.h"
@@ -10,6 +11,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/forms/field_error.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
@@ -158,6 +160,15 @@ void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
     reasonRow->setVisible(currentChange->requiredInput == RoomStateCommand::Period ||
                           currentChange->requiredInput == RoomStateCommand::Reason);
     show();
+}
+
+void RoomStateChangePanel::confirmSelectedRooms()
+{
+    if (!reasonInput->isVisible() || !reasonInput->text().isEmpty())
+        return pressOkButton();
+    // This isn't an error, which would refuse the keys that the user types for this field without waiting.
+    reasonInput->setFocus(Qt::TabFocusReason);
+    showFieldHint(reasonInput, Language::text("reason_not_null"));
 }
 
 void RoomStateChangePanel::applyActionToSelectedRooms()

@@ -19,6 +19,8 @@ public:
     explicit RoomStateChangePanel(const FindRoomByTypedNumber &findRoom);
 
     void openForChange(const RoomStateCommand &newChange);
+    // Called when the user presses Enter on the room board. Goes on to the reason if the change needs one.
+    void confirmSelectedRooms();
     using SelectedRoomsPanel::setRoomNumbersText;
     void applyActionToSelectedRooms() override;
 

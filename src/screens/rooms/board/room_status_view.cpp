@@ -437,7 +437,7 @@ void RoomStatusView::hideRoomToolTip()
 void RoomStatusView::handleRoomActivated(const QString &rmno)
 {
     if (currentStateChange)
-        return stateChangePanel->pressOkButton();
+        return stateChangePanel->confirmSelectedRooms();
     if (isSelectingRooms())
         return quickCheckInContainer->pressOkButton();
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
