@@ -1,3 +1,4 @@
+#include "app/window/busy_mask.h"
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -161,6 +162,48 @@ private Q_SLOTS:
         panel.start(QuickBookingPanel::CheckIn);
         QVERIFY(!UnsavedChanges::find(&panel));
         QVERIFY(!nights->property("error").toBool());
+    }
+
+    // While the program waits for the price, Esc has the same effect as a click on "Cancel".
+    void quickCheckInIsCancelledWhileWaiting()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel && fetchCodeTables());
+        FullScreenMask::start();
+        RoomStatusView board;
+        board.resize(1000, 600);
+        board.show();
+        QVERIFY(QTest::qWaitForWindowActive(&board));
+        const auto findButton = [&](const char *textKey) {
+            const auto buttons = board.findChildren<QPushButton *>();
+            return *std::ranges::find_if(buttons, [textKey](const QPushButton *button) {
+                return button->isVisible() && button->property("key_text") == textKey;
+            });
+        };
+        auto *rooms = board.findChild<ChartContainer *>();
+        const auto *price = board.findChild<RoomRateEditor *>();
+        const auto guestsInHouse = [&] {
+            return hotel->database.queryValue("select count(*) from master_base where sta = 'I'").toInt();
+        };
+        const int guestsBefore = guestsInHouse();
+        for (const bool isByKey : {true, false}) {
+            findButton("quick_reg_model")->click();
+            QTRY_VERIFY(rooms->findRoomByNumber("506"));
+            QTest::keyClicks(rooms, "506 ");
+            QTRY_VERIFY(price->currentRate() > Money(0));
+            QTest::keyClick(board.windowHandle(), Qt::Key_Return);
+            QVERIFY(FullScreenMask::hasMask());
+            const auto *cancel = findButton("cancelLabel");
+            if (isByKey)
+                QTest::keyClick(board.windowHandle(), Qt::Key_Escape);
+            else
+                QTest::mouseClick(board.windowHandle(), Qt::LeftButton, {},
+                                  cancel->mapTo(&board, cancel->rect().center()));
+            QVERIFY(!cancel->isVisible());
+            QTRY_VERIFY(!FullScreenMask::hasMask());
+        }
+        QCOMPARE(guestsInHouse(), guestsBefore);
     }
 
     void emptyPriceIsRejected()

@@ -13,6 +13,7 @@
 #include "ui/panels/drop_down.h"
 #include "ui/panels/toast.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QInputMethodEvent>
@@ -165,6 +166,7 @@ public:
     AmountFields amountFields;
     ScanDetector scanDetector;
     ComposedText composedText;
+    QPointer<QAbstractButton> cancelButton; // see TypeAhead::setCancelButton()
 
 protected:
     // Receives all events of the application. Returns true for input that is queued or discarded, so that Qt doesn't
@@ -339,15 +341,28 @@ private:
             scheduleNextReplay();
             return true;
         }
-        if (key.key() == Qt::Key_Escape && isInputPaused(&ActivePause::isStartedByField)) {
-            discardQueuedInput();
-        } else if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key))) {
+        if (key.key() == Qt::Key_Escape && cancelWait())
+            return true;
+        if (!key.isAutoRepeat() && !isShortcutRepeated && (isEffective(key) || isModifierKey(key))) {
             queueKey(key);
-        } else {
-            logIgnoredKey(key, "repeated while the program is busy");
-            if (isShortcutRepeated && !key.isAutoRepeat())
-                showBusyMessage();
+            return true;
         }
+        if (isShortcutRepeated && !key.isAutoRepeat())
+            showBusyMessage();
+        return logIgnoredKey(key, "repeated while the program is busy");
+    }
+
+    // Returns false if the user can't cancel what the program is waiting for.
+    bool cancelWait()
+    {
+        if (isInputPaused(&ActivePause::isStartedByField)) {
+            discardQueuedInput();
+            return true;
+        }
+        if (!cancelButton || !cancelButton->isVisible() || Popup::isCoveredByModalPopup(cancelButton))
+            return false;
+        beginUserAction();
+        cancelButton->click();
         return true;
     }
 
@@ -709,6 +724,16 @@ std::shared_ptr<void> TypeAhead::pauseInput(QWidget *form, ClickPolicy click)
 std::shared_ptr<void> TypeAhead::pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click)
 {
     return inputQueue().pauseInput(field, &first, click);
+}
+
+void TypeAhead::setCancelButton(QAbstractButton *button)
+{
+    auto &current = inputQueue().cancelButton;
+    if (current)
+        allowClicksToBypassQueue(current, false);
+    if (button)
+        allowClicksToBypassQueue(button);
+    current = button;
 }
 
 void TypeAhead::runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded)

@@ -24,7 +24,6 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/forms/unsaved_changes.h"
-#include "ui/input/queued_click.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -153,7 +152,7 @@ void QuickBookingPanel::start(Mode newMode)
 {
     bookingMode = newMode;
     // "Cancel" also works while the program waits for replies that it needs before the check-in.
-    allowClicksToBypassQueue(cancel);
+    TypeAhead::setCancelButton(cancel);
     ::setText(captionLabel, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     setRoomNumbersText({});
@@ -404,7 +403,7 @@ void QuickBookingPanel::checkInSelectedRooms()
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->currentRate()});
     const auto stays = QuickStays::copyStayForEachRoom(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     const auto sendStays = [this](const QList<FMasterDto> &stays) {
-        allowClicksToBypassQueue(cancel, false); // the check-in can't be cancelled any more
+        TypeAhead::setCancelButton(nullptr); // the check-in can't be cancelled any more
         CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &checkedInStays) {
                                              Q_EMIT guestsCheckedIn(checkedInStays);
                                          }});
