@@ -171,9 +171,13 @@ RoomPriceClient::RoomPriceClient()
     Row{{todaysPricesPanel, 3}, {rightPanel, 4}}.attachTo(this);
 
     todaysPricesPanel->installEventFilter(this);
-    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable})
+    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable}) {
         for (auto *panel : {table->viewport(), table->horizontalHeader()->viewport()})
             panel->installEventFilter(this);
+        // The second press of a double click moves the focus to the table, so it has to open the form again.
+        connect(table->horizontalHeader(), &QHeaderView::sectionDoubleClicked, this,
+                &RoomPriceClient::handleRatecodeHeaderClick);
+    }
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
     connect(hideTodaysPricesButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
     connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::showPriceCalendar);
@@ -353,7 +357,9 @@ void RoomPriceClient::showViewTitle()
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonDblClick)
+    // A click on a header already opens a form, so a double click doesn't open the filter there.
+    const bool isHeader = qobject_cast<QHeaderView *>(object->parent());
+    if (event->type() == QEvent::MouseButtonDblClick && !isHeader)
         openRatecodeFilter();
     else if (event->type() == QEvent::MouseButtonPress)
         leavePricePreview();
