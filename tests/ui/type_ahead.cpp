@@ -785,6 +785,27 @@ private Q_SLOTS:
         QTRY_COMPARE(openCount, 1);
     }
 
+    // The user clicks the next action while the program is busy with the previous one. The click is refused, but the
+    // user goes on after a pause. Enter must not start the previous action again.
+    void refusedClickTakesFocusFromButton()
+    {
+        OCContainer window;
+        QPushButton limit, transfer;
+        QVERIFY(showAndFocusField(window, limit));
+        window.layout()->addWidget(&transfer);
+        QTest::qWait(10); // waits for the layout
+        int limitCount = 0;
+        connect(&limit, &QPushButton::clicked, &window, [&] { ++limitCount; });
+        auto inputPause = TypeAhead::pauseInput();
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, transfer.geometry().center());
+        transfer.setEnabled(false);
+        inputPause.reset();
+        QTRY_VERIFY(!TypeAhead::queuesNewInput());
+        waitForTypingPause();
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        QCOMPARE(limitCount, 0);
+    }
+
     // While a code is being looked up, the user clicks. A click on "Cancel" discards the queued keys; during a search
     // (DiscardKeys), any click does.
     void clickOnCancelDiscardsQueuedKeys()

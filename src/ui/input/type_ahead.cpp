@@ -576,9 +576,22 @@ private:
             return click.replay();
         }
         logIgnoredInput("Click", click.target(), "its target has changed since");
+        takeFocusFromButton();
         const auto buttonText = click.buttonText();
         buttonText.isEmpty() ? refuseKeysUntilTypingEnds(Language::text("click_refused"))
                              : TypeAhead::reportUnavailableAction(buttonText);
+    }
+
+    // A click on something else ends the use of the focused button, even if the click is refused. Otherwise, the next
+    // Enter, which the user presses for the clicked form, would press this button again.
+    void takeFocusFromButton()
+    {
+        const auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+        auto *container = button ? OCContainer::containerOf(button) : nullptr;
+        if (!container)
+            return;
+        focusGuard.beginUserAction();
+        container->moveFocusToContainer();
     }
 
     // Whether the key or text that has just arrived from the input method was queued before.
