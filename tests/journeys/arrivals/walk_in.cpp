@@ -109,6 +109,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         hotel.run(
             "update master_guest set id_no = '', name = '林安娜', name2 = 'LINDQVIST ANNA' where id_no = 'P5010105'");
+        hotel.run("update master_base set master_id = 10104 where id = 10105"); // she will share another guest's room
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(reservationQuestion));
         const auto countStays = [&] {

@@ -105,7 +105,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         const auto addSearchResults = [handleOnce](const std::optional<SmartDto> &answer) {
             StayIds ids;
             for (const auto &row : answer ? answer->lm : QVariantList())
-                ids << value(row, "masterId").toDouble();
+                ids << value(row, "id").toDouble(); // "masterId" would be the main guest's stay
             handleOnce(ids);
         };
         SystemFacadeService::findSearchCondition(text, {found, addSearchResults},
