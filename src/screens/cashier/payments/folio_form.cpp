@@ -182,10 +182,11 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
     auto *article = new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
-    // Nothing can be posted to guests who have checked out.
+    // Nothing can be posted to guests who have checked out. The search also finds profiles, which have no folio.
     const auto canReceiveLines = [lines](const QVariant &account) {
         const Num id = value(account, "id").toDouble();
-        return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
+        return value(account, "clas").toString() == u"MASTER" &&
+               value(account, "sta").toString() != StaySta::CHECKED_OUT &&
                std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
     auto *target = new SuggestDataInput(
