@@ -89,8 +89,10 @@ private Q_SLOTS:
             .run("update master_base set dep = datetime('now', 'localtime', '-1 hour') where id = (select id from "
                  "master_guest where name = 'Ben Berg')");
         journey.pressKey("Escape");
-        journey.pressKey("F1");
-        journey.type("Ben Berg\n");
+        // The quick search would open the main guest's stay.
+        QVERIFY(journey.click(journey.uiText("home")) && journey.click(journey.uiText("today_arriving")));
+        QVERIFY(journey.click("Ben Berg"));
+        journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 0)));

@@ -102,7 +102,10 @@ private Q_SLOTS:
         const auto names = guestsInRoom("205").split(", ");
         QCOMPARE(names.size(), 2);
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(searchAndOpenStay(journey, names[0]));
+        // The quick search would open the main guest's stay.
+        QVERIFY(journey.click(uiText("today_arriving")) && journey.click(names[0]));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(uiText("account_info_6")));
         journey.pressKey("Alt+2");
         QVERIFY(journey.click(uiText("readCard")));
         QVERIFY(journey.waitForText(uiText("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
