@@ -85,6 +85,28 @@ private Q_SLOTS:
         }
     }
 
+    void guestsOfRoomShareResult()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel);
+        hotel->database.runAll("update master_base set rmno = '501', master_id = 10021 where id in (10012, 10013)");
+        QWidget screen;
+        auto *search = new QuickSearch;
+        Column{search}.attachTo(&screen);
+        screen.resize(600, 400);
+        screen.show();
+        QVERIFY(QTest::qWaitForWindowActive(&screen));
+        search->setFocus();
+        QTest::keyClicks(search, "501");
+        const auto *list = search->findChild<DropDown *>();
+        QTRY_VERIFY(list->isOpen());
+        const auto *results = list->findChild<Grid *>();
+        QCOMPARE(results->rows().size(), 1);
+        QCOMPARE(value(results->rows()[0], "name").toString().count(';'), 2);
+        QVERIFY2(results->viewport()->height() >= results->rowHeight(0), "all names must be visible");
+    }
+
     // The user writes an email while the search is running.
     void searchFinishesWhileWindowIsInactive()
     {

@@ -58,7 +58,7 @@ QuickSearch::QuickSearch()
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));
-    resultGrid->setRowIdentity("masterId");
+    resultGrid->setRowIdentity("id");
     resultGrid->setFocusPolicy(Qt::NoFocus);
     resultGrid->setContextMenuPolicy(Qt::NoContextMenu);
     resultGrid->setFixedWidth(Theme::size(492));
@@ -143,10 +143,12 @@ void QuickSearch::showResults(const QVariantList &found)
         });
     resultGrid->setRows(found);
     resultGrid->selectRow(0);
-    const int visibleRowCount = std::min<int>(maxVisibleRows, int(found.size()));
-    resultGrid->setFixedHeight(resultGrid->horizontalHeader()->sizeHint().height() +
-                               visibleRowCount * resultGrid->verticalHeader()->defaultSectionSize() + 4);
+    const int frameHeight = resultGrid->horizontalHeader()->sizeHint().height() + 4;
+    const int maxRowsHeight = maxVisibleRows * resultGrid->verticalHeader()->defaultSectionSize();
+    resultGrid->setFixedHeight(frameHeight + maxRowsHeight);
     dropDown->open();
+    // The grid fits the height of its rows to their names when it is shown.
+    resultGrid->setFixedHeight(frameHeight + std::min(maxRowsHeight, resultGrid->verticalHeader()->length()));
 }
 
 // Does nothing if the result is not a stay.
