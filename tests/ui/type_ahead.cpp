@@ -1189,6 +1189,26 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // In a list, letters select the row that begins with them. Any other text was meant for something else.
+    void textThatListCantUseIsRefused()
+    {
+        OCContainer window;
+        Grid list({{"name", "name", 100}});
+        list.setRows(QVariantList{QVariantMap{{"name", "Kim"}}, QVariantMap{{"name", "Zhou"}}});
+        QPushButton remove;
+        QVERIFY(showAndFocusField(window, list));
+        window.layout()->addWidget(&remove);
+        list.selectRow(0);
+        delete currentToast();
+        typeKeys(window, "zh");
+        QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
+        QVERIFY(!currentToast());
+        waitForTypingPause();
+        typeKeys(window, "taxi\t\r");
+        QVERIFY(currentToast() && list.hasFocus());
+        waitForTypingPause();
+    }
+
     // The user has chosen "No" with Tab. A letter must not select the default answer again, unless it follows at once:
     // then Tab was part of a text that the user was typing for another form.
     void letterKeepsChosenAnswer()

@@ -654,6 +654,22 @@ void Grid::keyPressEvent(QKeyEvent *event)
     QTableView::keyPressEvent(event);
 }
 
+// Qt selects the next row that begins with the typed text. If there is none, the text was meant for something else.
+void Grid::keyboardSearch(const QString &text)
+{
+    if (!text[0].isPrint())
+        return;
+    const bool continuesSearch =
+        timeSinceSearch.isValid() && !timeSinceSearch.hasExpired(QApplication::keyboardInputInterval());
+    searchedText = continuesSearch ? searchedText + text : text;
+    timeSinceSearch.start();
+    QTableView::keyboardSearch(text);
+    const auto found = currentIndex().data().toString();
+    // If the same letter is typed again, Qt goes to the next row with this letter.
+    if (!found.startsWith(searchedText, Qt::CaseInsensitive) && !found.startsWith(text, Qt::CaseInsensitive))
+        TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
+}
+
 void Grid::contextMenuEvent(QContextMenuEvent *event)
 {
     auto *menu = new QMenu(this);

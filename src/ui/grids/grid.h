@@ -4,6 +4,7 @@
 #include "ui/grids/record_model.h"
 #include "ui/input/queued_click.h"
 
+#include <QElapsedTimer>
 #include <QTableView>
 
 class QLineEdit;
@@ -144,6 +145,7 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void keyboardSearch(const QString &text) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
@@ -180,6 +182,8 @@ private:
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;
+    QString searchedText; // see keyboardSearch()
+    QElapsedTimer timeSinceSearch;
     QSet<int> rowsWithFittedHeight{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
