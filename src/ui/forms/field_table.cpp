@@ -550,6 +550,24 @@ void FieldTable::focusFirstField()
         first->control->setFocus(Qt::TabFocusReason);
 }
 
+bool FieldTable::remindOfFirstInput(const QWidget *focused)
+{
+    for (const auto &form : std::as_const(allFieldTables)) {
+        if (!form)
+            continue;
+        for (const auto &row : form->rows) {
+            const bool isFocused = row.control == focused || row.control->focusProxy() == focused;
+            if (!isFocused || form->isModified() || !valueToText(Control::currentValue(row.control)).isEmpty())
+                continue;
+            if (const auto error = form->errorOf(row); !error.isEmpty()) {
+                showFieldHint(row.control, Language::text(error));
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
 // Handles edits that fields haven't reported yet. A field reports an edit when it loses the focus, but after a keyboard
 // shortcut it still has the focus.
 void FieldTable::handleUnreportedEdits()

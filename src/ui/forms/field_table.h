@@ -245,6 +245,9 @@ public:
     // Locks every field, even if its rules don't list this reason.
     void lockAllFields(const QByteArray &reason, bool locked);
     void focusFirstField();
+    // If `focused` is a required field, and the user hasn't typed anything in its form yet, reminds them of the field
+    // and returns true.
+    static bool remindOfFirstInput(const QWidget *focused);
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
