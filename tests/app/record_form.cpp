@@ -2,6 +2,7 @@
 
 #include "hotel/rate/rate.h"
 #include "ui/dates/date_field.h"
+#include "ui/input/type_ahead.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -141,12 +142,26 @@ private Q_SLOTS:
         rateScreen->form->run("save");
         replyContainsNewId = true;
         QTRY_COMPARE(rateScreen->form->shownRecord().id, Num(7));
-        auto *grid = rateScreen->list->grid;
-        QCOMPARE(value(grid->selectedItem(), "code").toString(), "NEW");
-        // A second Enter must not open the new record again, because the user may already be typing the next one.
-        connect(grid, &Grid::rowActivated, this, [] { QFAIL("the record was opened"); });
-        QVERIFY(grid->hasFocus());
-        QTest::keyClick(grid->window()->windowHandle(), Qt::Key_Return);
+        QCOMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
+    }
+
+    // The user types the next record at once, however often they have pressed Enter after saving the previous one.
+    void textAfterSaveBeginsNextRecord()
+    {
+        TypeAhead::start();
+        for (int enterCount = 0; enterCount <= 3; ++enterCount) {
+            rateScreen->form->run("add_label");
+            typeIntoField("code", "NEW");
+            rateScreen->form->run("save");
+            for (int i = 0; i < enterCount; ++i)
+                QTest::keyClick(screenArea->windowHandle(), Qt::Key_Return);
+            for (const auto key : {Qt::Key_A, Qt::Key_Tab, Qt::Key_B})
+                QTest::keyClick(screenArea->windowHandle(), key);
+            QTRY_COMPARE(rateScreen->form->fields->text("descript"), "b");
+            QCOMPARE(rateScreen->form->fields->text("code"), "a");
+            QCOMPARE(rateScreen->form->shownRecord().id, Num());
+            rateScreen->form->run("cancelLabel");
+        }
     }
 
     void codeOfSavedRecordIsReadOnly()

@@ -92,7 +92,10 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
                                   ? morePanel->createMenuItemButton(currentEntry.caption,
                                                                     [=, this] { runClickedAction(actions, i, this); })
                                   : addButton(currentEntry.caption);
-        button->setProperty("opensFormForText", currentEntry.caption == "add_label");
+        if (currentEntry.caption == "add_label") {
+            button->setProperty("opensFormForText", true);
+            connect(actions, &ActionList::recordAdded, button, [button] { OCContainer::focusAfterAction(button); });
+        }
         if (currentEntry.icon)
             button->setIcon(icon(currentEntry.icon));
         if (!currentEntry.isInMoreMenu)

@@ -212,15 +212,17 @@ private:
     {
         const auto runAfterSave = std::exchange(afterSave, {});
         const ActionCallScope scope(done.failureCallback());
-        table.recordStore.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
-                                              show(saved);
-                                              rowKeyToSelect =
-                                                  valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
-                                              if (rowKeyToSelect.isEmpty() && list)
-                                                  rowKeysBeforeSave = list->grid->rowKeys();
-                                              done();
-                                              runAfterSave();
-                                          }});
+        table.recordStore.save(
+            {fields}, {this, [this, done, runAfterSave, isAdded = isNew(record)](const T &saved) {
+                           show(saved);
+                           rowKeyToSelect = valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
+                           if (rowKeyToSelect.isEmpty() && list)
+                               rowKeysBeforeSave = list->grid->rowKeys();
+                           done();
+                           if (isAdded && focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus())
+                               Q_EMIT this->recordAdded();
+                           runAfterSave();
+                       }});
     }
 
     Table table;

@@ -96,10 +96,13 @@ void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
     const auto keysBefore = datagrid->rowKeys();
     datagrid->setRows(rows);
-    if (mode == ADD_MODE)
+    const bool isRowAdded = mode == ADD_MODE && !rows.isEmpty();
+    if (isRowAdded)
         datagrid->selectAddedRow(keysBefore);
     setListVisible(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
+    if (isRowAdded && appOpened())
+        OCContainer::focusAfterAction(addBtn); // the user may type the next record at once
 }
 
 void TileWithList::setListVisible(bool show)
