@@ -387,14 +387,25 @@ private Q_SLOTS:
 
     void arrowKeyBeforeResultsSelectsGuest()
     {
-        QList<SuggestedRecordsCallback> pendingAnswers;
-        CodeFieldScreen screen(SuggestGuestProfie,
-                               [&](const SuggestedRecordsCallback &answer) { pendingAnswers.append(answer); });
-        focusField(screen.field, Qt::TabFocusReason);
-        for (const auto key : {Qt::Key_L, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
-            QTest::keyClick(screen.windowHandle(), key);
-        pendingAnswers.last()(guestRows);
-        QTRY_COMPARE(screen.field->text(), "1030");
+        // In the second field, any name is valid, so its list only opens when there are suggestions.
+        const std::tuple<CodeListDefinition, QList<Qt::Key>, const char *> cases[] = {
+            {SuggestGuestProfie, {Qt::Key_L, Qt::Key_I, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return}, "1030"},
+            {SuggestScanNamePanel, {Qt::Key_L, Qt::Key_I, Qt::Key_Down, Qt::Key_Return}, "Lin"}};
+        const QVariantList found{QVariantMap{{"id", 1024}, {"name", "Lin"}},
+                                 QVariantMap{{"id", 1030}, {"name", "Lina"}}};
+        for (const auto &[list, keys, selected] : cases) {
+            QMap<QString, SuggestedRecordsCallback> answersByText;
+            CodeFieldScreen screen(list, [&](const QString &text, const SuggestedRecordsCallback &answer) {
+                answersByText.insert(text, answer);
+            });
+            screen.field->showWhenFocusIn = !list.acceptsAnyText;
+            focusField(screen.field, Qt::TabFocusReason);
+            for (const auto key : keys)
+                QTest::keyClick(screen.windowHandle(), key);
+            QTRY_VERIFY(answersByText.contains("li"));
+            (*answersByText.find("li"))(found);
+            QTRY_COMPARE(screen.field->text(), selected);
+        }
     }
 
     void enterBeforeResultsIsQueued()

@@ -316,8 +316,12 @@ void SuggestDataInput::commitText()
 
 bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
 {
+    const bool isSearching = pendingRequestText || searchTimer.isActive();
+    // See updateListVisibility().
+    const bool willOpenWithSuggestions =
+        list.acceptsAnyText && hasUncommittedText && isSearching && !hasRowsForCurrentText();
     // F1 opens the list, but on some screens it starts a search. So the Down key opens the list, too.
-    if (key->key() == Qt::Key_Down && !isDropDownOpen()) {
+    if (key->key() == Qt::Key_Down && !isDropDownOpen() && !willOpenWithSuggestions) {
         openDropDown();
         return isDropDownOpen();
     }
@@ -326,14 +330,15 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const auto isOneOf = [key](std::initializer_list<int> keys) {
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
     };
-    const bool isNavigation = isDropDownOpen() && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
+    const bool isNavigation =
+        (isDropDownOpen() || willOpenWithSuggestions) && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
     const bool leavesField =
         holdsFocusUntilLoaded && hasUncommittedText && (isTab || isOneOf({Qt::Key_Return, Qt::Key_Enter}));
     // The records of a previous search are sufficient if they contain the typed code.
     const bool needsRecords = !hasRowsForCurrentText() ||
                               (leavesField && !text().isEmpty() && searchableRecords.find(text(), nullptr).isEmpty());
-    if ((isNavigation || leavesField) && needsRecords && (pendingRequestText || searchTimer.isActive())) {
+    if ((isNavigation || leavesField) && needsRecords && isSearching) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
         wasEnterPressed = leavesField && !isTab;
         return true;
