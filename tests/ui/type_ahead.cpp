@@ -806,6 +806,31 @@ private Q_SLOTS:
         QCOMPARE(limitCount, 0);
     }
 
+    // The user clicks the next action while the form of the previous one is still being saved above it.
+    void clickBehindSavingFormWaitsUntilItCloses()
+    {
+        QWidget window;
+        window.resize(900, 600);
+        QPushButton next;
+        QVERIFY(showAndFocusField(window, next));
+        int clickCount = 0;
+        connect(&next, &QPushButton::clicked, &window, [&] { ++clickCount; });
+        for (const bool closes : {true, false}) {
+            auto *form = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}}, {});
+            form->open();
+            auto inputPause = TypeAhead::pauseInput();
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, next.geometry().topLeft() + QPoint(5, 5));
+            if (closes)
+                form->close(false);
+            inputPause.reset();
+            QTRY_VERIFY(!TypeAhead::queuesNewInput());
+            QCOMPARE(clickCount, 1);
+            if (!closes)
+                form->close(false);
+            waitForTypingPause();
+        }
+    }
+
     // While a code is being looked up, the user clicks. A click on "Cancel" discards the queued keys; during a search
     // (DiscardKeys), any click does.
     void clickOnCancelDiscardsQueuedKeys()

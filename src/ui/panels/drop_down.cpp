@@ -36,19 +36,22 @@ void DropDown::open(OpenReason reason)
 
 QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
 {
-    auto *topmostWidget = QApplication::widgetAt(position), *list = topmostWidget;
-    while (list && !qobject_cast<DropDown *>(list))
-        list = list->parentWidget();
-    const auto *opened = static_cast<DropDown *>(list);
-    if (!opened)
+    auto *topmostWidget = QApplication::widgetAt(position), *cover = topmostWidget;
+    while (cover && !qobject_cast<DropDown *>(cover))
+        cover = cover->parentWidget();
+    if (const auto *list = static_cast<DropDown *>(cover)) {
+        const bool isSeen =
+            !list->timeSinceAutomaticOpen.isValid() || list->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
+        if (isSeen && !willClose(*list))
+            return topmostWidget;
+    } else if (isDimmedBackground(topmostWidget) && TypeAhead::queuesNewInput()) {
+        cover = topmostWidget;
+    } else {
         return topmostWidget;
-    const bool isSeen =
-        !opened->timeSinceAutomaticOpen.isValid() || opened->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
-    if (isSeen && !willClose(*opened))
-        return topmostWidget;
-    list->setAttribute(Qt::WA_TransparentForMouseEvents);
+    }
+    cover->setAttribute(Qt::WA_TransparentForMouseEvents);
     topmostWidget = QApplication::widgetAt(position);
-    list->setAttribute(Qt::WA_TransparentForMouseEvents, false);
+    cover->setAttribute(Qt::WA_TransparentForMouseEvents, false);
     return topmostWidget;
 }
 

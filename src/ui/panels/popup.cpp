@@ -181,6 +181,8 @@ bool Popup::isCoveredByModalPopup(const QWidget *widget)
     return PopupStack::get().findModalPopupCoveringWidget(widget);
 }
 
+bool Popup::isDimmedBackground(const QWidget *widget) { return dynamic_cast<const Backdrop *>(widget); }
+
 bool Popup::canUserReach(const QWidget *widget)
 {
     const auto *panel = findContainingPopup(widget);

@@ -22,6 +22,8 @@ public:
     static bool isCoveredByModalPopup(const QWidget *widget);
     // Whether the user can use this widget. False if a modal popup covers it, or if it is part of a closed popup.
     static bool canUserReach(const QWidget *widget);
+    // Whether this widget is the dimmed background of a modal popup.
+    static bool isDimmedBackground(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
     // then gets the focus when the popup closes.
     static void setFocusAfterClose(QWidget *below);
