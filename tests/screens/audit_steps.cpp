@@ -25,8 +25,15 @@ class AuditStepsTest : public QObject
         if (!QTest::qWaitFor([guests] { return guests->model()->rowCount() > 0; }, 60000))
             return nullptr;
         guests->selectRow(0);
-        const auto buttons = step->findChildren<QPushButton *>();
-        const auto found = std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text);
+        return findButton(*step, "resrv_sta_no_show");
+    }
+
+    static QPushButton *findButton(const QWidget &parent, const char *caption)
+    {
+        const auto buttons = parent.findChildren<QPushButton *>();
+        const auto found = std::ranges::find_if(buttons, [caption](const QPushButton *button) {
+            return button->isVisible() && button->text() == Language::text(caption);
+        });
         return found == buttons.end() ? nullptr : *found;
     }
 
@@ -66,6 +73,28 @@ private Q_SLOTS:
         QTRY_VERIFY(isErrorShown());
         dayClose->startClosingDay(hotel->businessDate());
         QVERIFY(!isErrorShown());
+    }
+
+    void secondEnterDoesNotOpenRecordOfNextStep()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel);
+        hotel->database.runAll("update master_base set sta = 'X'; delete from open_cashier where user_code <> 'CHEN'");
+        NightAuditView view;
+        view.show();
+        QPushButton *closeBooks = nullptr;
+        QTRY_VERIFY((closeBooks = findButton(view, "books_close")) && closeBooks->isEnabled());
+        closeBooks->setFocus();
+        closeBooks->click();
+        view.findChild<TheAlert *>()->defaultButton()->click();
+        const auto findRateChanges = [&] { return findButton(view, "house_price_adjust_audit"); };
+        QTRY_VERIFY(findRateChanges() && findRateChanges()->isEnabled());
+        auto *rateChanges = findRateChanges()->parentWidget()->parentWidget()->findChild<Grid *>();
+        QVERIFY(rateChanges->hasFocus());
+        const QSignalSpy opened(rateChanges, &Grid::rowActivated);
+        QTest::keyClick(rateChanges, Qt::Key_Return);
+        QVERIFY(opened.isEmpty());
     }
 
     void enterDoesNotCancelHeldReservation()

@@ -225,9 +225,15 @@ void NightAuditView::showSelectedStep()
             messageLabel->setText(Language::text("night_audit_elsewhere"));
     }
     const bool hadFocus = rightContainer->isAncestorOf(QApplication::focusWidget());
+    const bool isSamePage = page == rightContainer->currentWidget();
     rightContainer->setCurrentWidget(page);
-    if (hadFocus)
-        (page == messageLabel ? sna->dg : page)->setFocus();
+    if (!hadFocus)
+        return;
+    auto *list = page == messageLabel ? sna->dg : page;
+    while (list->focusProxy())
+        list = list->focusProxy();
+    // If an action has completed the previous step, an Enter too many must not open a record of the next step.
+    isSamePage ? list->setFocus() : OCContainer::focusAfterAction(list);
 }
 
 QWidget *NightAuditView::createProgressPage()
