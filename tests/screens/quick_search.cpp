@@ -14,6 +14,22 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+struct SearchScreen : QWidget
+{
+    SearchScreen()
+    {
+        Column{search, new QLineEdit}.attachTo(this);
+        resize(600, 400);
+        show();
+        if (!QTest::qWaitForWindowActive(this))
+            qFatal("no window");
+        search->setFocus();
+    }
+
+    QuickSearch *search = new QuickSearch;
+    DropDown *list = search->findChild<DropDown *>();
+};
+
 class QuickSearchTest : public QObject
 {
     Q_OBJECT
@@ -64,23 +80,17 @@ private Q_SLOTS:
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        QWidget screen;
-        auto *search = new QuickSearch;
-        Column{search, new QLineEdit}.attachTo(&screen);
-        screen.resize(600, 400);
-        screen.show();
-        QVERIFY(QTest::qWaitForWindowActive(&screen));
-        const auto *list = search->findChild<DropDown *>();
+        const SearchScreen screen;
         const std::pair<QList<Qt::Key>, int> cases[] = {
             {{Qt::Key_Down}, 1}, {{Qt::Key_Return, Qt::Key_Down}, 1}, {{Qt::Key_Return, Qt::Key_Tab}, 0}};
         for (const auto &[keys, selectedRow] : cases) {
-            search->setFocus();
-            QTest::keyClicks(search, "Lindqvist");
+            screen.search->setFocus();
+            QTest::keyClicks(screen.search, "Lindqvist");
             for (const auto key : keys)
                 QTest::keyClick(screen.windowHandle(), key);
             QTRY_VERIFY(!TypeAhead::queuesNewInput());
-            QCOMPARE(list->findChild<Grid *>()->currentIndex().row(), selectedRow);
-            QVERIFY(list->isOpen() && search->hasFocus());
+            QCOMPARE(screen.list->findChild<Grid *>()->currentIndex().row(), selectedRow);
+            QVERIFY(screen.list->isOpen() && screen.search->hasFocus());
             QTest::keyClick(screen.windowHandle(), Qt::Key_Escape);
         }
     }
@@ -91,17 +101,10 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         hotel->database.runAll("update master_base set rmno = '501', master_id = 10021 where id in (10012, 10013)");
-        QWidget screen;
-        auto *search = new QuickSearch;
-        Column{search}.attachTo(&screen);
-        screen.resize(600, 400);
-        screen.show();
-        QVERIFY(QTest::qWaitForWindowActive(&screen));
-        search->setFocus();
-        QTest::keyClicks(search, "501");
-        const auto *list = search->findChild<DropDown *>();
-        QTRY_VERIFY(list->isOpen());
-        const auto *results = list->findChild<Grid *>();
+        const SearchScreen screen;
+        QTest::keyClicks(screen.search, "501");
+        QTRY_VERIFY(screen.list->isOpen());
+        const auto *results = screen.list->findChild<Grid *>();
         QCOMPARE(results->rows().size(), 1);
         QCOMPARE(value(results->rows()[0], "name").toString().count(';'), 2);
         QVERIFY2(results->viewport()->height() >= results->rowHeight(0), "all names must be visible");
@@ -140,19 +143,12 @@ private Q_SLOTS:
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
-        QWidget screen;
-        auto *search = new QuickSearch;
-        Column{search}.attachTo(&screen);
-        screen.resize(600, 400);
-        screen.show();
-        QVERIFY(QTest::qWaitForWindowActive(&screen));
-        search->setFocus();
-        QTest::keyClicks(search, "210");
-        const auto *list = search->findChild<DropDown *>();
-        QTRY_VERIFY(list->isOpen());
-        QTest::keyClick(search, Qt::Key_Escape);
-        QTest::keyClicks(search, "305");
-        QCOMPARE(search->text(), "305");
+        const SearchScreen screen;
+        QTest::keyClicks(screen.search, "210");
+        QTRY_VERIFY(screen.list->isOpen());
+        QTest::keyClick(screen.search, Qt::Key_Escape);
+        QTest::keyClicks(screen.search, "305");
+        QCOMPARE(screen.search->text(), "305");
     }
 };
 
