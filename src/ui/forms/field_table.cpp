@@ -3,6 +3,7 @@
 #include "base/callback.h"
 #include "base/record.h"
 #include "base/rows.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/call_context.h"
 #include "ui/codes/suggest_data_input.h"
