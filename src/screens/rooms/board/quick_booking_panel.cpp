@@ -151,8 +151,6 @@ QString QuickBookingPanel::selectedGuestTypeCode() const
 void QuickBookingPanel::start(Mode newMode)
 {
     bookingMode = newMode;
-    // "Cancel" also works while the program waits for replies that it needs before the check-in.
-    TypeAhead::setCancelButton(cancel);
     ::setText(captionLabel, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     setRoomNumbersText({});
@@ -343,6 +341,8 @@ void QuickBookingPanel::applyActionToSelectedRooms()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
+    // "Cancel" also works while the program waits for replies that it needs before the check-in.
+    TypeAhead::setCancelButton(cancel);
     if (const auto windowBlockedUntilBooked = runningMemberLookup.lock()) {
         // Holds back the next keys, which are for the guest's name.
         *windowBlockedUntilBooked = Service::createWindowBlockingToken({this, [this] { stopWaitingForMember(); }});
