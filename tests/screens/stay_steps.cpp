@@ -922,6 +922,17 @@ private Q_SLOTS:
         screen.closed();
     }
 
+    // For a walk-in, the user may type only the room number, which also fills in the room type.
+    void enterSkipsRoomType()
+    {
+        stay.replaceRecord(DataUtil::generateInitFMasterDto());
+        roomStep->opened();
+        const auto codeInputs = roomStep->findChildren<SuggestDataInput *>();
+        codeInputs[0]->setFocus(Qt::TabFocusReason);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QVERIFY(codeInputs[1]->isAncestorOf(QApplication::focusWidget()));
+    }
+
     // The user selects a better room, and the program asks whether the guest has to pay for it. If the user presses
     // Esc, the guest keeps the previous room.
     void upgradeNeedsDecision()

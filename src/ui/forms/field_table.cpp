@@ -554,7 +554,7 @@ void FieldTable::focusFirstField()
 bool FieldTable::remindOfFirstInput(const QWidget *focused)
 {
     for (const auto &form : std::as_const(allFieldTables)) {
-        if (!form)
+        if (!form || !form->isFirstInputRequired)
             continue;
         for (const auto &row : form->rows) {
             const bool isFocused = row.control == focused || row.control->focusProxy() == focused;
