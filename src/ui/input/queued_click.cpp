@@ -188,7 +188,10 @@ void QueuedClick::recordRelease(const QMouseEvent &event)
 QString QueuedClick::buttonText() const
 {
     const auto *field = qobject_cast<const QAbstractButton *>(widget);
-    return field ? field->text().remove(u'&') : QString();
+    if (!field)
+        return {};
+    // Another text means that the button has another function now. The user has clicked the former one.
+    return QString(field->objectName().isEmpty() ? itemId : field->text()).remove(u'&');
 }
 
 bool QueuedClick::isTargetUnchanged() const
