@@ -1200,6 +1200,12 @@ private Q_SLOTS:
         typeKeys(window, "\tbus"); // skips the first field
         QTRY_COMPARE(content.text(), "bus");
         QCOMPARE(time.text(), "7");
+        // The Tab in the last field of the previous record, before a click on "Save", doesn't belong to the next text.
+        connect(&remove, &QPushButton::clicked, &window, [&] { add.setFocus(); });
+        typeKeys(window, "\t");
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, remove.geometry().center());
+        typeKeys(window, "8\tcar");
+        QTRY_COMPARE(content.text(), "car");
         // If no form opens, the text is refused, even if the user pauses before its last Tab.
         canAdd = false;
         UserActionId::begin();
@@ -1209,7 +1215,7 @@ private Q_SLOTS:
         typeKeys(window, "s");
         waitForTypingPause();
         typeKeys(window, "\t\r");
-        QCOMPARE(pressCount, 3);
+        QCOMPARE(pressCount, 4);
         QVERIFY(add.hasFocus());
         waitForTypingPause();
     }

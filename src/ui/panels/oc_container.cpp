@@ -51,8 +51,10 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::MouseButtonPress)
+        if (event->type() == QEvent::MouseButtonPress) {
             widgetIgnoringEnter = nullptr;
+            tabCount = 0; // these Tabs don't belong to the next text
+        }
         if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
