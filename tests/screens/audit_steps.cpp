@@ -75,6 +75,23 @@ private Q_SLOTS:
         QVERIFY(!isErrorShown());
     }
 
+    // The arrow keys must still select another step.
+    void enterOnBlockedStepKeepsFocus()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel);
+        NightAuditView view;
+        view.show();
+        auto *steps = view.sna->dg;
+        QTRY_VERIFY(steps->model()->rowCount() > 0);
+        steps->setFocus();
+        steps->selectRow(3);
+        QVERIFY(!view.sna->stepBlockedReason(3).isEmpty());
+        QTest::keyClick(steps, Qt::Key_Return);
+        QVERIFY(steps->hasFocus());
+    }
+
     void secondEnterDoesNotOpenRecordOfNextStep()
     {
         const QTemporaryDir folder;

@@ -181,7 +181,11 @@ NightAuditView::NightAuditView()
     rightContainer->addWidget(progressPage);
     Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
     connect(sna, &SubNightAuditStep::stepsOrSelectionChanged, this, &NightAuditView::showSelectedStep);
-    connect(sna->dg, &Grid::rowActivated, this, [this] { rightContainer->currentWidget()->setFocus(); });
+    connect(sna->dg, &Grid::rowActivated, this, [this] {
+        // A step that must wait for an earlier one has only a message, so the focus stays in the list of steps.
+        if (auto *records = rightContainer->currentWidget()->focusProxy())
+            records->setFocus();
+    });
 }
 
 void NightAuditView::opened()
