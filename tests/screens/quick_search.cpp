@@ -81,6 +81,17 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         const SearchScreen screen;
+        // If the results have only just arrived, the user hasn't read them yet.
+        const auto restore =
+            qScopeGuard([previous = TypeAhead::screenReadingPause] { TypeAhead::screenReadingPause = previous; });
+        TypeAhead::screenReadingPause = std::chrono::hours(1);
+        QTest::keyClicks(screen.search, "Lindqvist");
+        QTRY_VERIFY(screen.list->isOpen());
+        for (const auto key : {Qt::Key_Return, Qt::Key_Down})
+            QTest::keyClick(screen.windowHandle(), key);
+        QVERIFY(screen.list->isOpen());
+        QTest::keyClick(screen.windowHandle(), Qt::Key_Escape);
+
         const std::pair<QList<Qt::Key>, int> cases[] = {
             {{Qt::Key_Down}, 1}, {{Qt::Key_Return, Qt::Key_Down}, 1}, {{Qt::Key_Return, Qt::Key_Tab}, 0}};
         for (const auto &[keys, selectedRow] : cases) {

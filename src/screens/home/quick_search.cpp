@@ -147,6 +147,7 @@ void QuickSearch::showResults(const QVariantList &found)
     const int maxRowsHeight = maxVisibleRows * resultGrid->verticalHeader()->defaultSectionSize();
     resultGrid->setFixedHeight(frameHeight + maxRowsHeight);
     dropDown->open();
+    unreadUntil = found.size() > 1 ? QDeadlineTimer(TypeAhead::screenReadingPause) : QDeadlineTimer();
     // The grid fits the height of its rows to their names when it is shown.
     resultGrid->setFixedHeight(frameHeight + std::min(maxRowsHeight, resultGrid->verticalHeader()->length()));
 }
@@ -170,6 +171,7 @@ void QuickSearch::cancelSearch()
 void QuickSearch::moveSelection(int rows)
 {
     const int count = resultGrid->model()->rowCount();
+    unreadUntil = {};
     end(false);
     if (count)
         resultGrid->selectRow((resultGrid->currentIndex().row() + rows + count) % count);
@@ -186,7 +188,8 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
         if (dropDown->isOpen() && shownSearchText == text()) {
             if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
                 return moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
-            return hasStartedSearch ? dropDown->requireSelection() : openResult(resultGrid->selectedItem());
+            return hasStartedSearch || !unreadUntil.hasExpired() ? dropDown->requireSelection()
+                                                                 : openResult(resultGrid->selectedItem());
         }
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {

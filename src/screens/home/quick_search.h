@@ -3,6 +3,7 @@
 #include "base/callback.h"
 #include "ui/fields/inputs.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 class DropDown;
@@ -38,6 +39,7 @@ private:
     QString shownSearchText; // the search text of the shown results
     std::shared_ptr<void> keyPressQueueHandle;
     bool isSearchKeyQueued = false; // the next key is the one that has started the search
+    QDeadlineTimer unreadUntil;     // until then, the user can't have noticed that there are several results
     DropDown *dropDown;
     Grid *resultGrid;
 };
