@@ -304,7 +304,9 @@ public:
         pressKey("F1");
         const auto matchCountBefore = visibleTexts().filter(typed).size();
         type(typed);
-        return waitUntil([&] { return visibleTexts().filter(typed).size() > matchCountBefore + 1; });
+        const bool isFound = waitUntil([&] { return visibleTexts().filter(typed).size() > matchCountBefore + 1; });
+        QTest::qWait(500); // a user needs this time to read the results before Enter opens the first of them
+        return isFound;
     }
     QStringList visibleTexts() { return execute("texts").toVariant().toStringList(); }
     // Saves a screenshot in the build folder. Before that, waits up to a second for pending replies, unless the test
