@@ -142,7 +142,9 @@ private Q_SLOTS:
         rateScreen->form->run("save");
         replyContainsNewId = true;
         QTRY_COMPARE(rateScreen->form->shownRecord().id, Num(7));
-        QCOMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
+        const auto *grid = rateScreen->list->grid;
+        QCOMPARE(value(grid->selectedItem(), "code").toString(), "NEW");
+        QVERIFY2(grid->hasFocus(), "arrow keys must select another row");
     }
 
     // The user types the next record at once, however often they have pressed Enter after saving the previous one.

@@ -195,7 +195,7 @@ private Q_SLOTS:
         nameTile.okBtn->click();
         QCOMPARE(nameTile.Mode(), int(TileWithList::LIST_MODE));
         QCOMPARE(nameTile.visibleButtonInitials(), "BAMD");
-        QVERIFY(nameTile.addBtn->hasFocus() && !nameTile.name->isEnabled());
+        QVERIFY(nameTile.datagrid->hasFocus() && !nameTile.name->isEnabled());
         Language::setLocale("en_US"); // the language files were reloaded
         QVERIFY(nameTile.appOpened());
         nameTile.addBtn->click();

@@ -10,6 +10,7 @@
 #include "ui/theme/theme.h"
 #include "ui/tiles/tile.h"
 
+#include <QApplication>
 #include <QGridLayout>
 #include <QPushButton>
 #include <QStyleOptionButton>
@@ -94,7 +95,8 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
                                   : addButton(currentEntry.caption);
         if (currentEntry.caption == "add_label") {
             button->setProperty("opensFormForText", true);
-            connect(actions, &ActionList::recordAdded, button, [button] { OCContainer::focusAfterAction(button); });
+            connect(actions, &ActionList::recordAdded, button,
+                    [button] { OCContainer::focusAfterAction(QApplication::focusWidget(), button); });
         }
         if (currentEntry.icon)
             button->setIcon(icon(currentEntry.icon));

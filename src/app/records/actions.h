@@ -172,8 +172,8 @@ Q_SIGNALS:
     // Emitted after actionFinished() if the call may have failed. Views that don't reload their data after
     // actionFinished() can react to this.
     void finishedWithUnknownOutcome();
-    // Emitted when a record was added in a form beside its list. "Add" then gets the focus, so that the user can type
-    // the next record at once.
+    // Emitted when a record was added in a form beside its list, which has the focus now. The user can type the next
+    // record at once: see OCContainer::focusAfterAction().
     void recordAdded();
     // Emitted after every failed call, before actionFinished(). Views that already show the new data have to restore
     // the previous data.

@@ -40,6 +40,7 @@ public:
     QPointer<QWidget> lastKeyTarget = QApplication::focusWidget();
     // See OCContainer::focusAfterAction().
     QPointer<QWidget> widgetIgnoringEnter;
+    QPointer<QAbstractButton> addButton;
     QElapsedTimer timeSinceAction;
     // The widget that had the focus before the user pressed Tab, possibly several times.
     QPointer<QWidget> widgetBeforeTab;
@@ -71,6 +72,12 @@ protected:
         }
         const bool isList = qobject_cast<QAbstractItemView *>(object);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
+        const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
+        if (addButton && widgetIgnoringEnter == object && (isText || (isEnter(key) && !isRightAfterAction))) {
+            std::exchange(addButton, nullptr)->setFocus(Qt::OtherFocusReason);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), event);
+            return true;
+        }
         const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object && (isList || isRightAfterAction);
         if (isIgnored && !isRightAfterAction)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
@@ -200,10 +207,11 @@ void OCContainer::moveFocusToContainer()
         focusAfterAction(widget);
 }
 
-void OCContainer::focusAfterAction(QWidget *widget)
+void OCContainer::focusAfterAction(QWidget *widget, QAbstractButton *addButton)
 {
     widget->setFocus(Qt::OtherFocusReason);
     KeyObserver::get().widgetIgnoringEnter = widget;
+    KeyObserver::get().addButton = addButton;
     KeyObserver::get().timeSinceAction.start();
 }
 

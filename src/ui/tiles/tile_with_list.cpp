@@ -102,7 +102,7 @@ void TileWithList::setDgDataProvider(const QVariantList &rows)
     setListVisible(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
     if (isRowAdded && appOpened())
-        OCContainer::focusAfterAction(addBtn); // the user may type the next record at once
+        OCContainer::focusAfterAction(datagrid, addBtn);
 }
 
 void TileWithList::setListVisible(bool show)
