@@ -210,6 +210,31 @@ private Q_SLOTS:
         QCOMPARE(prices.index(0, 1).data().toDouble(), 440.);
     }
 
+    // The user clicks a price while the sheet is being loaded again. Another column may be there afterwards.
+    void queuedClickInSheetSelectsOnlyClickedCell()
+    {
+        QStandardItemModel prices(1, 3);
+        prices.setHorizontalHeaderLabels({"RACK", "CORP", "GROUP"});
+        QWidget window;
+        auto *sheet = new SheetTable(&prices);
+        Column{sheet}.attachTo(&window);
+        TypeAhead::start();
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto selectedColumnAfterClick = [&](int column, const QStringList &loadedRates) {
+            sheet->setCurrentIndex(prices.index(0, 0));
+            auto inputPause = TypeAhead::pauseInput();
+            const auto position = sheet->visualRect(prices.index(0, column)).center();
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, sheet->viewport()->mapTo(&window, position));
+            prices.setHorizontalHeaderLabels(loadedRates);
+            inputPause.reset();
+            waitForTypingPause();
+            return sheet->currentIndex().column();
+        };
+        QCOMPARE(selectedColumnAfterClick(2, {"RACK", "CORP", "AGENT"}), 0);
+        QCOMPARE(selectedColumnAfterClick(1, {"RACK", "CORP", "AGENT"}), 1);
+    }
+
     // A number is scanned into a normal text field while input is queued. Only fields for amounts refuse scanned codes.
     void scannedNumberIsQueued()
     {

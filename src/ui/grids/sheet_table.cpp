@@ -185,6 +185,13 @@ bool SheetTable::hasUncommittedInput() const
     return state() == EditingState && input && input->isModified();
 }
 
+QString SheetTable::itemIdAt(QPoint position) const
+{
+    const auto cell = indexAt(position);
+    return cell.isValid() ? QString::number(cell.row()) + model()->headerData(cell.column(), Qt::Horizontal).toString()
+                          : QString();
+}
+
 bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
 {
     if (!cell.isValid() || editTriggers() == NoEditTriggers || !(model()->flags(cell) & Qt::ItemIsEditable))

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/fields/amount.h"
+#include "ui/input/queued_click.h"
 
 #include <QTableView>
 
@@ -14,7 +15,7 @@
 // value. Enter moves to the next cell in `enterDirection`, and Tab to the next column. The flags() of the model decide
 // which cells can be edited, and its setData() returns false if a value is invalid. To save each value on the server as
 // soon as it is entered, use AutoSaveSheet.
-class SheetTable : public QTableView
+class SheetTable : public QTableView, public PaintedItemLocator
 {
     Q_OBJECT
 
@@ -34,6 +35,7 @@ public:
     void copyFirstSelectedRowDown();
     // Whether a cell editor contains a value that isn't in the model yet.
     bool hasUncommittedInput() const;
+    QString itemIdAt(QPoint position) const override;
 
 Q_SIGNALS:
     // The user has moved to this cell, or has clicked it again.
