@@ -28,9 +28,8 @@ public:
     }
     int columnCount(const QModelIndex &parent = {}) const override
     {
-        return parent.isValid() || roomTypePrices.isEmpty()
-                   ? 0
-                   : roomTypeDescriptionColumnCount + int(rateCodeColumns.size());
+        // The first columns stay while the prices are loading, so that the user can already click "+".
+        return parent.isValid() ? 0 : roomTypeDescriptionColumnCount + int(rateCodeColumns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
