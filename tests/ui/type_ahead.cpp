@@ -831,6 +831,23 @@ private Q_SLOTS:
         QCOMPARE(limitCount, 0);
     }
 
+    // While a form is being saved, the user already types the Chinese name for the next one.
+    void inputMethodGetsNoKeysWhileInputIsPaused()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(showAndFocusField(window, name));
+        const auto isInputMethodEnabled = [&name] {
+            QInputMethodQueryEvent query(Qt::ImEnabled);
+            QApplication::sendEvent(&name, &query);
+            return query.value(Qt::ImEnabled).toBool();
+        };
+        auto inputPause = TypeAhead::pauseInput();
+        QVERIFY(!isInputMethodEnabled());
+        inputPause.reset();
+        QVERIFY(isInputMethodEnabled());
+    }
+
     // The user clicks the next action while the form of the previous one is still being saved above it.
     void clickBehindSavingFormWaitsUntilItCloses()
     {

@@ -103,9 +103,13 @@ public:
             // which has to be ignored.
             ignoresNextKeyPress = first->type() == QEvent::ShortcutOverride;
         }
-        const std::shared_ptr<void> token(this, [this](void *) { scheduleNextReplay(); });
+        const std::shared_ptr<void> token(this, [this](void *) {
+            scheduleNextReplay();
+            QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
+        });
         std::erase_if(activePauses, [](const ActivePause &pause) { return pause.token.expired(); });
         activePauses.push_back({token, form, !form, first != nullptr, click == TypeAhead::DiscardKeys});
+        QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
         return token;
     }
 
@@ -372,13 +376,14 @@ private:
             showToast(Language::text("input_repeated"));
     }
 
-    // While keys are in the queue, new keys have to follow them there, instead of going to the input method first.
+    // While the program is busy or keys are in the queue, new keys have to wait there, instead of going to the input
+    // method first. It would lose the letters that it has received for a form that closes meanwhile.
     bool disableInputMethodWhileKeysAreQueued(QInputMethodQueryEvent &query) const
     {
         // Some input methods also ask for the hints, which don't matter if the answer is no.
         const bool isOtherQuery = query.queries() & ~(Qt::ImEnabled | Qt::ImHints);
         if (isOtherQuery || !(query.queries() & Qt::ImEnabled) || isPassingText || composedText.needsMoreKeys() ||
-            std::ranges::none_of(queue, &QueuedInput::hasEffectiveKey))
+            (!isInputPaused() && std::ranges::none_of(queue, &QueuedInput::hasEffectiveKey)))
             return false;
         query.setValue(Qt::ImEnabled, false);
         return true;
