@@ -147,20 +147,19 @@ private Q_SLOTS:
         QVERIFY2(grid->hasFocus(), "arrow keys must select another row");
     }
 
-    // The user types the next record at once, however often they have pressed Enter after saving the previous one.
+    // The user types the next record at once, however often they have pressed Enter after saving the previous one. They
+    // may also skip the first field.
     void textAfterSaveBeginsNextRecord()
     {
         TypeAhead::start();
-        for (int enterCount = 0; enterCount <= 3; ++enterCount) {
+        for (const QByteArray keys : {"a\tb", "\ra\tb", "\r\ra\tb", "\r\r\ra\tb", "\tb"}) {
             rateScreen->form->run("add_label");
             typeIntoField("code", "NEW");
             rateScreen->form->run("save");
-            for (int i = 0; i < enterCount; ++i)
-                QTest::keyClick(screenArea->windowHandle(), Qt::Key_Return);
-            for (const auto key : {Qt::Key_A, Qt::Key_Tab, Qt::Key_B})
+            for (const char key : keys)
                 QTest::keyClick(screenArea->windowHandle(), key);
             QTRY_COMPARE(rateScreen->form->fields->text("descript"), "b");
-            QCOMPARE(rateScreen->form->fields->text("code"), "a");
+            QCOMPARE(rateScreen->form->fields->text("code"), keys.contains('a') ? "a" : "");
             QCOMPARE(rateScreen->form->shownRecord().id, Num());
             rateScreen->form->run("cancelLabel");
         }

@@ -52,7 +52,8 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::MouseButtonPress) {
+        // The window also receives presses that are ignored, such as the second one of a double click.
+        if (event->type() == QEvent::MouseButtonPress && object->isWidgetType()) {
             widgetIgnoringEnter = nullptr;
             tabCount = 0; // these Tabs don't belong to the next text
         }
@@ -60,9 +61,10 @@ protected:
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
         const auto &key = *static_cast<QKeyEvent *>(event);
+        const bool canAddAnother = addButton && widgetIgnoringEnter == object;
         if (key.key() == Qt::Key_Tab) {
             if (!tabCount || timeSinceTab.hasExpired(TypeAhead::typingPause.count())) {
-                widgetBeforeTab = lastKeyTarget;
+                widgetBeforeTab = canAddAnother ? addButton.get() : lastKeyTarget.get();
                 timeSinceTab.start();
                 tabCount = 0;
             }
@@ -73,7 +75,7 @@ protected:
         const bool isList = qobject_cast<QAbstractItemView *>(object);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
         const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
-        if (addButton && widgetIgnoringEnter == object && (isText || (isEnter(key) && !isRightAfterAction))) {
+        if (canAddAnother && (isText || (isEnter(key) && !isRightAfterAction))) {
             std::exchange(addButton, nullptr)->setFocus(Qt::OtherFocusReason);
             QCoreApplication::sendEvent(QApplication::focusWidget(), event);
             return true;
