@@ -1409,6 +1409,11 @@ private Q_SLOTS:
         inputPause.reset();
         QTRY_VERIFY(city.hasFocus());
         QCOMPARE(name.text() + '/' + city.text(), "王li/");
+        // The user saves the form while they are still composing.
+        bindShortcut(&window, Qt::ALT | Qt::Key_S, [] {});
+        type("lu");
+        QTest::keyClick(window.windowHandle(), Qt::Key_S, Qt::AltModifier);
+        QCOMPARE(city.text(), "lu");
         // A busy program reads a shortcut and the accent after it at once. The input method has missed the accent.
         name.setFocus();
         QKeyEvent accent(QEvent::KeyPress, Qt::Key_Dead_Acute, {}, 1, 1, 0);

@@ -53,7 +53,7 @@ void ComposedText::resetIfCancelled()
         QGuiApplication::inputMethod()->reset();
 }
 
-void ComposedText::commitBeforeClick(bool isClickOnSuggestion)
+void ComposedText::commitBeforeAction(bool isClickOnSuggestion)
 {
     if (preedit.isEmpty())
         return;

@@ -31,9 +31,10 @@ public:
     void resetIfCancelled();
     // Called if a key arrives that the input method would have kept for itself while the user is composing.
     void endComposing() { field = nullptr; }
-    // Completes the text before a click. Otherwise, it could get into the clicked field if the program is busy, or be
-    // replaced by the next syllable if the user clicks the same field.
-    void commitBeforeClick(bool isClickOnSuggestion);
+    // Completes the text before a click or shortcut. Otherwise, it could get into the clicked field if the program is
+    // busy, be replaced by the next syllable if the user clicks the same field, or be lost if the shortcut saves the
+    // form.
+    void commitBeforeAction(bool isClickOnSuggestion = false);
     // Sends a text that was queued to the focused field.
     void insertQueuedText(const QString &text);
 

@@ -277,6 +277,8 @@ private:
     {
         if (isEffective(key)) {
             hasTypedSinceClick = true;
+            if (isFirstEvent && isShortcut(key))
+                composedText.commitBeforeAction();
             composedText.endComposing();
         }
         if (isFirstEvent && isEffective(key)) {
@@ -461,7 +463,7 @@ private:
         };
         const bool isExempt = lastClick->isExemptFromQueue();
         if (!isExempt)
-            composedText.commitBeforeClick(lastClick->isOnSuggestion());
+            composedText.commitBeforeAction(lastClick->isOnSuggestion());
         // If only a form is paused, the user can still click, for example to leave it.
         const auto waits = [this] {
             return !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
@@ -545,7 +547,7 @@ private:
             if (composedText.isWaitingForReply())
                 return replayTimer.start(5);
             const QScopedValueRollback whileReplaying(isReplaying, true);
-            composedText.commitBeforeClick(queue.front().click->isOnSuggestion());
+            composedText.commitBeforeAction(queue.front().click->isOnSuggestion());
         }
         // A key may move the focus. If the user is composing a text, Qt would then commit it too early, for example
         // "zh" instead of 张.
