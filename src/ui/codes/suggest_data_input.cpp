@@ -317,7 +317,7 @@ void SuggestDataInput::commitText()
 bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
 {
     const bool isSearching = pendingRequestText || searchTimer.isActive();
-    // See updateListVisibility().
+    // If the field accepts any text, its list opens by itself when the suggestions arrive.
     const bool willOpenWithSuggestions =
         list.acceptsAnyText && hasUncommittedText && isSearching && !hasRowsForCurrentText();
     // F1 opens the list, but on some screens it starts a search. So the Down key opens the list, too.

@@ -23,7 +23,7 @@ namespace {
 struct RecentButtonChange
 {
     QPointer<const QAbstractButton> button;
-    bool isOtherRow;
+    bool isOtherRow;                 // the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
 QList<RecentButtonChange> recentButtonChanges;

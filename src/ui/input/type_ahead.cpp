@@ -103,6 +103,7 @@ public:
             // which has to be ignored.
             ignoresNextKeyPress = first->type() == QEvent::ShortcutOverride;
         }
+        // Qt has to ask again whether the input method is enabled: see disableInputMethodWhileBusy().
         const std::shared_ptr<void> token(this, [this](void *) {
             scheduleNextReplay();
             QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
@@ -213,7 +214,7 @@ protected:
             recordButtonChange(object);
             return false;
         case QEvent::InputMethodQuery:
-            return disableInputMethodWhileKeysAreQueued(*static_cast<QInputMethodQueryEvent *>(event));
+            return disableInputMethodWhileBusy(*static_cast<QInputMethodQueryEvent *>(event));
         case QEvent::InputMethod:
             return composedText.handleEvent(object, *static_cast<QInputMethodEvent *>(event)) ||
                    interceptComposedText(*static_cast<QInputMethodEvent *>(event));
@@ -380,7 +381,7 @@ private:
 
     // While the program is busy or keys are in the queue, new keys have to wait there, instead of going to the input
     // method first. It would lose the letters that it has received for a form that closes meanwhile.
-    bool disableInputMethodWhileKeysAreQueued(QInputMethodQueryEvent &query) const
+    bool disableInputMethodWhileBusy(QInputMethodQueryEvent &query) const
     {
         // Some input methods also ask for the hints, which don't matter if the answer is no.
         const bool isOtherQuery = query.queries() & ~(Qt::ImEnabled | Qt::ImHints);
@@ -469,8 +470,8 @@ private:
             return !queue.empty() || isInputPaused(&ActivePause::isForAllForms) ||
                    (queuesNewInput() && !lastClick->target()->isEnabled());
         };
-        const bool isPauseEnded = isInputPaused(&ActivePause::isEndedByClick);
-        const bool isBusy = !isExempt && !isPauseEnded && queuesNewInput();
+        const bool endsPause = isInputPaused(&ActivePause::isEndedByClick);
+        const bool isBusy = !isExempt && !endsPause && queuesNewInput();
         if (lastClick->isRepetition(isBusy, isBusy && queue.empty() && waits())) {
             if (isBusy && lastClick->opensSelectedItem())
                 return true; // not ignored: see interceptReleaseOrDoubleClick()
@@ -488,7 +489,7 @@ private:
             return ignoreClick("the user hasn't read the new content yet");
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        if (isPauseEnded || lastClick->isOnButtonWithTextKey("cancelLabel"))
+        if (endsPause || lastClick->isOnButtonWithTextKey("cancelLabel"))
             discardQueuedInput();
         if (!waits() && !lastClick->isCoveredByList())
             return false;
