@@ -3,12 +3,19 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
+// Status of a face scan.
+namespace FaceScanStatus {
+inline constexpr QLatin1String WITHOUT_STAY{"0"};
+inline constexpr QLatin1String HAS_STAY{"1"};
+inline constexpr QLatin1String CHECKED_IN{"2"};
+} // namespace FaceScanStatus
+
 // A guest of the marketplace whose face was scanned at check-in.
 struct TaobaoFacescan : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , taoBaoOrderId, orderId, requestID, hotelCode, guestName, certificateType, certificateNum, accnt)
-    FIELD(QString, status)   // "0" without a stay, "1" with a stay, "2" checked in
+    FIELD(QString, status)   // one of FaceScanStatus
     FIELD(QString, muiltSta) // for queries: the requested values of `status`, such as ",0,2"
     FIELD(bool, success)
     FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)

@@ -2,6 +2,13 @@
 
 #include "hotel/guest/profile_production.h"
 
+// Category of a guest profile.
+namespace GuestCategory {
+inline constexpr QLatin1String REGULAR{"N"};
+inline constexpr QLatin1String PROSPECTIVE{"P"};
+inline constexpr QLatin1String BLACKLISTED{"B"};
+} // namespace GuestCategory
+
 struct GuestBase : OperationInfo
 {
     Q_GADGET
@@ -26,7 +33,7 @@ struct GuestType : OperationInfo
     FIELD(Num, guestId)
     FIELD(QString, sta, "I") // "O" stopped, "X" deleted; "X" and "N" can't be saved
     FIELD(QString, manualNo, "")
-    FIELD(QString, sysCat, "") // "N" normal, "P" potential, "B" blacklisted
+    FIELD(QString, sysCat, "") // one of GuestCategory
     FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip, belongAppCode,
            membershipType, membershipNo, membershipLevel)
     FIELD(QString, overRsvsrc, "F")

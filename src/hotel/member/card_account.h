@@ -4,11 +4,19 @@
 
 // The contents of a member card: accounts for money or prepaid uses, their entries, and points.
 
+// Kind of account on a card.
+namespace CardAccountTag {
+inline constexpr QLatin1String BASE{"BASE"}; // the card's main account
+inline constexpr QLatin1String MONEY{"MONEY"};
+inline constexpr QLatin1String TIMES{"TIMES"}; // prepaid uses
+inline constexpr QLatin1String TREAT{"TREAT"}; // money that the hotel has given back
+} // namespace CardAccountTag
+
 struct CardAccountMaster : OperationInfo
 {
     Q_GADGET
     FIELD(Num, cardId)
-    FIELD(QString, tag) // "BASE", "MONEY", "TIMES", or "TREAT" for money that the hotel has given back
+    FIELD(QString, tag) // one of CardAccountTag
     FIELDS(QString, , name, remark)
     FIELD(QString, sta) // "X" if the account is closed
     FIELDS(Money, , pay, charge, credit, chargeLimit, freeze)
@@ -16,8 +24,8 @@ struct CardAccountMaster : OperationInfo
     FIELDS(int, 0, timesPay, timesCharge)
 
     bool isClosed() const { return sta == u'X'; }
-    bool countsUses() const { return tag == u"TIMES"; }
-    bool acceptsMoney() const { return !countsUses() && tag != u"TREAT"; }
+    bool countsUses() const { return tag == CardAccountTag::TIMES; }
+    bool acceptsMoney() const { return !countsUses() && tag != CardAccountTag::TREAT; }
     int remainingUses() const { return timesPay - timesCharge; }
     Money balance() const { return pay - charge; }
     Money availableAmount() const { return balance() + credit + chargeLimit - freeze; }

@@ -4,6 +4,9 @@
 
 namespace MivoUtil {
 
+// Whether a card with the status `sta` can be used.
+inline bool isCardStatusActive(const QString &sta) { return sta == u"I" || sta == u"Y"; }
+
 // Whether the holder has to enter the card's password. Some hotels accept cards without one.
 inline bool showPassword(const QString &passwordValidate, const QString &password)
 {

@@ -1,9 +1,28 @@
 #pragma once
 
-#include <QString>
+#include "base/constants.h"
+
 #include <array>
 
 struct FMasterDto;
+
+// Flags of the rate categories. These are the constants StaticConst::CODE_..., whose names abbreviate Chinese words.
+namespace RateFlag {
+inline constexpr auto RACK = StaticConst::CODE_MSJ; // the normal price
+inline constexpr auto GROUP = StaticConst::CODE_TDJ;
+inline constexpr auto COMPANY = StaticConst::CODE_XYJ;
+inline constexpr auto BOOKING_CENTRE = StaticConst::CODE_ZJJ;
+inline constexpr auto MEMBER = StaticConst::CODE_HYJ;
+inline constexpr auto PROMOTION = StaticConst::CODE_CXJ;
+inline constexpr auto LONG_STAY = StaticConst::CODE_LBJ;
+inline constexpr auto FREE = StaticConst::CODE_LFJ;
+inline constexpr auto DAY_USE = StaticConst::CODE_ZDF;
+} // namespace RateFlag
+
+// Types of company profiles.
+namespace ProfileType {
+inline constexpr char COMPANY = 'C', TRAVEL_AGENT = 'A', BOOKING_CENTRE = 'S';
+}
 
 // A kind of rate, such as those for members or for companies. It determines which partner the user has to enter, and
 // whether the price is for a night or for an hour. Every rate category has a flag, which selects one of these kinds.
@@ -12,17 +31,20 @@ struct RateKind
     enum RequiredPartnerType { Nobody, Company, Member, Promotion };
     enum PriceUnit { PerNight, PerHour, Free };
 
-    char categoryFlag;
+    char categoryFlag;     // one of RateFlag
     char optionNameSuffix; // for example 'c' for the options "default_market_c" and "default_channel_c"
     RequiredPartnerType requiredPartner = Nobody;
     const char *partnerCaption = ""; // caption of the field for the partner
-    char profileType = 0;            // type of company profile: C company, A agent, S source
+    char profileType = 0;            // one of ProfileType; 0 if no company pays
     PriceUnit priceUnit = PerNight;
     const char *otherSearchableProfileTypes = ""; // other types of profiles that the user can search
 
     static const RateKind &forCategoryFlag(const QString &flag);
     // `category` is the code of the rate category.
     static const RateKind &forCategoryCode(const QString &category);
+
+    bool isGroup() const { return categoryFlag == '2'; }
+    bool isLongStay() const { return categoryFlag == '7'; }
 };
 
 // A stay can have a company, an agent and a booking source. Returns the id of the one that pays for this kind of rate.

@@ -49,6 +49,21 @@ struct RoomStaClass : OperationInfo
     FIELDS(QString, , extraFlag, backgroundColor)
 };
 
+// State of a room, as in RealTimeRoomSta::roomSta. RoomBoard::stateOf() combines it with the occupancy.
+namespace RoomSta {
+inline constexpr QLatin1String CLEAN{"R"};
+inline constexpr QLatin1String INSPECTED{"I"};
+inline constexpr QLatin1String DIRTY{"D"};
+inline constexpr QLatin1String OUT_OF_ORDER{"O"};
+inline constexpr QLatin1String OUT_OF_SERVICE{"S"};
+} // namespace RoomSta
+
+// Whether a room has a guest, as in RealTimeRoomSta::occSta.
+namespace RoomOccupancy {
+inline constexpr QLatin1String VACANT{"V"};
+inline constexpr QLatin1String OCCUPIED{"O"};
+} // namespace RoomOccupancy
+
 // A room with its current state and guests, as it is shown in the room overview.
 struct RealTimeRoomSta : EntityInfo
 {
@@ -60,6 +75,8 @@ struct RealTimeRoomSta : EntityInfo
            isFuture, abbreviated, reserType, expand, feature, names)
     FIELD(QDateTime, updateTime)
     FIELDS(QString, , villaSta, isVilla, isAtuoCheckIn)
+
+    bool isOccupied() const { return occSta == RoomOccupancy::OCCUPIED; }
 };
 
 struct RealTimeRoomStaPag : BaseEntity

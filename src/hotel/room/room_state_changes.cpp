@@ -34,6 +34,11 @@ const RoomStateCommand *RoomChanges::find(const QString &mode)
     return nullptr;
 }
 
+const char *RoomChanges::closureKind(const RoomStateCommand &change)
+{
+    return change.mode == QByteArrayView(StartOutOfOrder) ? "OOO" : "OS";
+}
+
 void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
                        const Callback<QString> &done)
 {
@@ -95,9 +100,8 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
         if (mode == "D")
             Service::updateRoomSta(room, "D", finishSuccessfully(), addRefusal(room));
         else if (mode == "O" || mode == "OS")
-            Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(),
-                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, findExpectedGuests(room),
-                                   addRefusal(room));
+            Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(), closureKind(change),
+                                   details.reason, details.remark, findExpectedGuests(room), addRefusal(room));
         else if (mode == "JO" || mode == "JOS")
             Service::updateRoomStaOSForCancel(room, "D", finishSuccessfully(), addRefusal(room));
         else if (mode == "TP")

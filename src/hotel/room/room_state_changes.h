@@ -7,7 +7,7 @@
 // then clicks on the rooms in the overview, and confirms.
 struct RoomStateCommand
 {
-    const char *mode; // "C", "JO" ...
+    const char *mode; // one of the constants in RoomChanges
     const char *permission;
     const char *buttonTextKey;          // text key of the button
     const char *roomListCaptionTextKey; // text key of the label before the selected rooms
@@ -25,8 +25,16 @@ struct RoomStateChangeDetails
 };
 
 namespace RoomChanges {
+// Values of RoomStateCommand::mode.
+inline constexpr const char *Clean = "C", *Dirty = "D";
+inline constexpr const char *StartOutOfOrder = "O", *EndOutOfOrder = "JO";
+inline constexpr const char *StartOutOfService = "OS", *EndOutOfService = "JOS";
+inline constexpr const char *StartTemporaryState = "TP", *EndTemporaryState = "JTP";
+
 const QList<RoomStateCommand> &table();
 const RoomStateCommand *find(const QString &mode);
+// Returns the server's code for the kind of closure that the command StartOutOfOrder or StartOutOfService begins.
+const char *closureKind(const RoomStateCommand &change);
 
 // Changes the rooms on the server. Then calls `done` with a text for the user, which is empty if everything is fine. It
 // lists the rooms that the server has refused to change, and the rooms that are now closed although they are reserved

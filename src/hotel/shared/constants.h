@@ -113,6 +113,10 @@ inline constexpr QLatin1String GUEST_COMPANY{"guest_company"};
 inline constexpr QLatin1String GUEST_SOURCE{"guest_source"};
 inline constexpr QLatin1String GUEST_VIP{"guest_vip"};
 
+// Codes of the catalogue SEX
+inline constexpr QLatin1String SEX_MALE{"1"};
+inline constexpr QLatin1String SEX_FEMALE{"2"};
+
 // Members of the loyalty programme, and their cards
 inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
 inline constexpr QLatin1String MEMBER_LOG{"MEMBER_LOG"};

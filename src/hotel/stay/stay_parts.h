@@ -17,7 +17,8 @@ inline constexpr QLatin1String DELETED{"D"};
 
 namespace StayClass {
 inline constexpr QLatin1String ORDINARY{"F"};
-inline constexpr QLatin1String DAY_USE{"D"};
+inline constexpr QLatin1String DAY_USE{"D"};   // the room is rented by the hour
+inline constexpr QLatin1String LONG_STAY{"L"}; // only in forms and on the room board; saved as ORDINARY
 inline constexpr QLatin1String HOUSE_ACCOUNT{"H"};
 inline constexpr QLatin1String GROUP{"G"};
 } // namespace StayClass
