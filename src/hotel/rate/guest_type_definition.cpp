@@ -5,12 +5,13 @@
 
 const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(Type guestType)
 {
+    using namespace RateFlag;
     static constexpr GuestTypeDefinition types[] = {
-        {Individual, "simple_m_fit", "", "", '1', "168"},
-        {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", '5', "516"},
-        {Company, "simple_m_cor", "simple_m_company", "company_missing", '3', "3"},
-        {Agent, "simple_m_agent", "order_center_colon", "agency_missing", '4', "4"},
-        {Group, "group", "form_group_colon", "treaty_un_not_null", '2', "2"}};
+        {Individual, "simple_m_fit", "", "", RACK, {RACK, PROMOTION, FREE}},
+        {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", MEMBER, {MEMBER, RACK, PROMOTION}},
+        {Company, "simple_m_cor", "simple_m_company", "company_missing", COMPANY, {COMPANY}},
+        {Agent, "simple_m_agent", "order_center_colon", "agency_missing", BOOKING_CENTRE, {BOOKING_CENTRE}},
+        {Group, "group", "form_group_colon", "treaty_un_not_null", GROUP, {GROUP}}};
     return types[guestType];
 }
 
@@ -25,8 +26,8 @@ QStringList GuestTypeDefinition::captionsOfSelectableTypes()
 const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const char flag = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag;
-    if (flag == '2' || base.rsvClass == StayClass::GROUP)
+    const auto &rate = RateKind::forCategoryCode(base.ratecodeCategory);
+    if (rate.isGroup() || base.rsvClass == StayClass::GROUP)
         return forTypeOrStay(Group);
     if (!base.memberNo.isEmpty())
         return forTypeOrStay(Member);
@@ -36,7 +37,7 @@ const GuestTypeDefinition &GuestTypeDefinition::forTypeOrStay(const FMasterDto &
         return forTypeOrStay(Agent);
     // The user has already selected the type, but not yet entered the member or company.
     for (const auto guestType : {Member, Company, Agent})
-        if (stay.isNew() && flag == forTypeOrStay(guestType).defaultRateCategoryFlag)
+        if (stay.isNew() && rate.categoryFlag == forTypeOrStay(guestType).defaultRateCategoryFlag.front())
             return forTypeOrStay(guestType);
     return forTypeOrStay(Individual);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <array>
 
 struct FMasterDto;
 
@@ -14,10 +15,10 @@ struct GuestTypeDefinition
 
     Type type;
     const char *caption;
-    const char *payerCaption;             // caption of the field for the payer
-    const char *payerMissingText;         // error text if the payer is missing
-    char defaultRateCategoryFlag;         // flag of the default rate category
-    const char *offeredRateCategoryFlags; // flags of all suitable rate categories
+    const char *payerCaption;     // caption of the field for the payer
+    const char *payerMissingText; // error text if the payer is missing
+    QLatin1String defaultRateCategoryFlag;
+    std::array<QLatin1String, 3> offeredRateCategoryFlags; // flags of all suitable rate categories
 
     static const GuestTypeDefinition &forTypeOrStay(Type guestType);
     static const GuestTypeDefinition &forTypeOrStay(const FMasterDto &stay);

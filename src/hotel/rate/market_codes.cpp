@@ -22,7 +22,7 @@ QList<CodeBase> filterMarketCode(const QString &category)
 QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
     static const QHash<QString, QString> flags{
-        {"C", StaticConst::CODE_XYJ}, {"G", StaticConst::CODE_TDJ}, {"A", StaticConst::CODE_ZJJ}};
+        {"C", RateFlag::COMPANY}, {"G", RateFlag::GROUP}, {"A", RateFlag::BOOKING_CENTRE}};
     auto marketsOfCompanyKind = allMarketCodes();
     if (companyKind.isEmpty())
         return marketsOfCompanyKind;

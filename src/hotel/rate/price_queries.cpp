@@ -63,7 +63,10 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
         return listRatecodePrices();
     // After a change of the rate code or room type, the stay has no nightly rates yet.
     const auto useNightlyRates = [answer, listRatecodePrices](const QList<RsvRate> &rows) {
-        rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
+        if (rows.isEmpty())
+            listRatecodePrices();
+        else
+            answer(toVariantRows(rows));
     };
     const auto &record = stay.record();
     const auto blockId = stay.isBlock() ? record.rsvSrcList[stay.blockIndex()].id : record.masterBase.rsvSrcId;
@@ -89,11 +92,14 @@ static QStringList offeredRateCategories(const PricedStay &stay)
     QString flags(QLatin1Char(stay.rateKind().categoryFlag));
     if (criterion == PricedStay::SelectRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
-    if (guestType && !stay.isLongStayOrDayUse())
-        flags = QLatin1String(guestType->offeredRateCategoryFlags);
+    if (guestType && !stay.isLongStayOrDayUse()) {
+        flags.clear();
+        for (const auto flag : guestType->offeredRateCategoryFlags)
+            flags += flag;
+    }
     // An individual guest can also reserve a long stay.
     if (stay.isBlock() && guestType && guestType->type == GuestTypeDefinition::Individual)
-        flags += u'7';
+        flags += RateFlag::LONG_STAY;
     if (stay.isBlock() || criterion != PricedStay::SelectRateCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
@@ -118,7 +124,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
             {}, "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);
         return;
     }
-    RateCustomer customer{StaticConst::CODE_HYJ, record.masterBase.memberNo, 0};
+    RateCustomer customer{RateFlag::MEMBER, record.masterBase.memberNo, 0};
     if (stay.rateSelectionCriterion() != PricedStay::SelectRatecode)
         customer = {QChar(rate.categoryFlag), record.masterBase.memberNo, payingCompanyId(record, rate),
                     value(stay.company(), "isGroupCompany").toBool()};

@@ -16,13 +16,33 @@ PricedStay::PricedFields PricedStay::pricedFields() const
 {
     auto &base = stay().masterBase;
     if (!isBlock())
-        return {base.arr,      base.dep,         base.rmtype,    base.upRmtype, base.ratecodeCategory,
-                base.ratecode, base.packages,    base.dscReason, base.rackRate, base.negoRate,
-                base.realRate, base.rateChanged, base.oldRate};
+        return {.arr = base.arr,
+                .dep = base.dep,
+                .rmtype = base.rmtype,
+                .upRmtype = base.upRmtype,
+                .ratecodeCategory = base.ratecodeCategory,
+                .ratecode = base.ratecode,
+                .packages = base.packages,
+                .dscReason = base.dscReason,
+                .rackRate = base.rackRate,
+                .negoRate = base.negoRate,
+                .realRate = base.realRate,
+                .rateChanged = base.rateChanged,
+                .oldRate = base.oldRate};
     auto &block = stay().rsvSrcList[currentBlockIndex];
-    return {block.rsvArrDate, block.rsvDepDate,  block.rmtype,    block.upRmtype, block.ratecodeCategory,
-            block.ratecode,   block.packages,    block.dscReason, block.rackRate, block.negoRate,
-            block.realRate,   block.rateChanged, block.oldRate};
+    return {.arr = block.rsvArrDate,
+            .dep = block.rsvDepDate,
+            .rmtype = block.rmtype,
+            .upRmtype = block.upRmtype,
+            .ratecodeCategory = block.ratecodeCategory,
+            .ratecode = block.ratecode,
+            .packages = block.packages,
+            .dscReason = block.dscReason,
+            .rackRate = block.rackRate,
+            .negoRate = block.negoRate,
+            .realRate = block.realRate,
+            .rateChanged = block.rateChanged,
+            .oldRate = block.oldRate};
 }
 
 PriceQuery PricedStay::priceQuery() const
@@ -34,12 +54,12 @@ PriceQuery PricedStay::priceQuery() const
 
 const RateKind &PricedStay::payerRateKind() const
 {
-    return usesGuestType() ? RateKind::forCategoryFlag(QChar(selectedGuestType->defaultRateCategoryFlag)) : rateKind();
+    return usesGuestType() ? RateKind::forCategoryFlag(selectedGuestType->defaultRateCategoryFlag) : rateKind();
 }
 
 bool PricedStay::isNew() const { return isBlock() ? stay().rsvSrcList[currentBlockIndex].isNew() : stay().isNew(); }
 
-bool PricedStay::isLongStayOrDayUse() const { return isSoldByHour() || (!isBlock() && rateKind().categoryFlag == '7'); }
+bool PricedStay::isLongStayOrDayUse() const { return isSoldByHour() || (!isBlock() && rateKind().isLongStay()); }
 
 bool PricedStay::hasBlockAssignedRooms() const
 {
@@ -74,21 +94,26 @@ bool PricedStay::isCustomPrice() const
 // A price that the booking centre controls stays the same if only the date or the rate code changes.
 bool PricedStay::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const
 {
-    return now != before && (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() ||
-                             !StayFieldLocks(stay()).isRateLocked);
+    if (now == before)
+        return false;
+    const bool isOtherProduct = now.rmtype != before.rmtype || now.byHour != before.byHour;
+    return isOtherProduct || isNew() || !StayFieldLocks(stay()).isRateLocked;
 }
 
 bool PricedStay::shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const
 {
-    const PriceQuery sameDay{before.ratecode, before.rmtype, now.firstNight, before.byHour};
-    return sameDay == now && before != now && isCustomPrice();
+    auto beforeWithNewDate = before;
+    beforeWithNewDate.firstNight = now.firstNight;
+    const bool hasOnlyDateChanged = before != now && beforeWithNewDate == now;
+    return hasOnlyDateChanged && isCustomPrice();
 }
 
 QStringList PricedStay::ratecodeListCacheKey() const
 {
     const auto currentFields = pricedFields();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
-                    DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
+                    DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo,
+                    isSoldByHour() ? StayClass::DAY_USE : StayClass::ORDINARY};
     if (formRateSelectionCriterion != SelectRatecode)
         key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();

@@ -33,18 +33,19 @@ QString validCompanyMarketCode(const QVariant &company, const QString &category)
     return std::any_of(marketsOfCategory.begin(), marketsOfCategory.end(), isCompanyMarket) ? market : QString();
 }
 
-// Defaults for a class of stays, such as day uses: the flag of the rate category, and the names of the hotel's options
-// for the rate category and the rate code.
+// Defaults for a class of stays, such as day uses. The rate category and the rate code come from options of the hotel.
 struct StayClassDefaults
 {
-    char rsvClass, flag;
-    const char *category, *catalog, *ratecode;
+    QLatin1String rsvClass, rateFlag;
+    const char *rateCategoryOption, *ratecodeOptionCatalog;
+    QLatin1String ratecodeOption;
     int nights;
 };
-constexpr StayClassDefaults stayClassDefaults[] = {{'F', '1', "rate_code_category", "walkin", "default_code_rate", 1},
-                                                   {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
-                                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
-                                                   {'G', '2', "", "", "", 1}};
+constexpr StayClassDefaults stayClassDefaults[] = {
+    {StayClass::ORDINARY, RateFlag::RACK, "rate_code_category", "walkin", StaticConst::DEFAULT_CODERATE, 1},
+    {StayClass::DAY_USE, RateFlag::DAY_USE, "rate_code_category_9", "ratecode", StaticConst::DAY_USE_RATECODE, 0},
+    {StayClass::LONG_STAY, RateFlag::LONG_STAY, "", "walkin", StaticConst::DEFAULT_RATECODE_L, 30},
+    {StayClass::GROUP, RateFlag::GROUP, "", "", QLatin1String(""), 1}};
 
 // Fields, and the selections that may fill them in automatically, such as the company. In `dep` and `cutoffDate`, only
 // the time of day is filled in.
@@ -71,12 +72,12 @@ void copyRateTerms(MasterBase &base, const MasterBase &from)
         base.*company = from.*company;
 }
 
-// Returns the class of the stay, with the letters that applySelectedStayClass() uses.
-char stayClassLetterInForm(const MasterBase &base)
+// Returns the class of the stay as forms show it. Unlike in the stay itself, a long stay has a class of its own.
+QLatin1String stayClassInForm(const MasterBase &base)
 {
-    return base.rsvClass == StayClass::DAY_USE                                    ? 'D'
-           : RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7' ? 'L'
-                                                                                  : 'F';
+    if (base.rsvClass == StayClass::DAY_USE)
+        return StayClass::DAY_USE;
+    return RateKind::forCategoryCode(base.ratecodeCategory).isLongStay() ? StayClass::LONG_STAY : StayClass::ORDINARY;
 }
 
 } // namespace
@@ -133,7 +134,8 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
         selectedCompany = {};
     if (!isBlock() || card.number != stay().masterBase.memberNo)
         card = {};
-    if (std::exchange(autoFillTargetRecordId, stay().serialVersionUID) == stay().serialVersionUID)
+    const bool isSameRecord = std::exchange(autoFillTargetRecordId, stay().serialVersionUID) == stay().serialVersionUID;
+    if (isSameRecord)
         autoFill.useCurrentValuesForRevert({"packages", "dep"}); // the values were filled in for the previous block
     else {
         autoFill.useCurrentValuesForRevert();
@@ -168,9 +170,8 @@ void Pricing::handleEditedRateFields()
                 other.ratecodeCategory = base.ratecodeCategory;
     if (&rateKind() != lastRateKind) {
         resetForNewRateKind();
-        // If the guest has already shown a member card, it is applied to the new rate.
         if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
-            return applySelectedCard(base.memberNo, true);
+            return applyKnownCardToNewRate();
     }
     const auto previousQuery = std::exchange(lastPriceQuery, priceQuery());
     if (previousQuery == lastPriceQuery && !pricedFields().realRate.hasValue())
@@ -267,16 +268,16 @@ void Pricing::restoreRateTerms(const RateTerms &before)
 
 void Pricing::applySelectedStayClass(const QString &rsvClass)
 {
-    const auto classRates =
+    const auto classDefaults =
         std::find_if(std::begin(stayClassDefaults), std::end(stayClassDefaults),
-                     [&](const StayClassDefaults &defaults) { return rsvClass == QLatin1Char(defaults.rsvClass); });
+                     [&](const StayClassDefaults &defaults) { return rsvClass == defaults.rsvClass; });
+    const bool byHour = rsvClass == StayClass::DAY_USE, isGroup = rsvClass == StayClass::GROUP;
     auto &base = stay().masterBase;
     // A saved reservation for a group can turn out to be for individual guests. Then only its class changes, and the
     // reserved rates stay.
-    if (isBlock() && !stay().isNew() && rsvClass != u"G")
+    if (isBlock() && !stay().isNew() && !isGroup)
         base.rsvClass = StayClass::ORDINARY;
-    if (classRates == std::end(stayClassDefaults) ||
-        (!stay().isNew() && classRates->rsvClass != 'G' && !isSavedStayWithGuestType()))
+    if (classDefaults == std::end(stayClassDefaults) || (!stay().isNew() && !isGroup && !isSavedStayWithGuestType()))
         return;
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
@@ -286,41 +287,42 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
         base.arr = replacedTerms.ofSavedStayClass->base.arr;
         base.dep = replacedTerms.ofSavedStayClass->base.dep;
         copyRateTerms(base, replacedTerms.ofSavedStayClass->base);
-        if (classRates->rsvClass == stayClassLetterInForm(base)) {
+        if (rsvClass == stayClassInForm(base)) {
             restoreRateTerms(*std::exchange(replacedTerms.ofSavedStayClass, {}));
             Q_EMIT stayDatesAdjustedToRate();
             return void(Q_EMIT rateFieldsRecalculated());
         }
     }
-    setDatesForStayClass(rsvClass == u"D", classRates->nights);
-    base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
+    setDatesForStayClass(byHour, classDefaults->nights);
+    base.rsvClass = rsvClass == StayClass::LONG_STAY ? QString(StayClass::ORDINARY) : rsvClass;
 
-    auto category = isBlock() || rsvClass == u"D" ? QString() : optionValue("walkin", classRates->category);
+    auto category = isBlock() || byHour ? QString() : optionValue("walkin", classDefaults->rateCategoryOption);
     if (category.isEmpty())
-        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(QChar(classRates->flag)))
+        if (const auto defaultCategory = MivoUtil::getRatecodeCatagoryByFlag(classDefaults->rateFlag))
             category = defaultCategory->code;
-    if (category.isEmpty() && rsvClass == u"D")
-        category = optionValue("walkin", classRates->category);
+    if (category.isEmpty() && byHour)
+        category = optionValue("walkin", classDefaults->rateCategoryOption);
     if (category.isEmpty())
         Q_EMIT rateSelectionRejected("hour_category_missing");
     const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
     Q_EMIT stayDatesAdjustedToRate();
     if (usesGuestType())
-        selectedGuestType = &GuestTypeDefinition::forTypeOrStay(rsvClass == u"G" ? GuestTypeDefinition::Group
-                                                                                 : GuestTypeDefinition::Individual);
+        selectedGuestType =
+            &GuestTypeDefinition::forTypeOrStay(isGroup ? GuestTypeDefinition::Group : GuestTypeDefinition::Individual);
     resetForNewRateKind();
-    if (isBlock() && rsvClass == u"G")
+    if (isBlock() && isGroup)
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isBlock() && (!isSavedStayWithGuestType() || rsvClass != u"F"))
-        assignNonEmptyValue(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
+    else if (!isBlock() && (!isSavedStayWithGuestType() || rsvClass != StayClass::ORDINARY))
+        assignNonEmptyValue(currentFields.ratecode,
+                            optionValue(classDefaults->ratecodeOptionCatalog, classDefaults->ratecodeOption));
     if (usesGuestType() && !isBlock() && stay().isNew())
         MivoUtil::setStayClassDefaults(stay());
     // A guest who has already shown a member card gets the rate for members.
-    const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (members && formRateSelectionCriterion != SelectRatecode && !isBlock() && stay().isNew() && rsvClass == u"F" &&
-        !base.memberNo.isEmpty()) {
+    const auto members = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
+    if (members && formRateSelectionCriterion != SelectRatecode && !isBlock() && stay().isNew() &&
+        rsvClass == StayClass::ORDINARY && !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
         if (usesGuestType())
             selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
@@ -329,9 +331,9 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     Q_EMIT rateFieldsRecalculated();
 }
 
-// If a stay changes from nights to hours, the hours begin now. If the guest has arrived on this business day, they
-// begin at the arrival. A stay that changes from hours to nights lasts one night, even if the hours went beyond
-// midnight.
+// Sets the dates after the class of the stay has changed. If it changes from nights to hours, the hours begin now, or
+// at the arrival if the guest has arrived on this business day. If it changes from hours to nights, the stay lasts one
+// night, even if the hours went beyond midnight.
 void Pricing::setDatesForStayClass(bool byHour, int nights)
 {
     const auto currentFields = pricedFields();
@@ -363,16 +365,13 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
     const auto currentRatecode =
         isLongStayOrDayUse() || (isBlock() && !stay().isNew()) ? currentFields.ratecode : QString();
     if (currentRatecode.isEmpty())
-        if (const auto category =
-                MivoUtil::getRatecodeCatagoryByFlag(QChar(selectedGuestType->defaultRateCategoryFlag)))
+        if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(selectedGuestType->defaultRateCategoryFlag))
             currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
     resetForNewRateKind();
     currentFields.ratecode = currentRatecode;
-    // If the guest has already shown a member card, it is applied to the new rate.
-    if (const auto &cardNo = stay().masterBase.memberNo;
-        type == GuestTypeDefinition::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
-        return applySelectedCard(cardNo, true);
+    if (type == GuestTypeDefinition::Member && currentRatecode.isEmpty() && !stay().masterBase.memberNo.isEmpty())
+        return applyKnownCardToNewRate();
     handleEditedRateFields();
 }
 
@@ -399,8 +398,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
-    if (!hasBlockAssignedRooms() &&
-        (type == rate.profileType || (isBlock() && !usesGuestType() && rate.categoryFlag != '2'))) {
+    if (!hasBlockAssignedRooms() && (type == rate.profileType || (isBlock() && !usesGuestType() && !rate.isGroup()))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0);
             !code.isEmpty() || formRateSelectionCriterion != SelectRatecode)
@@ -448,9 +446,8 @@ void Pricing::setRateCategory(const QString &category)
     resetForNewRateKind();
     currentFields.ratecode = code;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
-    if (const auto &cardNo = stay().masterBase.memberNo;
-        rateKind().requiredPartner == RateKind::Member && !cardNo.isEmpty())
-        applySelectedCard(cardNo, true);
+    if (rateKind().requiredPartner == RateKind::Member && !stay().masterBase.memberNo.isEmpty())
+        applyKnownCardToNewRate();
 }
 
 void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
@@ -475,7 +472,10 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
         const auto callbacks = std::exchange(cache->pendingCallbacks, {});
         cache->queryKey.clear();
         for (const auto &[report, reportFault] : callbacks)
-            reportFault ? reportFault(fault) : report({});
+            if (reportFault)
+                reportFault(fault);
+            else
+                report({});
         Q_EMIT queryFailed(fault);
     };
     fetchOfferedRatecodes(*this, {this, storeRows}, {this, reportFailure});
@@ -529,20 +529,22 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    const bool needsNoCheck = isBlock() ? !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
-                                              StayFieldLocks(stay()).isRateLocked ||
-                                              !haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay)
-                                        : !isNew();
+    const bool needsCheck = isBlock() ? isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) &&
+                                            !StayFieldLocks(stay()).isRateLocked &&
+                                            haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay)
+                                      : isNew();
     // Forms report a missing rate code themselves.
-    if (code.isEmpty() || needsNoCheck)
+    if (code.isEmpty() || !needsCheck)
         return allowed();
     const auto checkCode = pendingReplies.ignoreAfterReset([=, this](const QVariantList &offered) {
         const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
         if (std::ranges::any_of(offered, isCurrentCode))
             return allowed();
         // The card no longer fixes the rate code, so that the user can select another one.
-        if (std::exchange(card.isRatecodeFixed, false))
+        if (card.isRatecodeFixed) {
+            card.isRatecodeFixed = false;
             Q_EMIT rateFieldsRecalculated();
+        }
         Q_EMIT ratecodeNotOffered(code);
     });
     fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault

@@ -33,8 +33,8 @@ public:
 
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
     void handleEditedRateFields();
-    // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
-    // class, except for stays in forms that use the guest type.
+    // `rsvClass` is one of StayClass. Saved records keep their class, except for stays in forms that use the guest
+    // type.
     void applySelectedStayClass(const QString &rsvClass);
     void applySelectedGuestType(GuestTypeDefinition::Type type);
     // `profile` is a row of the company search; invalid to remove the company.
@@ -53,8 +53,8 @@ public:
     // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `hasRatecode`: keeps the current
     // rate code.
     void applySelectedCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
-    // Called if a guest turns out to be a member. If the price for members is higher, the guest keeps the current rate,
-    // unless `atAnyPrice` is set.
+    // Applies the rate and the benefits for members after a guest turns out to be one. If members would pay more, the
+    // guest keeps the current rate, unless `atAnyPrice` is set.
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
     void removeMember();
     // Applies the benefits of a member card. In a multi-step form for a new reservation, they apply to all blocks,
@@ -172,6 +172,8 @@ private:
 
     // Member cards
     void setCardNumber(const QString &cardNo);
+    // Applies the member card that the guest has already shown, after the kind of rate has changed.
+    void applyKnownCardToNewRate() { applySelectedCard(stay().masterBase.memberNo, true); }
     void removeCardFromStay();
     // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);

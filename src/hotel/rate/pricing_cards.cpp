@@ -13,7 +13,9 @@
 // Removes the benefits of the previous card if the number has changed.
 void Pricing::setCardNumber(const QString &cardNo)
 {
-    if (std::exchange(card.number, cardNo) != cardNo)
+    const bool isOtherCard = card.number != cardNo;
+    card.number = cardNo;
+    if (isOtherCard)
         autoFill.revertFieldsFilledBy("card");
 }
 
@@ -128,7 +130,8 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
         return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
-    const auto code = benefits.ratecodes.value(0, isBlock() ? QString() : optionValue("ratecode", "MVC"));
+    const auto code =
+        benefits.ratecodes.value(0, isBlock() ? QString() : optionValue("ratecode", StaticConst::MEMBER_RATECODE));
     if (!code.isEmpty() || (isBlock() && !usesGuestType()))
         applySelectedRatecode(code);
 }
@@ -165,7 +168,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     const auto termsWithoutMember = currentRateTerms();
     const bool hasPrice = rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
-    const QString holder = isSelf ? "T" : "F";
+    const QString isCardHolder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
     if (usesGuestType() && !hasNegotiatedRate()) {
         selectedGuestType = &GuestTypeDefinition::forTypeOrStay(GuestTypeDefinition::Member);
@@ -179,17 +182,17 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
                 selectFirstMatchingHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
-            return selectHourRate(optionValue("ratecode", "DU-MVC"));
+            return selectHourRate(optionValue("ratecode", StaticConst::MEMBER_DAY_USE_RATECODE));
         const BackgroundCallScope backgroundScope(createFailureHandler());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
-                                                       holder, {this, pendingReplies.add(selectHourRate)});
+                                                       isCardHolder, {this, pendingReplies.add(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
     const bool keepsDepartureTime = usesGuestType() && (hasNegotiatedRate() || isLongStayOrDayUse());
     if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
         const IgnoreFailuresScope backgroundCallScope;
         CardFacadeService::getExtraItemByCardId(
-            member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
+            member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, isCardHolder,
             {this, pendingReplies.ignoreAfterReset([this, cardNo = member.cardNo](const QString &time) {
                  if (stay().masterBase.memberNo == cardNo)
                      applyAllowedDepartureTime(parseMemberCheckOutTime(time));
@@ -200,9 +203,9 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         card.holderName = member.name;
         return void(Q_EMIT rateFieldsRecalculated());
     }
-    if (base.rsvClass != StayClass::ORDINARY || rateKind().categoryFlag == '7')
+    if (base.rsvClass != StayClass::ORDINARY || rateKind().isLongStay())
         return;
-    const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
+    const auto category = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
     if (!category)
         return;
     if (!isBlock() && (!stay().isNew() || isCustomPrice()) && rateKind().requiredPartner != RateKind::Member)

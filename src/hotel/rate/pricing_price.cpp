@@ -13,14 +13,14 @@ void Pricing::resetPrice()
     const auto currentFields = pricedFields();
     // The last accepted price comes from the server's record. The form may have been restored with another price, which
     // still needs approval.
-    const auto &before = loadedStay.masterBase;
-    const auto source = loadedStay.rsvSrcList.value(currentBlockIndex);
-    const auto negoRate = isBlock() ? source.negoRate : before.negoRate;
-    const auto realRate = isBlock() ? source.realRate : before.realRate;
+    const auto &savedBase = loadedStay.masterBase;
+    const auto savedBlock = loadedStay.rsvSrcList.value(currentBlockIndex);
+    const auto savedNegoRate = isBlock() ? savedBlock.negoRate : savedBase.negoRate;
+    const auto savedRealRate = isBlock() ? savedBlock.realRate : savedBase.realRate;
     savedPriceWithoutReason.reset();
-    if (!isNew() && (isBlock() ? source.dscReason : before.dscReason).isEmpty())
-        savedPriceWithoutReason = realRate;
-    lastAcceptedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
+    if (!isNew() && (isBlock() ? savedBlock.dscReason : savedBase.dscReason).isEmpty())
+        savedPriceWithoutReason = savedRealRate;
+    lastAcceptedPrice = isNew() || currentFields.negoRate != savedNegoRate ? currentFields.negoRate : savedRealRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
     const auto isCurrentOffer = [&](const auto &offer) {
         return offer.first == lastPriceQuery && offer.second.price == currentFields.negoRate;
@@ -32,9 +32,9 @@ void Pricing::resetPrice()
     const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
         return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
-    const auto storedQuery = isBlock()
-                                 ? createQuery(source, source.rsvArrDate.date(), false)
-                                 : createQuery(before, firstNight({before.arr, before.dep}), loadedStay.isDayuse());
+    const auto storedQuery =
+        isBlock() ? createQuery(savedBlock, savedBlock.rsvArrDate.date(), false)
+                  : createQuery(savedBase, firstNight({savedBase.arr, savedBase.dep}), loadedStay.isDayuse());
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, lastPriceQuery));
     keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(storedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.hasValue())
@@ -75,7 +75,10 @@ void Pricing::fetchAndApplyPrice()
     }));
     fetchPriceOffer(*this, wanted,
                     {this, pendingReplies.add([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
-                         if (!isWanted() || restoreRateIfMemberPaysMore(offer ? offer->price : Money()))
+                         if (!isWanted())
+                             return;
+                         const bool isRateRestored = restoreRateIfMemberPaysMore(offer ? offer->price : Money());
+                         if (isRateRestored)
                              return;
                          if (offer) {
                              offerCache.append({wanted, *offer});
@@ -111,9 +114,10 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
 
 QString Pricing::dayUseOpeningHoursError(const StayPeriod &days) const
 {
-    return !isSoldByHour() || !isNew() || isInHourlyRentalWindows(hourlyOffer.openTime, days.arr.time())
-               ? QString()
-               : Language::text("inlive_time_noin_opened_hourroom");
+    const bool isNewDayUse = isSoldByHour() && isNew();
+    return isNewDayUse && !isInHourlyRentalWindows(hourlyOffer.openTime, days.arr.time())
+               ? Language::text("inlive_time_noin_opened_hourroom")
+               : QString();
 }
 
 QString Pricing::dayUseDurationError(const StayPeriod &days) const

@@ -1,7 +1,7 @@
 #include "hotel/rate/rate_categories.h"
 
-#include "base/constants.h"
 #include "base/text/language.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/shared/event_types.h"
 #include "local/codes/code_lists.h"
 
@@ -14,7 +14,7 @@ std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
     for (const auto &category : rateCategories())
         if (category.flag == flag)
             return category;
-    if (flag != StaticConst::CODE_ZDF)
+    if (flag != RateFlag::DAY_USE)
         EventLocator::dispatchEvent(EventTypes::CLIENT_ERROR_BIZ_MSG, Language::infoAlert(),
                                     Language::text("ratecode_category_missing", flag), "");
     return {};
@@ -31,10 +31,10 @@ QList<CodeBase> getRateCodeCategroy(bool individual, bool longStay)
     offered.removeIf([=](const CodeBase &category) {
         const auto &flag = category.flag;
         if (!individual)
-            return flag != StaticConst::CODE_TDJ;
+            return flag != RateFlag::GROUP;
         if (longStay)
-            return flag != StaticConst::CODE_LBJ;
-        return flag == StaticConst::CODE_TDJ || flag == StaticConst::CODE_LBJ || flag == StaticConst::CODE_ZDF;
+            return flag != RateFlag::LONG_STAY;
+        return flag == RateFlag::GROUP || flag == RateFlag::LONG_STAY || flag == RateFlag::DAY_USE;
     });
     return offered;
 }

@@ -5,7 +5,7 @@
 #include <optional>
 
 // Each rate code belongs to a rate category. The flag of the category tells for which guests it is, such as members.
-// The flags are StaticConst::CODE_... constants.
+// The flags are the constants of RateFlag.
 namespace MivoUtil {
 
 // Returns the first rate category with this flag. If there is none, the user gets a message, except for day uses.

@@ -7,13 +7,13 @@
 const RateKind &RateKind::forCategoryFlag(const QString &flag)
 {
     static constexpr RateKind kinds[] = {
-        {'1', 'r'},
-        {'2', 'g', Company, "form_group_colon", 'A', PerNight, "CS"},
-        {'3', 'c', Company, "cmp_colon", 'C', PerNight, "A"},
-        {'4', 'a', Company, "agent_colon", 'S', PerNight, "A"},
+        {'1', 'r'}, // rack rate
+        {'2', 'g', Company, "form_group_colon", ProfileType::TRAVEL_AGENT, PerNight, "CS"},
+        {'3', 'c', Company, "cmp_colon", ProfileType::COMPANY, PerNight, "A"},
+        {'4', 'a', Company, "agent_colon", ProfileType::BOOKING_CENTRE, PerNight, "A"},
         {'5', 'm', Member, "vip_no_colon"},
         {'6', 'p', Promotion, "salespro_code_colon"},
-        {'7', 'l'},
+        {'7', 'l'}, // long stay
         {'8', 'o', Nobody, "", 0, Free},
         {'9', 't', Nobody, "", 0, PerHour},
     };
@@ -37,11 +37,11 @@ double payingCompanyId(const FMasterDto &stay, const RateKind &kind)
         return 0.;
     };
     switch (kind.profileType) {
-    case 'A':
+    case ProfileType::TRAVEL_AGENT:
         return first({base.agentId, base.companyId, base.sourceId});
-    case 'C':
+    case ProfileType::COMPANY:
         return first({base.companyId, base.agentId, base.sourceId});
-    case 'S':
+    case ProfileType::BOOKING_CENTRE:
         return first({base.sourceId, base.companyId, base.agentId});
     default:
         return 0;
@@ -50,7 +50,7 @@ double payingCompanyId(const FMasterDto &stay, const RateKind &kind)
 
 void setCompany(FMasterDto &stay, char profile, double id)
 {
-    stay.masterBase.companyId = profile == 'C' ? id : 0;
-    stay.masterBase.agentId = profile == 'A' ? id : 0;
-    stay.masterBase.sourceId = profile == 'S' ? id : 0;
+    stay.masterBase.companyId = profile == ProfileType::COMPANY ? id : 0;
+    stay.masterBase.agentId = profile == ProfileType::TRAVEL_AGENT ? id : 0;
+    stay.masterBase.sourceId = profile == ProfileType::BOOKING_CENTRE ? id : 0;
 }

@@ -19,7 +19,7 @@ inline constexpr auto FREE = StaticConst::CODE_LFJ;
 inline constexpr auto DAY_USE = StaticConst::CODE_ZDF;
 } // namespace RateFlag
 
-// Types of company profiles.
+// Type of a company profile.
 namespace ProfileType {
 inline constexpr char COMPANY = 'C', TRAVEL_AGENT = 'A', BOOKING_CENTRE = 'S';
 }
@@ -43,12 +43,12 @@ struct RateKind
     // `category` is the code of the rate category.
     static const RateKind &forCategoryCode(const QString &category);
 
-    bool isGroup() const { return categoryFlag == '2'; }
-    bool isLongStay() const { return categoryFlag == '7'; }
+    bool isGroup() const { return categoryFlag == RateFlag::GROUP.front(); }
+    bool isLongStay() const { return categoryFlag == RateFlag::LONG_STAY.front(); }
 };
 
-// A stay can have a company, an agent and a booking source. Returns the id of the one that pays for this kind of rate.
+// A stay can have a company, a travel agent and a booking centre. Returns the id of the one that pays for this kind of
+// rate.
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind);
-// Sets the company of a stay. `profile` is its type: 'C' company, 'A' agent or 'S' booking source. Companies of the
-// other types are removed from the stay.
+// Sets the company of a stay. `profile` is its ProfileType. Companies of the other types are removed from the stay.
 void setCompany(FMasterDto &stay, char profile, double id);

@@ -31,8 +31,9 @@ void SelectedRatecodePrices::selectRatecode(const QString &ratecode, const RoomP
         {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
         {this, latestPriceRequest([this](const QVariantList &days) {
              for (const auto &day : days)
-                 currentPrices += {value(day, "date").toDateTime(), Num(value(day, "rate1").toDouble()).toString(),
-                                   false, value(day, "rateColor").toString()};
+                 currentPrices += {.date = value(day, "date").toDateTime(),
+                                   .price = Num(value(day, "rate1").toDouble()).toString(),
+                                   .priceColor = value(day, "rateColor").toString()};
              Q_EMIT pricesChanged();
          })});
 }

@@ -2,6 +2,7 @@
 
 #include "base/date_parts.h"
 #include "base/date_utils.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/shared/constants.h"
 
 int countNights(const FMasterDto &stay)
@@ -31,11 +32,11 @@ RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer 
     }
     query.rmtypes = paidRmtype(stay);
     query.isGroupCompany = partner.isGroupCompany;
-    if (partner.rateCategoryFlag == StaticConst::CODE_HYJ)
+    if (partner.rateCategoryFlag == RateFlag::MEMBER)
         query.cardNo = partner.cardNo;
-    else if (partner.rateCategoryFlag == StaticConst::CODE_XYJ)
+    else if (partner.rateCategoryFlag == RateFlag::COMPANY)
         query.corCode = partner.companyId.toString();
-    else if (partner.rateCategoryFlag == StaticConst::CODE_ZJJ)
+    else if (partner.rateCategoryFlag == RateFlag::BOOKING_CENTRE)
         query.centerCode = partner.companyId.toString();
     return query;
 }

@@ -29,9 +29,9 @@ RateQueryDto makeHourRatecodeQuery(const FMasterDto &stay);
 // there is none.
 QList<RsvRate> createRatesForAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
                                          const QList<CodeRatecodeDetail> &prices = {});
-// Users need a special right to grant a rate that is lower than the regular price. Returns the night for which this
-// right has to be checked: the most expensive one in `prices`. Returns nothing if the right isn't needed, because no
-// night costs more than `rate`, or because the guest doesn't pay more now (`paidNow`).
+// Returns the night for which the user needs a special right to grant `rate`: the most expensive one in `prices`.
+// Returns nothing if the right isn't needed, because no night costs more than `rate`, or because the guest doesn't pay
+// more now (`paidNow`).
 std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money rate, Money paidNow,
                                                               const QList<CodeRatecodeDetail> &prices);
 // Returns the first night from today on for which the server has no price or the price 0. For example, the rate code

@@ -113,9 +113,17 @@ inline constexpr QLatin1String GUEST_COMPANY{"guest_company"};
 inline constexpr QLatin1String GUEST_SOURCE{"guest_source"};
 inline constexpr QLatin1String GUEST_VIP{"guest_vip"};
 
+// Options of the catalog "ratecode": the hotel's default rate codes
+inline constexpr QLatin1String MEMBER_RATECODE{"MVC"};
+inline constexpr QLatin1String DAY_USE_RATECODE{"DU-RACK"};
+inline constexpr QLatin1String MEMBER_DAY_USE_RATECODE{"DU-MVC"};
+
 // Codes of the catalogue SEX
 inline constexpr QLatin1String SEX_MALE{"1"};
 inline constexpr QLatin1String SEX_FEMALE{"2"};
+
+// Code of the ethnic group to which most people in China belong
+inline constexpr QLatin1String RACE_HAN{"HA"};
 
 // Members of the loyalty programme, and their cards
 inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
@@ -148,11 +156,11 @@ inline constexpr QLatin1String FILTER_LIVE_DAYNUM{"LIVE_DAYNUM"};
 inline constexpr QLatin1String FILTER_REV_DATE{"REV_DATE"};
 inline constexpr QLatin1String FILTER_LIVE_DATE{"LIVE_DATE"};
 
-inline constexpr QLatin1String DIS_RMFEE{"RMFEE"};
-inline constexpr QLatin1String DIS_RMFEE_FIX{"RMFEE_FIX"};
-inline constexpr QLatin1String DIS_RMFEE_AD{"RMFEE_AD"};
-inline constexpr QLatin1String DIS_RMFEE_AP{"RMFEE_AP"};
-inline constexpr QLatin1String DIS_RMFEE_SCALE{"RMFEE_SCALE"};
+inline constexpr QLatin1String DIS_RMFEE{"RMFEE"};             // the room rate of a night, without a discount
+inline constexpr QLatin1String DIS_RMFEE_FIX{"RMFEE_FIX"};     // sets a fixed rate
+inline constexpr QLatin1String DIS_RMFEE_AD{"RMFEE_AD"};       // deducts an amount from the rate
+inline constexpr QLatin1String DIS_RMFEE_AP{"RMFEE_AP"};       // adds an amount to the rate
+inline constexpr QLatin1String DIS_RMFEE_SCALE{"RMFEE_SCALE"}; // multiplies the rate
 inline constexpr QLatin1String DIS_POINT_FIX{"POINT_FIX"};
 inline constexpr QLatin1String DIS_POINT_AD{"POINT_AD"};
 inline constexpr QLatin1String DIS_POINT_SCALE{"POINT_SCALE"};
