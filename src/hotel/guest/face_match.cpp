@@ -79,7 +79,7 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
     if (std::none_of(guests.begin(), guests.end(), isScanned))
         return SealedStore::remove(pendingFaceScansPath(), key);
-    scan.status = "1";
+    scan.status = FaceScanStatus::HAS_STAY;
     scan.accnt = stay.toString();
     saveFaceScanLocally(key, scan);
     linkFaceScanToStayOnServer(key, scan, {});

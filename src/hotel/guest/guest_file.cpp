@@ -59,7 +59,7 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
     }
     if (!MasterUtil::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
         return;
-    guestType.sysCat = "B";
+    guestType.sysCat = GuestCategory::BLACKLISTED;
     if (!other.guestBlack)
         return;
     if (!guestBlack)
@@ -74,11 +74,11 @@ GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
         profile.setDefaltAddr(street);
     auto &type = profile.guestType;
     if (type.sysCat != loaded.guestType.sysCat) {
-        if (type.sysCat == u'P' || type.sysCat == u'B')
+        if (type.sysCat == GuestCategory::PROSPECTIVE || type.sysCat == GuestCategory::BLACKLISTED)
             type.vip = "";
-        if (type.sysCat != u'P')
+        if (type.sysCat != GuestCategory::PROSPECTIVE)
             type.latency = "";
-        if (type.sysCat != u'B' && profile.guestBlack)
+        if (type.sysCat != GuestCategory::BLACKLISTED && profile.guestBlack)
             profile.guestBlack->blackType = "";
     }
     // New parts of the profile don't have the guest's id yet.

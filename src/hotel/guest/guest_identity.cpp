@@ -82,10 +82,10 @@ constexpr auto isContactFromStayOrDocument = [](const auto &entry) {
 GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
 {
     const bool isCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
-    GuestFacts facts{source == GuestDataSource::SelectedRow ? FactSource::ScannedOrSelected
-                     : isCard                               ? FactSource::MemberCard
-                                                            : FactSource::IdNumber,
+    GuestFacts facts{isCard ? FactSource::MemberCard : FactSource::IdNumber,
                      MasterUtil::factsFromSource(source, sourceData)};
+    if (source == GuestDataSource::SelectedRow)
+        facts.source = FactSource::ScannedOrSelected;
     if (facts.source == FactSource::IdNumber)
         facts.values[IdNoField] = idNo;
     return facts;
@@ -95,9 +95,10 @@ IdentityMatch GuestIdentity::compareNewFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts);
     const bool isUserInput = next.source == FactSource::UserInput;
-    if (knownGuest.name.isEmpty() || knownGuest.name == StaticConst::NoName ||
-        next.values.value(NameField) == StaticConst::NoName ||
-        knownFacts.at(NameField).source == FactSource::FormDefault) // no guest was named yet
+    const bool isGuestUnnamed = knownGuest.name.isEmpty() || knownGuest.name == StaticConst::NoName ||
+                                next.values.value(NameField) == StaticConst::NoName ||
+                                knownFacts.at(NameField).source == FactSource::FormDefault;
+    if (isGuestUnnamed)
         return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
                    ? IdentityMatch::Different
                    : IdentityMatch::Same;
@@ -334,17 +335,23 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
     // If only a name is known, these fields have the form's defaults.
     const bool isOnlyNameKnown = !MasterUtil::hasIdNoOrProfile(guest.masterGuest) && !guest.masterGuest.birth.isValid();
     const QByteArrayList fieldsWithFormDefaults{"sex", "nation", "race", "language"};
-    GuestFacts loaded{isBooked        ? FactSource::Booking
-                      : guest.isNew() ? FactSource::FormDefault
-                                      : FactSource::Stay},
-        formDefaults, enteredFacts{FactSource::UserInput};
+    GuestFacts loaded{guest.isNew() ? FactSource::FormDefault : FactSource::Stay}, formDefaults,
+        enteredFacts{FactSource::UserInput};
+    if (isBooked)
+        loaded.source = FactSource::Booking;
     for (const auto &field : trackedFields()) {
         const auto value = MasterUtil::guestFieldValue(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == NameField || field == IdNoField);
         const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
                                    (isOnlyNameKnown && fieldsWithFormDefaults.contains(field));
-        if (!isEmpty(value))
-            (isUserInput ? enteredFacts : isFormDefault ? formDefaults : loaded).values[field] = value;
+        if (isEmpty(value))
+            continue;
+        if (isUserInput)
+            enteredFacts.values[field] = value;
+        else if (isFormDefault)
+            formDefaults.values[field] = value;
+        else
+            loaded.values[field] = value;
     }
     entries = {loaded, formDefaults, enteredFacts};
     // If the room was checked in before its guest arrived, the phone number is still the booker's.
@@ -488,7 +495,7 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
     entries << GuestFacts{FactSource::IdNumber,
                           {{IdNoField, guest.idNo},
                            {"idCode", citizen.idCode},
-                           {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
+                           {"sex", guest.idNo[16].digitValue() % 2 ? StaticConst::SEX_MALE : StaticConst::SEX_FEMALE},
                            {"nation", "CN"}}};
     if (StringUtils::isIDCardNO(guest.idNo)) // otherwise the birthday in the number may be wrong, too
         entries.last().values["birth"] = birthday.startOfDay();
@@ -602,14 +609,14 @@ bool MasterUtil::isDifferentGuest(const FMasterDto &guest, const FMasterDto &for
     facts.setTypedName(guest.masterGuest.name);
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto identity = facts.currentIdentity();
-    return identity.needsUserDecision()
-               ? std::ranges::none_of(
-                     QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} + contactFields,
-                     [&](const QByteArray &field) {
-                         const auto currentValue = guestFieldValue(guest, field);
-                         return !isEmpty(currentValue) && currentValue == guestFieldValue(former, field);
-                     })
-               : identity.isReplaced;
+    if (!identity.needsUserDecision())
+        return identity.isReplaced;
+    const auto isSameInBoth = [&](const QByteArray &field) {
+        const auto currentValue = guestFieldValue(guest, field);
+        return !isEmpty(currentValue) && currentValue == guestFieldValue(former, field);
+    };
+    return std::ranges::none_of(QByteArrayList{IdNoField, MemberCardNoField, "profileId", "birth"} + contactFields,
+                                isSameInBoth);
 }
 
 QByteArrayList MasterUtil::personalFields(const MasterBase &base)
@@ -676,6 +683,6 @@ void MasterUtil::applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestA
 MasterGuest MasterUtil::guestFromSource(GuestDataSource source, const QVariant &sourceData)
 {
     FMasterDto guest;
-    applyFoundGuestData(guest, guest, source, sourceData, false);
+    applyFoundGuestData(guest, guest, source, sourceData);
     return guest.masterGuest;
 }

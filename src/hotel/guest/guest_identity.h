@@ -130,6 +130,6 @@ MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.
 void applyFoundGuestData(FMasterDto &guest, const FMasterDto &guestAtQuery, GuestDataSource source,
-                         const QVariant &sourceData, bool isDocumentScanned);
+                         const QVariant &sourceData, bool isDocumentScanned = false);
 
 } // namespace MasterUtil

@@ -1,7 +1,9 @@
 #include "hotel/guest/guest_matching.h"
 
 #include "hotel/guest/guest_identity.h"
+#include "hotel/guest/guest_profile.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/shared/constants.h"
 
 #include <QRegularExpression>
 
@@ -50,8 +52,10 @@ QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
             return streetOfDefaultOrFirstAddress(addresses.value<QVariantList>());
     const auto found = value(sourceData, name);
     // Old records have the Chinese word instead of the code.
-    if (name.endsWith("sex"))
-        return found == "男" ? "1" : found == "女" ? "2" : found;
+    if (name.endsWith("sex") && found == "男")
+        return StaticConst::SEX_MALE;
+    if (name.endsWith("sex") && found == "女")
+        return StaticConst::SEX_FEMALE;
     if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
         return found;
     const auto day = QDate::fromString(found.toString(), "yyyyMMdd");
@@ -198,12 +202,13 @@ bool MasterUtil::isPartialNameOf(const MasterGuest &booked, const MasterGuest &g
 {
     static const QRegularExpression maleTitle("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
-    // Without a birthday, the sex may be the form's default.
-    const auto sex = birthDateFromIdNo(guest).isValid() ? QString::number(2 - guest.idNo[16].digitValue() % 2)
-                     : guest.birth.isValid()            ? guest.sex
-                                                        : QString();
-    if (booked.name.isEmpty() || (sex == u'1' && booked.name.contains(femaleTitle)) ||
-        (sex == u'2' && booked.name.contains(maleTitle)))
+    QString sex;
+    if (birthDateFromIdNo(guest).isValid())
+        sex = QString::number(2 - guest.idNo[16].digitValue() % 2); // this digit is odd for men
+    else if (guest.birth.isValid()) // without a birthday, the sex may be the form's default
+        sex = guest.sex;
+    if (booked.name.isEmpty() || (sex == StaticConst::SEX_MALE && booked.name.contains(femaleTitle)) ||
+        (sex == StaticConst::SEX_FEMALE && booked.name.contains(maleTitle)))
         return false;
     return isPartialNameOf(booked.name, guest.name) || isPartialNameOf(booked.name, guest.name2);
 }
@@ -303,5 +308,6 @@ QList<ScannedGuest> MasterUtil::sortNewGuestsFirst(QList<ScannedGuest> scanned, 
 
 bool MasterUtil::isBlackListed(const QVariant &profile)
 {
-    return !value(profile, "guestBlack.blackType").toString().isEmpty() || value(profile, "guestType.sysCat") == "B";
+    return !value(profile, "guestBlack.blackType").toString().isEmpty() ||
+           value(profile, "guestType.sysCat") == GuestCategory::BLACKLISTED;
 }

@@ -47,7 +47,7 @@ QVariantMap scannedGuestToRow(const ScannedGuest &document);
 QList<ScannedGuest> sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay, const QStringList &earlier);
 
 // Whether the guest is blacklisted. The profile then contains a reason, which the hotel can revoke, or has the category
-// "B".
+// GuestCategory::BLACKLISTED.
 bool isBlackListed(const QVariant &profile);
 
 } // namespace MasterUtil

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int nationalIdNoLength = 18;
+
 void setIfEmpty(QString &field, const QString &defaultValue)
 {
     if (field.isEmpty())
@@ -19,7 +21,7 @@ void setIfEmpty(QString &field, const QString &defaultValue)
 
 void fillGuestDefaults(MasterGuest &guest, bool isMain)
 {
-    const bool hasCitizenNumber = MasterUtil::hasNationalId(guest) && guest.idNo.size() == 18;
+    const bool hasCitizenNumber = MasterUtil::hasNationalId(guest) && guest.idNo.size() == nationalIdNoLength;
     if (hasCitizenNumber) {
         if (const auto birth = MasterUtil::birthDateFromIdNo(guest); birth.isValid())
             guest.birth = birth.startOfDay();
@@ -27,7 +29,7 @@ void fillGuestDefaults(MasterGuest &guest, bool isMain)
             guest.division = guest.idNo.first(6);
     }
     if (hasCitizenNumber || isMain) {
-        setIfEmpty(guest.race, "HA");
+        setIfEmpty(guest.race, StaticConst::RACE_HAN);
         setIfEmpty(guest.nation, "CN");
     }
     if (isMain && guest.division.isNull())
@@ -48,9 +50,10 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     report.sex = person.sex;
     report.race = person.race;
     report.birth = person.birth.toString("yyyyMMdd");
-    report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
+    report.idCode = person.idCode.isEmpty() ? "01" : person.idCode; // "01" is an identity card
     report.idNo = person.idNo;
-    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // passport numbers contain no region
+    const bool containsRegion = person.idNo.size() == nationalIdNoLength; // passport numbers don't
+    report.division = containsRegion ? person.idNo.first(6) : QString();
     report.street = person.street;
     report.arr = formatTime(stay.arr);
     report.dep = formatTime(stay.dep);
@@ -111,8 +114,8 @@ bool hasNationalId(const MasterGuest &guest)
 
 QDate birthDateFromIdNo(const MasterGuest &guest)
 {
-    return hasNationalId(guest) && guest.idNo.size() == 18 ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd")
-                                                           : QDate();
+    const bool containsBirthday = hasNationalId(guest) && guest.idNo.size() == nationalIdNoLength;
+    return containsBirthday ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd") : QDate();
 }
 
 void prepareData(FMasterDto &stay)
