@@ -14,12 +14,6 @@ QDate readDateFromRow(const QVariant &row, const char *field) { return value(row
 
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
-// Whether the row is a reservation itself, not one of its rooms.
-bool isWholeReservationRow(const QVariant &row)
-{
-    return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
-}
-
 } // namespace
 
 namespace FrontDesk {
@@ -38,21 +32,22 @@ QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, co
         const auto arrival = readDateFromRow(row, "arr"), departure = readDateFromRow(row, "dep");
         const auto status = value(row, "sta").toString();
         switch (list) {
-        case DueToArrive:
+        case DueToArrive: {
+            const bool isDue = arrival == days.today || (withPreviousDay && arrival == days.businessDate);
             // If a guest doesn't come, the night audit changes the status of the reservation to "no-show". So if a
             // reservation for an earlier day is still in the list, a user has restored it, and its guest is expected.
-            return arrival.isValid() &&
-                   (arrival == days.today || arrival < std::min(days.today, days.businessDate) ||
-                    (withPreviousDay && arrival == days.businessDate)) &&
-                   roomCount(row) > 0 && status != "X" && status != "N" &&
-                   (isWholeReservationRow(row) || status == "R");
+            const bool isRestored = arrival < std::min(days.today, days.businessDate);
+            return arrival.isValid() && (isDue || isRestored) && roomCount(row) > 0 && status != StaySta::CANCELLED &&
+                   status != StaySta::NO_SHOW && (isWholeReservationRow(row) || status == StaySta::RESERVED);
+        }
         case DueToLeave:
-            return departure.isValid() && departure <= days.today && roomCount(row) > 0 && status == "I";
+            return departure.isValid() && departure <= days.today && roomCount(row) > 0 && status == StaySta::IN_HOUSE;
         case Arrived:
-            return arrival.isValid() && arrival == days.today && !isWholeReservationRow(row) && status == "I";
+            return arrival.isValid() && arrival == days.today && !isWholeReservationRow(row) &&
+                   status == StaySta::IN_HOUSE;
         case Departed:
             return departure.isValid() && departure == days.today && !isWholeReservationRow(row) &&
-                   (status == "O" || status == "S");
+                   (status == StaySta::CHECKED_OUT || status == StaySta::LEFT_ACCOUNT_OPEN);
         }
         return false;
     };
@@ -112,10 +107,10 @@ QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBa
     // begins a day later, and this price isn't valid any more.
     const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
     const bool isQuoteValid = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
-    return now.arr.date() == quoted.arr.date() || isQuoteValid
-               ? QString()
-               : Language::text("check_in_next_day", DateUtils::formatDate(now.dep), now.realRate,
-                                DateUtils::dayDifference(now.arr, now.dep));
+    if (now.arr.date() == quoted.arr.date() || isQuoteValid)
+        return {};
+    return Language::text("check_in_next_day", DateUtils::formatDate(now.dep), now.realRate,
+                          DateUtils::dayDifference(now.arr, now.dep));
 }
 
 // Compares the ID numbers. If they differ, the names can still match, because a renewed passport has another number.
@@ -153,6 +148,11 @@ bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days)
     return arrival.isValid() && arrival < days.today;
 }
 
+bool isWholeReservationRow(const QVariant &row)
+{
+    return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
+}
+
 QString stayPeriodText(const QVariant &row)
 {
     return DateUtils::format(value(row, "arr"), DateUtils::MM_DD) + u'/' +
@@ -186,8 +186,10 @@ QVariantList mergeRowsOfRoomSharers(const QVariantList &found)
 
 QString stayTypeText(const QVariant &row)
 {
-    static const QHash<QString, QString> names{
-        {"F", "simple_m_fit"}, {"G", "group"}, {"D", "hourroom"}, {"H", "exp_account"}};
+    static const QHash<QString, QString> names{{StayClass::ORDINARY, "simple_m_fit"},
+                                               {StayClass::GROUP, "group"},
+                                               {StayClass::DAY_USE, "hourroom"},
+                                               {StayClass::HOUSE_ACCOUNT, "exp_account"}};
     const auto code = value(row, "rsvClass").toString();
     return names.contains(code) ? Language::text(names[code]) : code;
 }

@@ -26,8 +26,8 @@ struct CalendarAndBusinessDate
     static CalendarAndBusinessDate current();
 };
 
-// `withPreviousDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is
-// still the business date.
+// Returns the rows that belong to the list. `withPreviousDay`: between midnight and the night audit, also returns
+// yesterday's arrivals, because yesterday is still the business date.
 QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
                                     bool withPreviousDay = true);
 // Counts rooms in the list of arrivals, and stays in the others.
@@ -40,13 +40,15 @@ QDateTime latestArrivalInRows(const QVariantList &rows);
 QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
 // Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
 QString noLongerExpectedMessage(const QString &guestName, const QString &sta);
-// If the form was opened before midnight, the stay may now have another departure or price than the guest was told.
-// Returns a question for the user in this case, otherwise an empty string.
+// Returns a question for the user if the departure or the price isn't the one that the guest was told, because the form
+// was opened before midnight. Otherwise returns an empty string.
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now);
-// Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
-// belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.
+// Returns the reserved stays that may belong to guests who came without a reservation. Document numbers are compared
+// first, then names. Partial names only count if no whole name matches.
 QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved);
 bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days);
+// Whether the row is a reservation itself, not one of its rooms.
+bool isWholeReservationRow(const QVariant &row);
 
 // Texts for the columns of the lists.
 QString stayPeriodText(const QVariant &row); // such as "12-23/12-25"

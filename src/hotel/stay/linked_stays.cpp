@@ -53,12 +53,12 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
 {
     const StayFieldLocks locks(stay);
     const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
-    const bool hasOtherRate = realRate.hasValue() || !market.isEmpty() || !src.isEmpty();
-    // The price of a free stay can't be changed. The same applies to long stays (flag '7'), because each of their
-    // nights has a price of its own.
-    const bool hasFixedPrice = realRate.hasValue() && (rate.priceUnit == RateKind::Free || rate.categoryFlag == '7');
-    if ((dep.isValid() && (locks.isDepartureLocked || stay.isDayuse())) || (hasOtherRate && locks.isRateLocked) ||
-        hasFixedPrice)
+    const bool changesLockedDeparture = dep.isValid() && (locks.isDepartureLocked || stay.isDayuse());
+    const bool changesLockedRate = (realRate.hasValue() || !market.isEmpty() || !src.isEmpty()) && locks.isRateLocked;
+    // The price of a free stay can't be changed. The same applies to long stays, because each of their nights has a
+    // price of its own.
+    const bool changesFixedPrice = realRate.hasValue() && (rate.priceUnit == RateKind::Free || rate.isLongStay());
+    if (changesLockedDeparture || changesLockedRate || changesFixedPrice)
         return "stay_keeps_agreed";
     auto changedStay = stay;
     applyTo(changedStay);
@@ -67,7 +67,7 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
         return "outhotel_no_lg_inlivetime";
     if (const auto dateError = pastDepartureDateError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
-    if (rate.categoryFlag == '7' && dep.isValid())
+    if (rate.isLongStay() && dep.isValid())
         return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.hasValue() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";

@@ -95,7 +95,7 @@ void setDefaultData(FMasterDto &stay)
                               {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
                               {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
     if (isLongStay) {
-        setRateCategoryByFlag(stay, StaticConst::CODE_LBJ);
+        setRateCategoryByFlag(stay, RateFlag::LONG_STAY);
         fillStayFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
         if (const auto code = optionValue("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
             base.ratecode = code;
@@ -113,18 +113,17 @@ void setDefaultData(FMasterDto &stay)
     base.rmnum = 1;
     base.isWalkin = QStringLiteral("T");
     base.isSend = base.isResrv = QStringLiteral("F");
-    guest.race = QStringLiteral("HA");
+    guest.race = StaticConst::RACE_HAN;
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");
     stay.selectedStepName = StaticConst::MASTER_STEP1;
 
     base.arr = currentArrivalTime();
     const auto time = defaultDepartureTime();
-    setNightsAndDeparture(stay,
-                          time.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()) ? 0
-                          : isLongStay                                                         ? 30
-                                                                                               : 1,
-                          time);
+    int nights = isLongStay ? 30 : 1;
+    if (time.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()))
+        nights = 0;
+    setNightsAndDeparture(stay, nights, time);
 }
 
 void setStayClassDefaults(FMasterDto &stay)
@@ -136,7 +135,7 @@ void setStayClassDefaults(FMasterDto &stay)
     if (stay.isDayuse())
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
                                   {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
-    else if (RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7')
+    else if (RateKind::forCategoryCode(base.ratecodeCategory).isLongStay())
         fillStayFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
                                   {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
                                   {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
@@ -156,16 +155,16 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
                               {"reserve", StaticConst::DEFAULT_SRC, base.src},
                               {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (guestKind == StaticConst::GUEST_COMPANY) {
-        setRateCategoryByFlag(stay, StaticConst::CODE_XYJ);
+        setRateCategoryByFlag(stay, RateFlag::COMPANY);
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
                                   {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
     } else if (guestKind == StaticConst::GUEST_SOURCE) {
-        setRateCategoryByFlag(stay, StaticConst::CODE_ZJJ);
+        setRateCategoryByFlag(stay, RateFlag::BOOKING_CENTRE);
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
                                   {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
     } else if (guestKind == StaticConst::GUEST_VIP) {
-        setRateCategoryByFlag(stay, StaticConst::CODE_HYJ);
-        fillStayFromHotelOptions({{"ratecode", QLatin1String("MVC"), base.ratecode},
+        setRateCategoryByFlag(stay, RateFlag::MEMBER);
+        fillStayFromHotelOptions({{"ratecode", StaticConst::MEMBER_RATECODE, base.ratecode},
                                   {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
     } else {
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},

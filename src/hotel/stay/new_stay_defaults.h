@@ -28,6 +28,7 @@ void setStayClassDefaults(FMasterDto &stay);
 // Fills in a quick check-in. `guestKind` is StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other text.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 
+// Sets the hotel's default type of reservation.
 void setResrvDefaultData(FMasterDto &stay);
 
 } // namespace MivoUtil

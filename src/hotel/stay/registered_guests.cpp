@@ -30,7 +30,7 @@ void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
     row["id"] = 0.; // the record's own id isn't that of a guest profile
-    MasterUtil::applyFoundGuestData(stay, stay, GuestDataSource::SelectedRow, row, false);
+    MasterUtil::applyFoundGuestData(stay, stay, GuestDataSource::SelectedRow, row);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
@@ -173,7 +173,7 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
     base.memberNo = guest.cardNo;
     // Members get the rate code of their card, or else the default one for members.
     if (!guest.cardNo.isEmpty())
-        for (const auto &code : {optionValue("ratecode", "MVC"), guest.rateCode})
+        for (const auto &code : {optionValue("ratecode", StaticConst::MEMBER_RATECODE), guest.rateCode})
             if (!code.isEmpty())
                 base.ratecode = code;
     if (joinsOccupiedRoom(guest)) // a sharer pays nothing
@@ -202,14 +202,16 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
                                             MasterUtil::isPartialNameOf(stayGuest, person));
     };
     auto &others = stay.masterLiveList;
-    const auto findSharer = [&](const auto &matches) {
+    const auto findGuest = [&](const auto &matches) -> FMasterDto * {
+        if (matches(stay))
+            return &stay;
         const auto matchingSharer = std::ranges::find_if(others, matches);
-        return matches(stay) ? &stay : matchingSharer == others.end() ? nullptr : &*matchingSharer;
+        return matchingSharer == others.end() ? nullptr : &*matchingSharer;
     };
     // Looks for a guest with the same document first, and then for one whose document is still missing.
-    auto *stayGuest = findSharer([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
+    auto *stayGuest = findGuest([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
     if (!stayGuest)
-        stayGuest = findSharer(mayBeSameGuest);
+        stayGuest = findGuest(mayBeSameGuest);
     if (!stayGuest) {
         others << StayDesk::createSharer(stay);
         stayGuest = &others.last();
@@ -283,9 +285,9 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
         const auto reservationId = stay.masterBase.rsvId;
         if (stay.masterGuest.profileId > 0 || !(reservationId > 0))
             return saveWithProfile({});
-        StayDesk::load(reservationId, false, {login, bindToCallContext(saveWithProfile)}, failed);
+        StayDesk::load(reservationId, {login, bindToCallContext(saveWithProfile)}, failed);
     };
-    StayDesk::load(checkedIn.masterBase.id, false, {login, bindToCallContext(saveWithGuestData)}, failed);
+    StayDesk::load(checkedIn.masterBase.id, {login, bindToCallContext(saveWithGuestData)}, failed);
 }
 
 FMasterDto RegisteredGuests::markReportedToPolice(FMasterDto stay)

@@ -39,15 +39,15 @@ const FMasterDto &addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog 
 ResrvListDto createRoomAssignmentForCheckIn(const QVariant &line, const PoliceGuestLog &guest,
                                             const FMasterDto &edited);
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
-// If the registered name is spelt differently from the booked one, the server removes the guest's profile from the
-// room. Restores the profile if name, nationality and birthday show that the registered guest is the same person as
-// `booked`, and only has a new passport.
+// Restores the guest's profile if name, nationality and birthday show that the registered guest is the same person as
+// `booked`, and only has a new passport. The server removes the profile from the room if the registered name is spelt
+// differently from the booked one.
 FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-// If saveGuestData() has failed, the stay still has the booker's data. Returns it marked as reported. Otherwise, the
-// booker would be reported to the police, who already have the guest's registration.
+// Returns the stay marked as reported to the police. Needed if saveGuestData() has failed: the stay still has the
+// booker's data, and the booker would be reported to the police, who already have the guest's registration.
 FMasterDto markReportedToPolice(FMasterDto stay);
 
 } // namespace RegisteredGuests

@@ -3,6 +3,7 @@
 #include "base/date_parts.h"
 #include "base/text/language.h"
 #include "hotel/guest/guest_identity.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
@@ -198,8 +199,8 @@ bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loade
            !MasterUtil::differsByOneTypo(now.name, loaded.name);
 }
 
-// The user has entered another guest, and a colleague has meanwhile checked in the former one, or given the room to a
-// third one. Returns the name of this guest, whose data must not be overwritten.
+// Returns the name of the guest whose data must not be overwritten: the user has entered another guest, but a colleague
+// has meanwhile checked in the former one, or given the room to a third one.
 QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMasterDto now)
 {
     if (now.masterBase.rmno.isEmpty())
@@ -265,7 +266,7 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
             otherGuest.isEmpty() ? Language::text(now ? "stay_closed_meanwhile" : "stay_gone")
                                  : Language::text("stay_given_meanwhile", now->masterBase.rmno, otherGuest)));
     };
-    load(edited.masterBase.id, false, {UserManager::sessionContext(), mergeWithServerStay}, failed);
+    load(edited.masterBase.id, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }
 
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
@@ -365,8 +366,10 @@ FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edi
 
 FMasterDto *StayDesk::findGuestInStay(FMasterDto &stay, Num id)
 {
-    if (!id.hasValue() || stay.masterBase.id == id)
-        return id.hasValue() ? &stay : nullptr;
+    if (!id.hasValue())
+        return nullptr;
+    if (stay.masterBase.id == id)
+        return &stay;
     const auto found = std::find_if(stay.masterLiveList.begin(), stay.masterLiveList.end(),
                                     [id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
     return found == stay.masterLiveList.end() ? nullptr : &*found;
@@ -377,13 +380,16 @@ QLatin1String StayDesk::detailScreenName(const FMasterDto &stay)
     return stay.isWholeReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
 }
 
+void StayDesk::load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed)
+{
+    FMasterFacadeService::findByMasterId({}, id, loaded, failed);
+}
+
 void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded,
                     const Callback<Fault> &failed)
 {
-    if (!history) {
-        FMasterFacadeService::findByMasterId({}, id, loaded, failed);
-        return;
-    }
+    if (!history)
+        return load(id, loaded, failed);
     FMasterFacadeService::findHistoryByMasterId({}, {}, id,
                                                 {UserManager::sessionContext(),
                                                  [=](std::optional<FMasterDto> stay) {
@@ -461,7 +467,7 @@ void StayDesk::fetchMainGuestStay(const FMasterDto &stay, const Callback<FMaster
     if (!stay.isSharer())
         return loaded(stay);
     const auto returnMain = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
-    load(stay.masterBase.masterId, false, {UserManager::sessionContext(), returnMain}, failed);
+    load(stay.masterBase.masterId, {UserManager::sessionContext(), returnMain}, failed);
 }
 
 StayPeriod StayDesk::roomOccupancyPeriod(const FMasterDto &room)
@@ -522,7 +528,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
     todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
                         !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
     todo.needsNightPriceCheck =
-        !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
+        !categoryFlag.isEmpty() && categoryFlag != RateFlag::GROUP && categoryFlag != RateFlag::FREE;
     const auto birth = saved.masterGuest.birth.date();
     todo.isBirthday =
         todo.hasCheckedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();

@@ -25,9 +25,9 @@ FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMast
 // have their old values. So the next merge finds the same conflicts again, until the user has resolved them.
 FMasterDto createBaseForNextMerge(FMasterDto now, FMasterDto edited, FMasterDto loaded);
 
-// Must be called before a merge, because the user may have replaced a guest by another one. If a colleague has changed
-// the data of the former guest, copies these changes into `loaded`. Otherwise, the merge would apply them to the new
-// guest. If a colleague has removed or replaced the same sharer, the user's new guest becomes an additional sharer.
+// Prepares a merge in which the user may have replaced a guest by another one. If a colleague has changed the data of
+// the former guest, copies these changes into `loaded`. Otherwise, the merge would apply them to the new guest. If a
+// colleague has removed or replaced the same sharer, the user's new guest becomes an additional sharer.
 void prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
 bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now);
 // Whether the user has edited data of the guest, not only of the stay.
@@ -38,7 +38,8 @@ FMasterDto *findGuestInStay(FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
 QLatin1String detailScreenName(const FMasterDto &stay);
-// Loads the whole stay, or nothing if it doesn't exist. `history`: searches closed stays, and marks the result as one.
+// Load the whole stay, or nothing if it doesn't exist. `history`: searches closed stays, and marks the result as one.
+void load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 
 // The following functions are in stay_sending.cpp.
@@ -100,9 +101,9 @@ std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                              const Callback<Fault> &failed);
-// If the reply to a check-in got lost, the program may have found the new stay on the server, while the form still
-// shows it as new. In this case, calls `found` with the server's stay, and with the form's data as changes to that
-// stay. Otherwise, the first argument is empty.
+// Calls `found` with the server's stay if the stay in the form is already checked in, and with the form's data as
+// changes to that stay. This happens if the reply to the check-in got lost, and the program has found the stay on the
+// server since then. Otherwise, the first argument is empty.
 void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                const Callback<Fault> &failed);
 // Fetches the saved version of the record in a form. `edited` may still be a new reservation although an earlier save

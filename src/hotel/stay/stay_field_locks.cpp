@@ -15,9 +15,10 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || !isNewReservedOrInHouse ||
                          base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
+    const bool isPaidByMarketplace = MasterUtil::isTaoBaoFace(stay.masterSub);
     isArrivalLocked =
         areAllFieldsLocked || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
-    isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
+    isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || isPaidByMarketplace;
     isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
     isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;
     isSalesChannelLocked = isRateLocked || isOptionOff("reserve", "channel_modify");
@@ -26,7 +27,8 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
 
 QString cancellationRefusalReason(const FMasterDto &stay)
 {
-    if (MasterUtil::isTaoBaoFace(stay.masterSub))
+    const bool isPaidByMarketplace = MasterUtil::isTaoBaoFace(stay.masterSub);
+    if (isPaidByMarketplace)
         return QStringLiteral("credit_stay_not_cancelled");
     return MasterUtil::isCrsOrder(stay.masterBase) && optionValue("reserve", "allow_cancel_delete") == u"F"
                ? QStringLiteral("central_order_not_cancelled")
@@ -35,6 +37,7 @@ QString cancellationRefusalReason(const FMasterDto &stay)
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)
 {
+    const bool isPaidByMarketplace = stay.isTaobaoface();
     const bool isEarly = stay.masterBase.arr.date() > DateUtils::localTime().date();
-    return stay.isTaobaoface() && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
+    return isPaidByMarketplace && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
 }

@@ -24,24 +24,26 @@ std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate)
 {
+    if (criteria.isEmpty() && list != DepartedWithOpenAccount && list != Reservations)
+        return {};
     auto query = toRecord<MasterQueryDto>(criteria);
     if (list == DepartedWithOpenAccount)
-        query.sta = "S";
+        query.sta = StaySta::LEFT_ACCOUNT_OPEN;
     if (list == Reservations)
-        query.sta = "R";
+        query.sta = StaySta::RESERVED;
     if (list == Reservations && criteria.isEmpty()) {
         query.arr = businessDate.startOfDay();
         query.arrEnd = businessDate.addDays(365).startOfDay();
     }
-    return criteria.isEmpty() && list != DepartedWithOpenAccount && list != Reservations ? std::nullopt
-                                                                                         : std::optional(query);
+    return query;
 }
 
 QVariantList sortByStatus(const QVariantList &rows)
 {
+    static const auto statusOrder = QStringLiteral("RIOSXWND"); // letters as in StaySta
     struct SortKey
     {
-        int state;
+        int statusIndex;
         QDateTime arrival;
         QString room;
         double reservation;
@@ -50,13 +52,13 @@ QVariantList sortByStatus(const QVariantList &rows)
     std::vector<SortKey> keys;
     for (const auto &row : rows) {
         const auto sta = fieldText(row, "sta");
-        const int state = sta.size() == 1 ? int(QStringLiteral("RIOSXWND").indexOf(sta)) : -1;
+        const int statusIndex = sta.size() == 1 ? int(statusOrder.indexOf(sta)) : -1;
         keys.push_back(
-            {state, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
+            {statusIndex, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
     }
     std::stable_sort(keys.begin(), keys.end(), [](const SortKey &a, const SortKey &b) {
-        return std::tie(a.state, a.arrival, a.room, b.reservation) <
-               std::tie(b.state, b.arrival, b.room, a.reservation);
+        return std::tie(a.statusIndex, a.arrival, a.room, b.reservation) <
+               std::tie(b.statusIndex, b.arrival, b.room, a.reservation);
     });
     QVariantList sortedRows;
     sortedRows.reserve(rows.size());
@@ -86,17 +88,18 @@ Money totalBalance(List list, const QVariantList &rows)
 bool canCheckInStay(const QVariant &row)
 {
     const auto room = fieldText(row, "rmno");
-    return fieldText(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() &&
+    return fieldText(row, "sta") == StaySta::RESERVED && value(row, "accnt").toDouble() > 0 && !room.isEmpty() &&
            !room.contains(u'#');
 }
 
 bool isReservationWithAssignedRooms(const QVariant &row)
 {
-    return fieldText(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
-           (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());
+    const int roomsWithoutNumber = value(row, "rmnum").toInt();
+    return fieldText(row, "sta") == StaySta::RESERVED && FrontDesk::isWholeReservationRow(row) &&
+           (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > roomsWithoutNumber);
 }
 
-bool canAssignRoomsToStay(const QVariant &row) { return fieldText(row, "sta") == u"R"; }
+bool canAssignRoomsToStay(const QVariant &row) { return fieldText(row, "sta") == StaySta::RESERVED; }
 
 QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
 
@@ -109,17 +112,22 @@ SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const
                           [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (const auto &line : lines) {
         const auto type = fieldText(line, "rsvType");
-        if (type != u"reserve" && type != u"master") {
+        const bool isReservationRow = type == u"reserve", isGuestRow = type == u"master";
+        if (!isReservationRow && !isGuestRow) {
             result.hasUnsupportedRow = true;
             continue;
         }
-        int remaining = type == u"master" ? 1 : value(line, "rmnum").toInt();
-        for (const auto &room : std::as_const(sortedRooms))
-            if (remaining > 0 && (type == u"master" ? room.id == value(line, "accnt").toDouble()
-                                                    : room.masterRsvSrcId == reservationBlockId(line))) {
+        int remaining = isGuestRow ? 1 : value(line, "rmnum").toInt();
+        for (const auto &room : std::as_const(sortedRooms)) {
+            if (remaining <= 0)
+                break;
+            const bool belongsToLine = isGuestRow ? room.id == value(line, "accnt").toDouble()
+                                                  : room.masterRsvSrcId == reservationBlockId(line);
+            if (belongsToLine) {
                 result.rooms << room;
                 --remaining;
             }
+        }
     }
     return result;
 }
@@ -129,8 +137,8 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
     QList<BatchModifyDto> stays;
     for (const auto &row : rows) {
         const auto sta = fieldText(row, "sta");
-        if (fieldText(row, "rsvClass") == u"D" || value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() ||
-            (sta != u"I" && sta != u"R"))
+        if (fieldText(row, "rsvClass") == StayClass::DAY_USE || FrontDesk::isWholeReservationRow(row) ||
+            (sta != StaySta::IN_HOUSE && sta != StaySta::RESERVED))
             continue;
         auto stay = toRecord<BatchModifyDto>(row);
         stay.name = fieldText(row, "username");
@@ -146,8 +154,8 @@ QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;
     const bool holdsMoney = base.credit > 0 || base.charge != base.pay;
-    const bool haveGuestsArrived =
-        std::any_of(stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == u"I"; });
+    const bool haveGuestsArrived = std::any_of(
+        stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::IN_HOUSE; });
     return base.id == base.rsvId && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
 }
 

@@ -24,8 +24,8 @@ inline constexpr int listCount = 9;
 constexpr int serverListNumber(int list) { return list + 5; }
 // Returns the list for a number that the home screen or a keyboard shortcut uses; empty for other numbers.
 std::optional<List> listForShortcutNumber(int number);
-// When the user selects `list`, the home screen may have to switch to another list, too. Returns this list, or nothing
-// if the home screen keeps its list.
+// Returns the list that the home screen has to show after the user has selected `list`, or nothing if the home screen
+// keeps its list.
 std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list);
 // Returns the search criteria of the list, combined with those that the user has entered. Returns nothing if there are
 // no criteria.

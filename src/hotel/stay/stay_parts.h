@@ -161,6 +161,7 @@ struct MasterSub : OperationInfo
     bool isTaobaoface() const { return webClass == u"TAOBAO_FACE"; }
     bool isTaobaoface_GW() const { return webClass == u"GW_FACE"; }
     bool isTaoBaoFace() const { return isTaobaoface() || isTaobaoface_GW(); }
+    // An order of the booking portal HRS. It is settled like a marketplace order, and its dates can't be changed.
     bool isHrs8Tp() const { return webFrom == u"HRS" && webClass == u"8TP"; }
 };
 

@@ -6,6 +6,8 @@
 #include "hotel/stay/stay_parts.h"
 #include "local/options.h"
 
+static const QTime placeholderDepartureTime(23, 59);
+
 int StayPeriod::nights() const { return DateUtils::dayDifference(arr, dep); }
 
 void StayPeriod::setNights(int nights, QTime usualTime)
@@ -28,12 +30,12 @@ int StayPeriod::hoursRoundedUp() const { return int(std::ceil(exactHours())); }
 void StayPeriod::ensureDepartureAfterArrival()
 {
     if (arr.date() == dep.date() && arr.time() > dep.time())
-        dep.setTime(QTime(23, 59));
+        dep.setTime(placeholderDepartureTime);
 }
 
 void StayPeriod::replacePlaceholderDepartureTime(QTime usualTime)
 {
-    if (dep.time() == QTime(23, 59))
+    if (dep.time() == placeholderDepartureTime)
         dep = dateTimeAt(dep.date(), usualTime);
 }
 

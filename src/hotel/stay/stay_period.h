@@ -27,7 +27,10 @@ struct StayPeriod
     double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
     // Sets the departure to the first time after the arrival at which the clock shows `clock`.
-    void setDepartureTimeAfterArrival(QTime clock) { dep = dateTimeAt(arr.date().addDays(clock <= arr.time()), clock); }
+    void setDepartureTimeAfterArrival(QTime clock)
+    {
+        dep = dateTimeAt(arr.date().addDays(clock <= arr.time() ? 1 : 0), clock);
+    }
 
     // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.
     void ensureDepartureAfterArrival();

@@ -46,8 +46,8 @@ void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
     edited.masterStalog = existing.masterStalog;
 }
 
-// An earlier attempt has already saved the stay. Gives the guests in `stay` the ids of the guests that the server has,
-// so that the next save updates them instead of creating duplicates.
+// Gives the guests in `stay` the ids of the guests that the server has. Used if an earlier attempt has already saved
+// the stay, so that the next save updates the guests instead of creating duplicates.
 FMasterDto assignServerGuestIds(FMasterDto existing, FMasterDto stay)
 {
     copyServerMetadata(stay, existing);
@@ -105,7 +105,7 @@ Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const 
             conflict.extendedData[faultConflictFlagKey] = true;
             failed(conflict);
         };
-        StayDesk::load(id, false, {login, reportCause}, {login, [=](const Fault &) { failed(fault); }});
+        StayDesk::load(id, {login, reportCause}, {login, [=](const Fault &) { failed(fault); }});
     };
     return {login, checkForChange};
 }
@@ -229,8 +229,10 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
         // If the server refuses only the second request, the guests are already saved. SendOnce must not get this
         // fault. Otherwise, it would forget the first request, and the next attempt would create the guests again.
         const Callback<Fault> followUpFailed{login, [=](const Fault &fault) {
-                                                 PendingRequest::isCertainlyNotProcessed(fault) ? failed(fault)
-                                                                                                : requestFailed(fault);
+                                                 if (PendingRequest::isCertainlyNotProcessed(fault))
+                                                     failed(fault);
+                                                 else
+                                                     requestFailed(fault);
                                              }};
         return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
     };
@@ -243,7 +245,10 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                           const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
         const auto finish = [=](const std::optional<FMasterDto> &existing) {
-            existing ? withFollowUp(reportFound, searchFailed)(*existing) : found({});
+            if (existing)
+                withFollowUp(reportFound, searchFailed)(*existing);
+            else
+                found({});
         };
         StayDesk::fetchStayAfterLostReply(sent, {login, finish}, searchFailed);
     };
@@ -284,12 +289,7 @@ void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariant
     query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
     const auto returnReservations = [=](const Container &answer) {
         // The list also contains the rooms of each reservation, which have an id of their own.
-        reservations(copyFieldToIdOfRows(filterRows(answer.results,
-                                                    [](const QVariant &row) {
-                                                        return value(row, "accnt").toDouble() ==
-                                                               value(row, "rsvId").toDouble();
-                                                    }),
-                                         "accnt"));
+        reservations(copyFieldToIdOfRows(filterRows(answer.results, FrontDesk::isWholeReservationRow), "accnt"));
     };
     FMasterFacadeService::listReserve1WithBusyCursor({}, query, 1, 0,
                                                      StayLists::serverListNumber(StayLists::Reservations), {},
@@ -306,8 +306,8 @@ void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant 
                                          failed);
 }
 
-// An earlier attempt has already created the reservation on the server, but in the form it is still new. Gives it the
-// ids of the server's records, so that the next save updates them.
+// Gives the reservation in the form, which is still new, the ids of the server's records. Used if an earlier attempt
+// has already created the reservation, so that the next save updates it.
 FMasterDto assignServerReservationIds(const FMasterDto &existing, FMasterDto stay)
 {
     copyServerMetadata(stay, existing);
@@ -516,9 +516,11 @@ struct QuickCheckInRequest
     Callback<Fault> failed;
 };
 
-// Sends all stays with one call. If `loadsStays` is true, `done` gets the complete stay from the server. Otherwise it
-// gets the sent stay with its new id.
-void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, bool loadsStays)
+// The stay that is returned after a quick check-in: the complete one from the server, or the sent one with its new id.
+enum class ReturnedStay { FromServer, AsSent };
+
+// Sends all stays with one call.
+void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay returned)
 {
     QList<FMasterDto> stays;
     for (const auto &request : requests)
@@ -530,8 +532,8 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, bool loadsSta
             const auto room = std::ranges::find(rooms, stay.masterBase.rmno, &ResrvListDto::rmno);
             if (room == rooms.end()) {
                 reply({});
-            } else if (loadsStays) {
-                StayDesk::load(room->id, false, reply, request.failed);
+            } else if (returned == ReturnedStay::FromServer) {
+                StayDesk::load(room->id, reply, request.failed);
             } else {
                 stay.masterBase.id = room->id;
                 reply(stay);
@@ -547,8 +549,8 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, bool loadsSta
 }
 
 // Checks in all new stays with one request. It doesn't contain stays that were already sent before, because the program
-// first searches the server for these. For `loadsStays`, see sendQuickCheckIns().
-void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsStays, const Callback<FMasterDto> &saved,
+// first searches the server for these.
+void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, ReturnedStay returned, const Callback<FMasterDto> &saved,
                   const Callback<Fault> &failed)
 {
     // Each SendOnce first adds its stay to this list. After the list was sent, it is null, and a SendOnce that tries
@@ -558,12 +560,15 @@ void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsStays, c
         checkInRequest.send = [=, stay = toRecord<FMasterDto>(checkInRequest.request.what)](
                                   const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
             const QuickCheckInRequest request{stay, requestDone, requestFailed};
-            *collected ? (*collected)->append(request) : sendQuickCheckIns({request}, loadsStays);
+            if (*collected)
+                (*collected)->append(request);
+            else
+                sendQuickCheckIns({request}, returned);
         };
         checkInRequest(saved, failed);
     }
     if (const auto requests = std::exchange(*collected, std::nullopt); !requests->isEmpty())
-        sendQuickCheckIns(*requests, loadsStays);
+        sendQuickCheckIns(*requests, returned);
 }
 
 } // namespace
@@ -580,7 +585,7 @@ bool StayDesk::wasCheckInSent(const FMasterDto &stay)
 
 void StayDesk::quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    ::quickCheckIn({makeCheckInRequest(stay)}, true, saved, failed);
+    ::quickCheckIn({makeCheckInRequest(stay)}, ReturnedStay::FromServer, saved, failed);
 }
 
 void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved,
@@ -595,11 +600,14 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
         checkInRequest.updateRecordOfEarlierAttempt =
             [stay, updateStay = checkInRequest.updateRecordOfEarlierAttempt](
                 const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &updateFailed) {
-                isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
+                if (isSamePerson(existing, stay))
+                    updateStay(existing, updated, updateFailed);
+                else
+                    updated(existing);
             };
         walkIns << checkInRequest;
     }
-    ::quickCheckIn(walkIns, false, saved, failed);
+    ::quickCheckIn(walkIns, ReturnedStay::AsSent, saved, failed);
 }
 
 void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &room, const QString &booker,
@@ -619,7 +627,10 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
                                             const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
         const auto saveGuestIfFound = [=](const std::optional<FMasterDto> &existing) {
-            existing ? saveGuest(*existing, reportFound) : found({});
+            if (existing)
+                saveGuest(*existing, reportFound);
+            else
+                found({});
         };
         fetchStayAfterLostReply(sent, {login, saveGuestIfFound}, searchFailed);
     };
@@ -676,9 +687,12 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
 void StayDesk::fetchSavedVersion(const FMasterDto &edited, const Callback<std::optional<FMasterDto>> &found)
 {
     if (!edited.isNew())
-        return load(edited.masterBase.id, false, found);
+        return load(edited.masterBase.id, found);
     const auto sent = PendingRequest::find(newReservationSubjectPrefix + edited.serialVersionUID.toString());
-    sent ? newReservationFinder.findRequestResult(*sent, found, {}) : found({});
+    if (sent)
+        newReservationFinder.findRequestResult(*sent, found, {});
+    else
+        found({});
 }
 
 // Gives new sharers the room and the dates of the stay, which may have changed since they were added to the form. If
@@ -710,7 +724,10 @@ void StayDesk::retryAfterConflict(const Callback<Callback<Fault>> &mergeAndSave,
     if (!failed)
         return mergeAndSave(failed); // the program's general error message reports the fault
     mergeAndSave({UserManager::sessionContext(), [=](const Fault &fault) {
-                      fault.extendedData.contains(faultConflictFlagKey) ? mergeAndSave(failed) : failed(fault);
+                      if (fault.extendedData.contains(faultConflictFlagKey))
+                          mergeAndSave(failed);
+                      else
+                          failed(fault);
                   }});
 }
 
@@ -734,9 +751,13 @@ void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDt
 {
     const auto stay = copyRoomAndDatesToNewSharers(edited);
     const auto &base = stay.masterBase;
-    if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
-        stay.isNew() ? makeHouseAccountRequest(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
-    else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isWholeReservation())
+    const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    const bool isReservation = stay.isNew() ? base.sta == StaySta::RESERVED : stay.isWholeReservation();
+    if (isHouseAccount && stay.isNew())
+        makeHouseAccountRequest(stay)(saved, failed);
+    else if (isHouseAccount)
+        updateHouseAccount(stay, saved, failed);
+    else if (isReservation)
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         makeCheckInRequest(stay)(saved, failed);
@@ -771,8 +792,7 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
             base.sta = StaySta::IN_HOUSE;
     const auto loadCheckedInStay = [=](const std::optional<FMasterDto> &) {
         StayDesk::load(
-            id, false,
-            {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(checkedInStay)); }},
+            id, {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(checkedInStay)); }},
             {login, [=](const Fault &) { saved(checkedInStay); }});
     };
     // If the reply gets lost, the guests are most likely in the house, and must be reported to the police. To find out,
@@ -781,9 +801,12 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
         if (PendingRequest::isCertainlyNotProcessed(fault))
             return failed(fault);
         const auto reportIfInHouse = [=](const std::optional<FMasterDto> &current) {
-            current && current->masterBase.sta == StaySta::IN_HOUSE ? saved(*current) : failed(fault);
+            if (current && current->masterBase.sta == StaySta::IN_HOUSE)
+                saved(*current);
+            else
+                failed(fault);
         };
-        StayDesk::load(id, false, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
+        StayDesk::load(id, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
     };
     FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
 }
@@ -791,7 +814,8 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
 void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
                                         const Callback<Fault> &failed)
 {
-    FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved,
+    const int mode = stay.isNew() ? 0 : 1;
+    FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, mode, saved,
                                                     makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
@@ -820,7 +844,7 @@ void StayDesk::updateReservationDatesFromRooms(Num reservation, const Callback<>
                 return done();
             checkInOrSaveMergedStay(updated, *current, {login, [done](const FMasterDto &) { done(); }}, updateFailed);
         };
-        load(reservation, false, {login, updateDates}, updateFailed);
+        load(reservation, {login, updateDates}, updateFailed);
     };
     retryAfterConflict({login, loadAndUpdate}, failed);
 }

@@ -72,7 +72,12 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
         return {};
     if (parts.size() != 3)
         parts = {parts[0], "1", "1"};
-    const qint64 unitCents = parts[1] == u"0" ? 1000 : parts[1] == u"2" ? 10 : 100;
+    const auto &unitCode = parts[1], &direction = parts[2];
+    qint64 unitCents = 100;
+    if (unitCode == u"0") // tens
+        unitCents = 1000;
+    else if (unitCode == u"2") // tenths
+        unitCents = 10;
     const qint64 unit = unitCents * scale;
     const qint64 exact = rate.cents() * *factor;
     qint64 units = exact / unit, rest = exact % unit;
@@ -80,7 +85,8 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
         rest += unit;
         --units;
     }
-    if (parts[2] == u"0" ? rest > 0 : parts[2] != u"2" && rest * 2 >= unit)
+    const bool roundsUp = direction == u"0", roundsToNearest = !roundsUp && direction != u"2";
+    if ((roundsUp && rest > 0) || (roundsToNearest && rest * 2 >= unit))
         ++units;
     return Money::ofCents(units * unitCents);
 }
@@ -111,24 +117,24 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
             continue;
         const auto type = value(row, "type").toString();
         const auto rule = value(row, "value").toString();
-        const auto changeRate = [&](const QString &text, bool isDeduction) {
-            const auto change = parseAmount(text);
-            rate = !rate.hasValue() || !change.hasValue() ? Money() : isDeduction ? rate - change : rate + change;
-        };
         if (type == DIS_RMFEE) {
             rate = Money(value(row, "realRate").toDouble());
             continue;
         }
-        if (type == DIS_RMFEE_AD)
-            changeRate(rule.section(u',', 0, 0), true);
-        else if (type == DIS_RMFEE_AP)
-            changeRate(rule, false);
-        else if (type == DIS_RMFEE_FIX)
+        if (type == DIS_RMFEE_AD || type == DIS_RMFEE_AP) {
+            const bool isDeduction = type == DIS_RMFEE_AD;
+            const auto change = parseAmount(isDeduction ? rule.section(u',', 0, 0) : rule);
+            if (!rate.hasValue() || !change.hasValue())
+                rate = Money();
+            else
+                rate = isDeduction ? rate - change : rate + change;
+        } else if (type == DIS_RMFEE_FIX) {
             rate = parseAmount(rule);
-        else if (type == DIS_RMFEE_SCALE)
+        } else if (type == DIS_RMFEE_SCALE) {
             rate = scaleAndRoundRate(rate, rule);
-        else
+        } else {
             continue;
+        }
         result.hasMarketActivity = true;
     }
     return result;
@@ -137,8 +143,9 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 bool isFMasterDtoPriceRight(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    return base.realRate != Money(0) || base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G" ||
-           base.rsvClass == StayClass::HOUSE_ACCOUNT || !isNotEmpty(base.rmtype);
+    const bool isFreeCategory = base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G";
+    return base.realRate != Money(0) || isFreeCategory || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
+           !isNotEmpty(base.rmtype);
 }
 
 } // namespace MivoUtil
