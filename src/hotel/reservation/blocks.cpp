@@ -27,6 +27,18 @@ const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
     return nullptr;
 }
 
+const char *missingCompanyTextKey(char profileType)
+{
+    switch (profileType) {
+    case ProfileType::TRAVEL_AGENT:
+        return "group_not_null";
+    case ProfileType::COMPANY:
+        return "treaty_cmp_not_null";
+    default:
+        return "zhongjie_not_null";
+    }
+}
+
 bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
 {
     const bool isSaved = savedBlock && savedBlock->dscReason.isEmpty() && savedBlock->realRate == block.realRate &&
@@ -161,7 +173,9 @@ void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
 {
     auto &deadline = base.cutoffDate;
     const auto holdSeconds = base.arr.secsTo(deadline);
-    if (deadline.date() == base.arr.date() || (base.arr < deadline && deadline < base.arr.addDays(1)))
+    const bool isOnArrivalDayOrInNightAfter =
+        deadline.date() == base.arr.date() || (base.arr < deadline && deadline < base.arr.addDays(1));
+    if (isOnArrivalDayOrInNightAfter)
         deadline = deadline.addDays(base.arr.date().daysTo(arrival.date()));
     if (deadline.isValid() && deadline < arrival && holdSeconds >= 0)
         deadline = arrival.addSecs(holdSeconds);
@@ -170,7 +184,8 @@ void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
 
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour)
 {
-    return dateTimeAt(arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::previousNightCutoffTime())), hour);
+    const bool isNextDay = hour < qMin(arrival.time(), MivoUtil::previousNightCutoffTime());
+    return dateTimeAt(arrival.date().addDays(isNextDay ? 1 : 0), hour);
 }
 
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
@@ -187,11 +202,11 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
     // and the arrival is accepted.
     const bool isInFuture = arrival > DateUtils::serverTime();
     const bool isComingNight = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
-    return arrival.time() < MivoUtil::previousNightCutoffTime() && !isDefaultTime && !isAlreadySaved &&
-                   !isComingNight && !loaded.isDayuse()
-               ? Language::text("resrv_night_arrival", timeText,
-                                DateUtils::format(arrival.addDays(-isInFuture), DateUtils::MM_DD))
-               : QString();
+    const bool isAccepted = isDefaultTime || isAlreadySaved || isComingNight || loaded.isDayuse();
+    if (isAccepted || arrival.time() >= MivoUtil::previousNightCutoffTime())
+        return {};
+    const auto proposedDay = isInFuture ? arrival.addDays(-1) : arrival;
+    return Language::text("resrv_night_arrival", timeText, DateUtils::format(proposedDay, DateUtils::MM_DD));
 }
 
 void updateDuplicateDateFields(RsvSrc &block)
@@ -228,8 +243,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto arrivalError = arrivalTooFarError(arrival),
                departureError = tooManyNightsError(periodOfBlock(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
-               lengthError =
-                   rateKind.categoryFlag == '7' ? longStayTooShortError(int(arrival.daysTo(departure))) : QString();
+               lengthError = rateKind.isLongStay() ? longStayTooShortError(int(arrival.daysTo(departure))) : QString();
     const struct
     {
         bool isInvalid;
@@ -248,9 +262,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},
         {rateKind.requiredPartner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0,
-         {"company", rateKind.profileType == 'A'   ? "group_not_null"
-                     : rateKind.profileType == 'C' ? "treaty_cmp_not_null"
-                                                   : "zhongjie_not_null"}},
+         {"company", missingCompanyTextKey(rateKind.profileType)}},
         {rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.hasValue(), {"realRate", "first_house_price_not_null"}},

@@ -34,8 +34,8 @@ void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival);
 // Returns the time until which the hotel holds the room for the guest: `hour` on the day of the arrival. If `hour` is
 // in the night after the arrival, returns this time on the next day.
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime hour);
-// Guests who arrive between midnight and the end of the night have to be booked for the previous evening. Returns an
-// error text for such a time of arrival, unless it was already saved.
+// Returns an error text if the arrival is between midnight and the end of the night, unless this time was already
+// saved. Such guests have to be booked for the previous evening.
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded);
 // Copies the days of `rsvArrDate` and `rsvDepDate` into `arrDate` and `depDate`, because the server needs both.
 void updateDuplicateDateFields(RsvSrc &block);

@@ -5,12 +5,15 @@
 FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
 {
     const auto &sta = reservation.masterBase.sta;
+    const bool isCancelled = !doesStayStatusOccupyRoom(sta);
     QList<const FMasterDto *> rooms;
-    for (const auto &stay : reservation.masterLinkList)
+    for (const auto &stay : reservation.masterLinkList) {
+        const auto &roomSta = stay.masterBase.sta;
         // If the reservation was cancelled, only the rooms that were cancelled with it count.
-        if (const auto &roomSta = stay.masterBase.sta;
-            doesStayStatusOccupyRoom(sta) ? doesStayStatusOccupyRoom(roomSta) : roomSta == sta)
+        const bool isCounted = isCancelled ? roomSta == sta : doesStayStatusOccupyRoom(roomSta);
+        if (isCounted)
             rooms << &stay;
+    }
     if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
         return reservation;
     auto reservationWithRoomData = reservation;

@@ -16,10 +16,10 @@ Money fieldAmount(const QVariant &row, const char *field) { return Money(value(r
 // Sorts by status, and then newer reservations first. Rows with an unknown status come first.
 void sortRowsByStatus(QVariantList &rows)
 {
-    static const QString states = QStringLiteral("RISOXWND");
+    static const auto statusOrder = QStringLiteral("RISOXWND"); // letters as in StaySta
     const auto statusIndex = [](const QVariant &row) {
         const auto sta = fieldText(row, "sta");
-        return sta.size() == 1 ? states.indexOf(sta) : -1;
+        return sta.size() == 1 ? statusOrder.indexOf(sta) : -1;
     };
     std::stable_sort(rows.begin(), rows.end(), [&](const QVariant &a, const QVariant &b) {
         const auto firstIndex = statusIndex(a), secondIndex = statusIndex(b);
@@ -57,9 +57,14 @@ QVariantList setDetailGrid(const QVariantList &rows)
         for (const auto &room : roomsOf.take(fieldText(reservation, "rsvId"))) {
             total += balance(room);
             const auto sta = fieldText(room, "sta");
-            (sta == u'R'   ? reserved
-             : sta == u'I' ? inHouse
-                           : departed) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
+            const bool isCancelledOrNoShow = !QStringLiteral("RIOS").contains(sta);
+            const int roomCount = isCancelledOrNoShow ? 0 : value(room, "rmnum").toInt();
+            if (sta == StaySta::RESERVED)
+                reserved += roomCount;
+            else if (sta == StaySta::IN_HOUSE)
+                inHouse += roomCount;
+            else
+                departed += roomCount;
             auto child = extractReservationOrRoomFields(room);
             const auto rmno = fieldText(room, "rmno");
             child["rsvNo"] = "";

@@ -36,9 +36,9 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
     QString category, ratecode, market;
     if (const auto memberData = value(selection, "vipDto"); memberData.isValid()) {
         const auto member = toRecord<VipGuestInfoDto>(memberData);
-        category = rateCategoryCodeByFlag(StaticConst::CODE_HYJ);
-        ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : member.rateCode;
-        assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
+        category = rateCategoryCodeByFlag(RateFlag::MEMBER);
+        ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", StaticConst::MEMBER_RATECODE) : member.rateCode;
+        assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(RateFlag::MEMBER));
         copyMemberDataToGuest(reservation, member);
         reservation.masterGuest.name2 = member.name;
         base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
@@ -51,8 +51,9 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         assignNonEmptyValue(base.salesman, fieldText(company, "salesman"));
         assignNonEmptyValue(base.cmscode, fieldText(company, "cmscode"));
         const char profile = RateKind::forCategoryCode(category).profileType;
+        const auto *idField = profile == ProfileType::BOOKING_CENTRE ? "cource_id" : "company_id";
         if (profile)
-            setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
+            setCompany(reservation, profile, value(company, idField).toDouble());
     }
     assignNonEmptyValue(ratecode, fieldText(selection, "QrRatecode"));
     assignNonEmptyValue(category, fieldText(selection, "QrRatecodeCategory"));
@@ -137,7 +138,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     if (base.rsvType.isEmpty())
         assignNonEmptyValue(base.rsvType, optionValue("reserve", "resrv_type"));
     if (longStay)
-        assignNonEmptyValue(base.ratecodeCategory, rateCategoryCodeByFlag(StaticConst::CODE_LBJ));
+        assignNonEmptyValue(base.ratecodeCategory, rateCategoryCodeByFlag(RateFlag::LONG_STAY));
 
     const auto today = DateUtils::serverTime().date();
     const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());

@@ -9,7 +9,7 @@ RECORDS(RoomLine)
 RoomQueryDto freeRoomsQuery(const ResrvListDto &room)
 {
     RoomQueryDto query;
-    query.staOcc = "V";
+    query.staOcc = RoomOccupancy::VACANT;
     query.rmtype = room.rmtype;
     query.arr = room.arr;
     query.dep = room.dep;
@@ -83,14 +83,16 @@ QList<ResrvListDto> SelectedRooms::copyRoomsAndClearNumbers() const
 std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() const
 {
     std::optional<FMasterDto> remaining;
-    for (const auto &room : roomsWithStayStatus(StaySta::RESERVED))
-        for (int i = 0; room.id.orZero() <= 0 && i < reservation->rsvSrcList.size(); ++i) {
+    for (const auto &room : roomsWithStayStatus(StaySta::RESERVED)) {
+        const bool hasStay = room.id.orZero() > 0;
+        for (int i = 0; !hasStay && i < reservation->rsvSrcList.size(); ++i) {
             if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
                 continue;
             if (!remaining)
                 remaining = *reservation;
             remaining->rsvSrcList[i].rmnum = qMax(0, remaining->rsvSrcList[i].rmnum - 1);
         }
+    }
     if (remaining)
         updateReservationFromBlocks(*remaining);
     return remaining;
@@ -185,8 +187,9 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         if (!found[i])
             continue;
         const auto &name = found[i]->name;
-        updated << RoomLine{*found[i], lines[i].line,
-                            name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
+        const bool isNameOfBooker = name == booker || bookers.contains(name);
+        const bool isNamed = name == lines[i].name ? lines[i].isNamed : !isNameOfBooker;
+        updated << RoomLine{*found[i], lines[i].line, isNamed};
     }
     for (const auto &room : rooms)
         updated << RoomLine{room, ++lastLineNumber, !bookers.contains(room.name)};

@@ -35,8 +35,8 @@ struct SelectedRooms
     QList<ResrvListDto> copyRoomsAndAssignNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
     QList<ResrvListDto> copyRoomsAndClearNumbers() const;
-    // Cancels the selected rooms that have no record yet: returns the reservation with fewer rooms in its blocks.
-    // Returns nothing if no such room is selected.
+    // Returns the reservation without the selected rooms that have no record yet. Returns nothing if no such room is
+    // selected.
     std::optional<FMasterDto> reservationMinusRoomsWithoutStay() const;
     // Returns the reserved rooms with a number.
     QList<ResrvListDto> reservedRoomsWithNumber() const;
