@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_period.h"
@@ -20,11 +21,12 @@ FMasterDto QuickStays::createDefaultStay(const QString &guestKind, bool byHour)
         return stay;
     base.rsvClass = StayClass::DAY_USE;
     base.dep = base.arr.addSecs(3600);
-    if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_ZDF))
+    if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::DAY_USE))
         base.ratecodeCategory = category->code;
-    if (const auto market = MivoUtil::getDefaultMarket(StaticConst::CODE_ZDF); !market.isEmpty())
+    if (const auto market = MivoUtil::getDefaultMarket(RateFlag::DAY_USE); !market.isEmpty())
         base.market = market;
-    base.ratecode = optionValue("ratecode", guestKind == StaticConst::GUEST_VIP ? "DU-MVC" : "DU-RACK");
+    base.ratecode = optionValue("ratecode", guestKind == StaticConst::GUEST_VIP ? StaticConst::MEMBER_DAY_USE_RATECODE
+                                                                                : StaticConst::DAY_USE_RATECODE);
     return stay;
 }
 

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
+#include "hotel/stay/stay_parts.h"
 
 namespace {
 
@@ -10,7 +11,7 @@ using Room = RealTimeRoomSta;
 
 bool isTrueFlag(const QString &flag) { return flag == u"T"; }
 
-bool isHourRoom(const Room &room) { return room.reserType == u"D"; }
+bool isHourRoom(const Room &room) { return room.reserType == StayClass::DAY_USE; }
 
 template <RoomBoard::RoomState state>
 bool isInState(const Room &room)
@@ -46,14 +47,16 @@ const struct
 
 RoomBoard::RoomState RoomBoard::stateOf(const Room &room)
 {
-    if (room.roomSta == u"O")
+    if (room.roomSta == RoomSta::OUT_OF_ORDER)
         return OutOfOrder;
-    if (room.roomSta == u"S")
+    if (room.roomSta == RoomSta::OUT_OF_SERVICE)
         return OutOfService;
-    const bool isDirty = room.roomSta == u"D";
-    if (room.occSta == u"O")
+    const bool isDirty = room.roomSta == RoomSta::DIRTY;
+    if (room.isOccupied())
         return isDirty ? OccupiedDirty : OccupiedClean;
-    return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
+    if (room.roomSta == RoomSta::INSPECTED)
+        return Inspected;
+    return isDirty ? VacantDirty : VacantClean;
 }
 
 const char *RoomBoard::stateShortNameTextKey(RoomState state) { return roomStateTextsAndColours[state].name; }
@@ -85,8 +88,8 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
         {"mem", "member", isMember},
         {"com", "gift", [](const Room &room) { return isTrueFlag(room.isFree); }},
         {"foreign", "online", [](const Room &room) { return isTrueFlag(room.isForeign); }},
-        {"long", "calendar", [](const Room &room) { return room.reserType == u"L"; }},
-        {"hse", "home", [](const Room &room) { return room.reserType == u"H"; }},
+        {"long", "calendar", [](const Room &room) { return room.reserType == StayClass::LONG_STAY; }},
+        {"hse", "home", [](const Room &room) { return room.reserType == StayClass::HOUSE_ACCOUNT; }},
     };
     return roomProperties;
 }

@@ -13,7 +13,7 @@ void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows
     for (auto i = from; i < rows.size(); ++i)
         sum += value(rows[i], "rmno").toDouble();
     if (sum > 0)
-        list.append({name, sum, 1});
+        list.append({.name = name, .count = sum, .lengthRelativeToLongest = 1});
 }
 
 } // namespace

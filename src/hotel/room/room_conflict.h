@@ -12,8 +12,8 @@ struct StayPeriod;
 QString roomConflictError(const QString &rmno, const RoomToopTip &room, const StayPeriod &wanted,
                           const FMasterDto &stay);
 
-// Returns the periods for which the stay needs its room, but `current`, the version on the server, doesn't. If the room
-// was changed, that is the whole stay. If only the dates were changed, it is the extension.
+// Returns the periods for which the changed stay needs its room in addition to `current`, the version on the server. If
+// the room was changed, that is the whole stay. If only the dates were changed, it is the extension.
 QList<StayPeriod> newlyNeededRoomPeriods(const MasterBase &stay, const MasterBase &current);
 // Returns an error text if the room isn't available for a changed stay. Only its newlyNeededRoomPeriods() are compared
 // with the other stays in the room.

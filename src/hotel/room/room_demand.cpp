@@ -43,7 +43,9 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
         const auto &[rmtype, day] = night.key();
         if (*night <= 0 || rmtype.isEmpty())
             continue;
-        if (!demand.isEmpty() && demand.last() == RoomDemand{rmtype, demand.last().from, day, *night})
+        const bool continuesLastDemand =
+            !demand.isEmpty() && demand.last() == RoomDemand{rmtype, demand.last().from, day, *night};
+        if (continuesLastDemand)
             demand.last().to = day.addDays(1);
         else
             demand.append({rmtype, day, day.addDays(1), *night});
@@ -55,7 +57,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
 {
     struct Progress
     {
-        qsizetype pendingReplyCount = 2;
+        qsizetype pendingReplyCount = 2; // business date and room; then one more for each demand
         bool isBusinessDateRefreshed = false, isSaveImpossible = false;
         QStringList errors;
     };
@@ -75,8 +77,10 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
     // If the user stops waiting, the check continues with the old date.
     const auto finishRefresh = [=] {
-        if (!std::exchange(progress->isBusinessDateRefreshed, true))
-            addResult({});
+        if (progress->isBusinessDateRefreshed)
+            return;
+        progress->isBusinessDateRefreshed = true;
+        addResult({});
     };
     BusinessDay::fetchBusinessDate({login, [finishRefresh, busy = Service::createWindowBlockingToken(
                                                                {login, finishRefresh})] { finishRefresh(); }});

@@ -12,16 +12,17 @@
 const QList<RoomStateCommand> &RoomChanges::table()
 {
     static const QList<RoomStateCommand> changes{
-        {"C", "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateCommand::Housekeeper},
-        {"D", "rmsta!rmsta", "dirty_house", "dirty_house_mark_colon"},
-        {"O", "rmsta!ooo", "maintain", "board_ooo_colon", RoomStateCommand::Period},
-        {"OS", "rmsta!os", "lock_room", "board_os_colon", RoomStateCommand::Period},
-        {"JO", "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomStateCommand::Nothing,
-         [](const RealTimeRoomSta &room) { return room.roomSta == u"O"; }},
-        {"JOS", "rmsta!os", "board_unlock", "unlock_text", RoomStateCommand::Nothing,
-         [](const RealTimeRoomSta &room) { return room.roomSta == u"S"; }},
-        {"TP", "rmsta!tmp!fo", "board_tmp", "board_tmp_colon", RoomStateCommand::Reason},
-        {"JTP", "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon", RoomStateCommand::NextState},
+        {Clean, "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateCommand::Housekeeper},
+        {Dirty, "rmsta!rmsta", "dirty_house", "dirty_house_mark_colon"},
+        {StartOutOfOrder, "rmsta!ooo", "maintain", "board_ooo_colon", RoomStateCommand::Period},
+        {StartOutOfService, "rmsta!os", "lock_room", "board_os_colon", RoomStateCommand::Period},
+        {EndOutOfOrder, "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomStateCommand::Nothing,
+         [](const RealTimeRoomSta &room) { return room.roomSta == RoomSta::OUT_OF_ORDER; }},
+        {EndOutOfService, "rmsta!os", "board_unlock", "unlock_text", RoomStateCommand::Nothing,
+         [](const RealTimeRoomSta &room) { return room.roomSta == RoomSta::OUT_OF_SERVICE; }},
+        {StartTemporaryState, "rmsta!tmp!fo", "board_tmp", "board_tmp_colon", RoomStateCommand::Reason},
+        {EndTemporaryState, "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon",
+         RoomStateCommand::NextState},
     };
     return changes;
 }
@@ -48,7 +49,7 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
         QStringList refusalTexts;
     };
     const QByteArray mode = change.mode;
-    const bool sendsAllRoomsTogether = mode == "C";
+    const bool sendsAllRoomsTogether = mode == Clean;
     const auto progress = std::make_shared<Progress>(Progress{sendsAllRoomsTogether ? 1 : rooms.size(), {}});
     const auto finishRoom = [progress, done](const QString &refusal) {
         if (!refusal.isEmpty())
@@ -90,21 +91,21 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping({}, roomNumbers, "R", details.cleanedBy, finishSuccessfully(),
+            Service::updateRoomStaHouseKeeping({}, roomNumbers, RoomSta::CLEAN, details.cleanedBy, finishSuccessfully(),
                                                addRefusal(roomNumbers));
         else
-            Service::updateRoomSta(roomNumbers, "R", finishSuccessfully(), addRefusal(roomNumbers));
+            Service::updateRoomSta(roomNumbers, RoomSta::CLEAN, finishSuccessfully(), addRefusal(roomNumbers));
         return;
     }
     for (const auto &room : rooms) {
-        if (mode == "D")
-            Service::updateRoomSta(room, "D", finishSuccessfully(), addRefusal(room));
-        else if (mode == "O" || mode == "OS")
+        if (mode == Dirty)
+            Service::updateRoomSta(room, RoomSta::DIRTY, finishSuccessfully(), addRefusal(room));
+        else if (mode == StartOutOfOrder || mode == StartOutOfService)
             Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(), closureKind(change),
                                    details.reason, details.remark, findExpectedGuests(room), addRefusal(room));
-        else if (mode == "JO" || mode == "JOS")
-            Service::updateRoomStaOSForCancel(room, "D", finishSuccessfully(), addRefusal(room));
-        else if (mode == "TP")
+        else if (mode == EndOutOfOrder || mode == EndOutOfService)
+            Service::updateRoomStaOSForCancel(room, RoomSta::DIRTY, finishSuccessfully(), addRefusal(room));
+        else if (mode == StartTemporaryState)
             Service::saveRoomStaTMP(room, details.reason, details.remark, finishSuccessfully(), addRefusal(room));
         else
             Service::updateRoomStaTMPForCancel(room, details.stateAfterTemporaryState, finishSuccessfully(),
