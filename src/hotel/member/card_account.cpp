@@ -19,7 +19,9 @@ Money CardAccountMaster::*CardAccountMaster::overdraftLimitField(const CardBase 
 {
     if (!acceptsMoney())
         return nullptr;
-    return tag == u"BASE" && !card.cardMaster.isEmpty() ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
+    const bool isSecondaryCard = !card.cardMaster.isEmpty();
+    return tag == CardAccountTag::BASE && isSecondaryCard ? &CardAccountMaster::chargeLimit
+                                                          : &CardAccountMaster::credit;
 }
 
 QString MemberCardRules::cardOperationError(const CardType &type, CardOperation operation)
@@ -38,6 +40,7 @@ bool MemberCardRules::requiresPasswordOrPaymentCode(const CardInfoDto &card, con
 {
     const auto &levelSetting = card.cardLevel.passwordValidate;
     const auto setting = levelSetting == u'T' || levelSetting == u'F' ? levelSetting : card.cardType.passwordValidate;
-    return readCardOption.mid(6, 2) == u"TT" && setting == u'T' &&
-           !(acceptsEmptyPassword && card.cardBase.password.isEmpty());
+    const bool checksHolders = readCardOption.mid(6, 2) == u"TT";
+    const bool needsNoPassword = acceptsEmptyPassword && card.cardBase.password.isEmpty();
+    return checksHolders && setting == u'T' && !needsNoPassword;
 }

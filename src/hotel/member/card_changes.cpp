@@ -148,7 +148,8 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
 void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card,
                                                           const EarlierPhonePaymentCallbacks &callbacks)
 {
-    const auto earlier = PendingRequest::find(cardRequestSubject(card, true));
+    constexpr bool byPhone = true;
+    const auto earlier = PendingRequest::find(cardRequestSubject(card, byPhone));
     if (!earlier || earlier->isDone)
         return callbacks.notPending();
     auto *login = UserManager::sessionContext();
@@ -197,8 +198,8 @@ static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &
             if (available < Money(limit.toDouble()))
                 belowLimit(Num(limit.toDouble()).toString());
         };
-        CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(), "TREAT",
-                                                         {login, compareAvailableWithLimit});
+        CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(),
+                                                         CardAccountTag::TREAT, {login, compareAvailableWithLimit});
     };
     CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, fetchTreatAccount});
 }

@@ -33,7 +33,10 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
     // nevertheless, unless an earlier request may still arrive.
     const auto handleFault = [=](const Fault &fault) {
         const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
-        fault.kind == Fault::UnexpectedServerError && !mayStillArrive ? cards({}) : failed(fault);
+        if (fault.kind == Fault::UnexpectedServerError && !mayStillArrive)
+            cards({});
+        else
+            failed(fault);
     };
     const auto returnCards = [cards](const QVariantList &rows) { cards(copyFieldToIdOfRows(rows, "inner_card_no")); };
     FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, returnCards},
@@ -88,7 +91,10 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     if (isRetry || person.idNo.isEmpty())
         return sendOnce(registered, failed);
     const auto registerUnlessMember = [=](const QList<VipGuestInfoDto> &members) {
-        members.isEmpty() ? sendOnce(registered, failed) : alreadyMember();
+        if (members.isEmpty())
+            sendOnce(registered, failed);
+        else
+            alreadyMember();
     };
     fetchMembersByIdNo(person.idNo, {alreadyMember, registerUnlessMember}, failed);
 }

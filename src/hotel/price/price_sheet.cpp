@@ -70,7 +70,9 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &
             const auto price = editedPrices[cellIndex(day, rmtype)].toString();
             const auto &priceOfWeekday = period.prices[weekday];
             // A request sets the same price for all days with this weekday. A different price needs a new request.
-            if (priceOfWeekday.isEmpty() ? !price.isEmpty() && hasUnchangedDay[weekday] : priceOfWeekday != price)
+            const bool wouldChangeEarlierDay = priceOfWeekday.isEmpty() && !price.isEmpty() && hasUnchangedDay[weekday];
+            const bool hasOtherPrice = !priceOfWeekday.isEmpty() && priceOfWeekday != price;
+            if (wouldChangeEarlierDay || hasOtherPrice)
                 finishPeriod();
             hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();
             if (price.isEmpty())

@@ -30,10 +30,11 @@ QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int day) const
 
 QString CodeRatecodeDetailAdjust::approvalText() const
 {
-    return isAudit == u'T'   ? Language::text("pass")
-           : isAudit == u'F' ? Language::text("ar_weishenhe")
-           : isAudit == u'X' ? Language::text("refuse")
-                             : QString();
+    if (isUndecided())
+        return Language::text("ar_weishenhe");
+    if (isAudit == u'T')
+        return Language::text("pass");
+    return isAudit == u'X' ? Language::text("refuse") : QString();
 }
 
 static QString contentKey(const CodeRatecodeDetailAdjust &adjustment)
@@ -69,11 +70,11 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), requestDone,
                    requestFailed);
         };
-        if (adjustment.isAudit == u'F')
+        if (adjustment.isUndecided())
             return saveAdjustment();
         const auto saveIfUndecided = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
             const auto savedAdjustment = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
-            if (savedAdjustment == known.end() || savedAdjustment->isAudit == u'F')
+            if (savedAdjustment == known.end() || savedAdjustment->isUndecided())
                 return saveAdjustment();
             requestFailed(Fault::createLocalBusinessFault(Language::text("rates_adjust_decided", adjustment.name)));
         };

@@ -20,6 +20,7 @@ struct CodeRatecodeDetailAdjust : OperationInfo
 
     void setWeekdayAdjustment(int day, const QString &operation, const QString &value);
     QString weekdayAdjustmentText(int day) const; // "+10", "x0.9"
+    bool isUndecided() const { return isAudit == u'F'; }
     QString approvalText() const;
 };
 
