@@ -31,6 +31,12 @@ struct DoorCardData
     QString extFlag{}; // the lock's flag, only for an encoder that is connected without the device gateway
 };
 
+// What the encoder does with the card that lies on it.
+namespace DoorCardOperation {
+inline constexpr QLatin1String Write{"10"}, Read{"20"}, Cancel{"30"};
+inline constexpr QLatin1String WriteAndReportOverwritten{"40"}; // the reply also contains the card's earlier data
+} // namespace DoorCardOperation
+
 // A door card that isn't for a guest.
 struct StaffDoorCard
 {
@@ -59,11 +65,11 @@ DeviceCommand policeInfo(const PoliceReport &report);
 
 // Operations: "3" writes data, "4" reads it, "5" prints data and text on the surface of a card.
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
-// Operations: "10" and "40" write a card, "20" reads the card on the encoder, "30" cancels it.
+// `operation` is one of DoorCardOperation.
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
                        const std::optional<StaffDoorCard> &special = {});
-// Like doorCard(), but for an encoder that is connected without the device gateway. With operation "30", `card` can
-// also name the room and the lock whose card is cancelled.
+// Like doorCard(), but for an encoder that is connected without the device gateway. To cancel a card, `card` can also
+// name its room and its lock.
 DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card = {});
 
 DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill);

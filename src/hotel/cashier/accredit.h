@@ -10,13 +10,15 @@ struct Accredit : OperationInfo
 {
     Q_GADGET
     FIELD(Num, accnt)
-    FIELD(QString, accntType, "") // "F" for a stay, "A" for a receivable account
+    static constexpr QLatin1String StayAccount{"F"}, ReceivableAccount{"A"}; // values of `accntType`
+    FIELD(QString, accntType, "")
     FIELD(int, number)
     FIELDS(QString, "", taCode, cardNo)
     FIELD(QDateTime, expiryDate)
     FIELDS(QString, "", curExchgNo, authNo)
     FIELDS(Money, 0, amount, amountForeign, amountUse)
-    FIELD(QString, tag, "R") // "R" reserved, "O" charged, "X" cancelled
+    static constexpr QLatin1String Reserved{"R"}, Charged{"O"}, Released{"X"}; // values of `tag`
+    FIELD(QString, tag, Reserved)
     FIELD(QDateTime, createBizDate)
     FIELD(int, createCashier)
     FIELD(QString, useUser)
@@ -28,6 +30,8 @@ struct Accredit : OperationInfo
     FIELD(QString, isOnline, "F")
     FIELD(QString, remark)
 
+    // Where the amount is reserved; sent with AccreditFacadeService::saveAccredit.
+    enum Place { BankCard = 0, MemberCard = 1, OtherVendorMemberCard = 4, Alipay = 5 };
     Money uncapturedAmount() const { return amount - amountUse; }
     QString description() const; // "300.00 Credit card ****2222"
     // Returns the record as it is after a card terminal has charged `part` of the amount. `date` and `time` have the
@@ -37,7 +41,7 @@ struct Accredit : OperationInfo
 
 namespace AccreditFacadeService {
 inline constexpr auto destination = "accreditFacadeService";
-// `kind` is where the amount is reserved: 0 on a bank card, 1 or 4 on a member's card with a balance, and 5 at Alipay.
+// `kind` is one of Accredit::Place.
 inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
 inline constexpr Remote<void(QString, Accredit, QString user, int accnt)> updateAccredit{destination, "updateAccredit"};
 inline constexpr Remote<QVariantList(int, QString)> listAccredit{destination, "listAccredit"};

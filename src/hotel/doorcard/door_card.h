@@ -17,9 +17,10 @@ struct DoorcardMakeDto : Record
     FIELD(bool, cardType, true)
     FIELDS(Num, , rsvId, linkId, masterId)
     FIELD(QString, lotno, "ll")
-    // The screen where the card was made: "1" for a stay, "2" for reading and cancelling cards, "3" for quick cards,
-    // "4" for cards before the check-in.
-    FIELD(QString, makeSource, "1")
+    // Values of `makeSource`: the screen where the card was made.
+    static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
+        BeforeCheckInScreen{"4"};
+    FIELD(QString, makeSource, StayScreen)
     FIELD(QString, cancelMode, "1")
     FIELD(QString, rmsta)
     FIELD(QString, cardno, "")
@@ -86,6 +87,8 @@ struct DoorcardBusiness : BaseEntity
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELDS(QDateTime, , modifyDatetime, begin, end)
+
+    bool isCancelled() const { return cardSta == u"X"; }
 };
 
 // The guest that a door card belongs to.

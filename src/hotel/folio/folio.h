@@ -35,8 +35,15 @@ struct Account : OperationInfo
     FIELD(QString, mode1, "")
     FIELD(Num, pkgNumber)
 
+    // Values of `closeFlag`, which is empty while the line is open. CancelledOut: the line was reversed or transferred,
+    // and another line has the opposite amount.
+    static constexpr QLatin1String Settled{"B"}, CancelledOut{"C"};
+    // Values of `actFlag`. If a line was transferred, the server adds a letter, as in "LT".
+    static constexpr QLatin1String Reversal{"C"}, Reversed{"CO"}, Transferred{"L"};
+
     bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
+    bool isSettled() const { return closeFlag == Settled; }
     // Value of `moduCode` in lines of a receivable account, which belongs to a company that pays later. Then `accnt` is
     // the number of that account, not of a stay.
     static constexpr QLatin1String receivableModuleCode{"22"};

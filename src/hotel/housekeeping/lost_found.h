@@ -24,7 +24,8 @@ struct LostFoundRep : OperationInfo
 {
     Q_GADGET
     FIELD(QString, billNo)
-    FIELD(QString, sta) // "I" still lost, "O" returned or settled, "X" given up
+    static constexpr QLatin1String StillLost{"I"}, Settled{"O"}, GivenUp{"X"}; // values of `sta`
+    FIELD(QString, sta)
     FIELDS(QString, , goodsGrade, goodsClass, goodsName, remark, amount, loseGuestId, loseName, loseMobile, loseAddress)
     FIELD(QDateTime, loseDate)
     FIELDS(QString, , loseDescript, repMan)

@@ -9,7 +9,8 @@ struct CodeRentalSort : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, descript, descriptEn, category, remark, isHalt, listOrder)
-    FIELD(QString, codeType, "") // "ZL" for items that guests can borrow
+    FIELD(QString, codeType, "")
+    static constexpr QLatin1String LentToGuests{"ZL"}; // a value of `codeType`
     FIELD(QString, groupCode, "")
     FIELD(QString, isGroup, "F")
 };
@@ -34,7 +35,8 @@ struct Rental : OperationInfo
     Q_GADGET
     FIELD(QString, accntType, "")
     FIELD(Num, accnt, 0)
-    FIELD(QString, sta, "R") // "I" while the guest has the item
+    static constexpr QLatin1String WithGuest{"I"}, Returned{"O"}; // values of `sta`
+    FIELD(QString, sta, "R")
     FIELD(QString, pluCode, "")
     FIELD(int, quantity)
     FIELDS(QDateTime, , bizDate, beginDatetime, endDatetime)

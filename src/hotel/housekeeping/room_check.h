@@ -3,13 +3,16 @@
 #include "base/entity.h"
 #include "local/codes/fields.h"
 
-// The front desk asks a housekeeper to check a room. `checkType` is "CI" before a check-in, "CO" or "CO2" before a
-// check-out, and "QR" if a guest is waiting for the room.
+// The front desk asks a housekeeper to check a room.
 struct RoomCheck : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , checkType, stationId, rmno, accnt)
-    FIELD(QString, sta) // "0" requested, "1" answered, "9" done; for a "QR", "I" requested and "O" done
+    // Values of `checkType`: before a check-in, before a check-out, or because a guest is waiting for the room.
+    static constexpr QLatin1String CheckIn{"CI"}, CheckOut{"CO"}, CheckOutAlias{"CO2"}, GuestWaiting{"QR"};
+    // Values of `sta`. The last two are only for rooms that a guest is waiting for.
+    static constexpr QLatin1String Requested{"0"}, Answered{"1"}, Done{"9"}, RoomWanted{"I"}, RoomReady{"O"};
+    FIELD(QString, sta)
     FIELDS(QString, , remarkAsk, remarkAnswer, answerUser)
     FIELD(QDateTime, answerDatetime)
     FIELD(QString, doneUser)
@@ -38,6 +41,7 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , stationId, mSta, amenities)
 
+    bool isAnswered() const { return sta == RoomCheck::Answered; }
     // Return the record to save after a housekeeper has answered, or after the check is done.
     RoomCheck toAnsweredCheck() const;
     RoomCheck toDoneCheck() const;

@@ -19,7 +19,8 @@ struct ArAccountDto : Record
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , arCategory, limitType, arCycle)
     FIELD(QDateTime, bizDate)
-    FIELD(QString, sta) // "I" in use, "O" closed
+    static constexpr QLatin1String InUse{"I"}, Closed{"O"}; // values of `sta`
+    FIELD(QString, sta)
     FIELDS(QString, , charge, pay, isPermanent, remark, id, lastChargeUser)
     FIELD(QDateTime, lastChargeDatetime)
     FIELD(QString, lastPayUser)
@@ -32,11 +33,12 @@ struct ArAccountDto : Record
     FIELD(QDateTime, modifyDatetime)
     FIELDS(QString, , balance, arno, sysCat, isCompany, tag0, building, postingFlag, lastInvoiceUser,
            lastInvoiceDatetime, idNo, salesman)
-    FIELD(QString, checkOutType) // if it is "hotel", the account can't be changed in this program
+    FIELD(QString, checkOutType)
     FIELD(QString, groupArMasterId)
 
     bool isNew() const { return id.isEmpty(); }
-    bool isClosed() const { return !isNew() && sta != u'I'; }
+    bool isClosed() const { return !isNew() && sta != InUse; }
+    bool isEditable() const { return checkOutType != u"hotel"; }
     bool hasLinkedAccounts() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money amountOwed() const { return balance.toDouble(); }
     // Returns the difference if more is owed than the limit allows, otherwise 0. If `limit` is 0, the account has no

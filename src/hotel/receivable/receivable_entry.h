@@ -12,7 +12,7 @@ struct ArAccount : OperationInfo
            balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
     FIELDS(QString, , transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
            closeId, actTag)
-    FIELD(QString, auditTag) // "1" if it was audited
+    FIELD(QString, auditTag)
     FIELD(QString, auditUser)
     FIELD(QDateTime, auditDatetime)
     FIELDS(QString, , auditCashier, mode1, pkgNumber, pkgCode)
@@ -22,8 +22,10 @@ struct ArAccount : OperationInfo
     bool isEntryAudited() const { return auditTag == u'1'; }
     // An entry can be a whole bill: either that of a guest who has checked out ("folio"), or that of a restaurant or
     // shop in the hotel ("outlet"). The lines of an outlet's bill aren't audited separately.
-    bool isEntryFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
-    bool isEntryFromOutlet() const { return moduCode == u"04"; }
+    static constexpr QLatin1String FrontDeskModule{"02"}, OutletModule{"04"}; // values of `moduCode`
+    static constexpr QLatin1String FolioBill{"P"};                            // a value of `actTag`
+    bool isEntryFromFolio() const { return moduCode == FrontDeskModule && actTag == FolioBill; }
+    bool isEntryFromOutlet() const { return moduCode == OutletModule; }
     Money entryChargeAmount() const;
     Money entryPaymentAmount() const;
     // For a charge, returns the amount to which no payment was assigned yet. For a payment, returns the amount that can
