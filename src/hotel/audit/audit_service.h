@@ -12,8 +12,10 @@ struct JieDaiDto;
 namespace FAuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
 
-// Returns "1" while the business day is being closed. Reports can only be computed again if the status is "2" or "3".
 inline constexpr Remote<QString()> findAuditReportStatus{destination, "findAuditReportStatus"};
+// For the reply of findAuditReportStatus().
+inline bool isDayBeingClosed(const QString &status) { return status == u"1"; }
+inline bool canRebuildReports(const QString &status) { return status == u"2" || status == u"3"; }
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForReport{
     destination, "findAuditProcessesForReport"},
     findAuditProcessesForAllReport{destination, "findAuditProcessesForAllReport"};

@@ -43,9 +43,10 @@ void ReportRebuild::start()
     FAuditFacadeService::findAuditReportStatus(
         {this,
          [this](const QString &status) {
-             if (status == u"2" || status == u"3")
+             if (FAuditFacadeService::canRebuildReports(status))
                  return fetchAndRunAuditProcesses();
-             Q_EMIT finishedWithResult(status == u"1" ? AuditInProgress : RefusedByServer);
+             Q_EMIT finishedWithResult(FAuditFacadeService::isDayBeingClosed(status) ? AuditInProgress
+                                                                                     : RefusedByServer);
          }},
         {this, [this](const Fault &fault) { Q_EMIT finishedWithResult(Failed, {}, fault); }});
 }

@@ -25,9 +25,11 @@ struct CompanyType : OperationInfo
 {
     Q_GADGET
     FIELD(Num, companyId)
-    FIELD(QString, sta, "I") // "I" active, "X" deleted; can't be edited if it is "X", "O" or "N"
+    static constexpr QLatin1String Active{"I"}, Deleted{"X"}; // values of `sta`
+    FIELD(QString, sta, Active)
     FIELD(QString, manualNo, "")
-    FIELD(QString, sysCat, "") // "C" company, "A" travel agent, "S" booking centre
+    static constexpr QLatin1String Company{"C"}, TravelAgent{"A"}, BookingCentre{"S"}; // values of `sysCat`
+    FIELD(QString, sysCat, "")
     FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
            belongAppCode, membershipType, membershipNo)
     FIELD(QString, membershipLevel)
@@ -44,7 +46,7 @@ struct CompanyType : OperationInfo
     FIELD(QString, isVerified, "F")
 
     QString ratecode() const { return code1.section(',', 0, 0); }
-    bool doesCompanyStatusAllowEditing() const { return sta != u'X' && sta != u'O' && sta != u'N'; }
+    bool doesCompanyStatusAllowEditing() const { return sta != Deleted && sta != u'O' && sta != u'N'; }
 };
 
 // Preferences of the company's guests. Codes are separated by ",".

@@ -4,6 +4,11 @@
 #include "hotel/stay/stay_parts.h"
 #include "local/codes/fields.h"
 
+// Types of accounts, in the `accntType` of invoices and payments by phone. An outlet is a restaurant or shop.
+namespace AccntType {
+inline constexpr QLatin1String Folio{"FO"}, Receivable{"AR"}, Outlet{"POS"};
+} // namespace AccntType
+
 // A line of a folio, which is the account of a guest. Each line is either a charge or a payment.
 struct Account : OperationInfo
 {

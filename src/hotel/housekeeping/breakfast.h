@@ -11,7 +11,10 @@ struct PosBfStation : EntityInfo
     FIELDS(QString, , taDescript, taDescriptEn)
     FIELD(QString, packageCat)
     FIELDS(QString, , mac, descript)
-    FIELD(QString, isSound) // "1" plays sound files, "2" or "T" speaks the room number
+    FIELD(QString, isSound)
+
+    bool playsSoundFiles() const { return isSound == u"1"; }
+    bool speaksRoomNumber() const { return isSound == u"2" || isSound == u"T"; }
 };
 
 // A meal that is included in the price of a stay, for one day.
@@ -52,10 +55,11 @@ struct BreakFastGuestInfoDto : Record
 struct PosBfCost : OperationInfo
 {
     Q_GADGET
-    FIELD(QDateTime, bizDate)
-    FIELD(QString, sta) // "I", or "X" if it was cancelled
+    FIELD(QDateTime, bizDate)                                  // the day of the entry
+    static constexpr QLatin1String Valid{"I"}, Cancelled{"X"}; // values of `sta`
+    FIELD(QString, sta)
     FIELDS(QString, , rmno, code, codeCategory, quantity, descript)
-    FIELD(QDateTime, pbizDate)
+    FIELD(QDateTime, pbizDate) // the day of the meal
     FIELDS(QString, , accnt, taCode)
 };
 

@@ -26,14 +26,16 @@ struct TaobaoInvoice : OperationInfo
     Q_GADGET
     FIELD(Num, taoBaoOrderId)
     FIELDS(QString, , orderId, requestID, hotelCode)
-    FIELD(Num, invoiceType) // 1 ordinary invoice, 2 VAT invoice
+    static constexpr int OrdinaryInvoice = 1, VatInvoice = 2; // values of `invoiceType`
+    FIELD(Num, invoiceType)
     FIELDS(QString, , invoiceTitle, taxpayerID)
     FIELD(Num, postType) // 0 front desk, 1 by post, 2 electronic, 3 to the room
     FIELD(Num, earlyPrepare)
     FIELDS(QString, , regAddress, receiverName, receiverMobile, receiverAddress)
     FIELDS(Num, , provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
     FIELDS(QString, , wantTime, companyTel, bankName, bankAccount, comment)
-    FIELD(QString, status) // "1" if the invoice was issued
+    static constexpr QLatin1String Issued{"1"}; // a value of `status`
+    FIELD(QString, status)
     FIELD(bool, success)
     FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
     FIELD(Num, accnt)

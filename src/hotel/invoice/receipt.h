@@ -9,7 +9,8 @@ struct Receipt : OperationInfo
     Q_GADGET
     FIELDS(QString, , accntType, accnt)
     FIELDS(QString, "", companyId, companyName)
-    FIELD(QString, sta, "") // a code from the list "desc_acc_code_2271_arr"
+    static constexpr QLatin1String IssuedAtCheckOut{"1"}, IssuedInAdvance{"2"}, Voided{"3"}; // values of `sta`
+    FIELD(QString, sta, "")
     FIELD(QString, flag, "")
     FIELD(QString, closeId, "") // number of the invoiced settlement, or "sum" for all settlements
     FIELDS(QString, "", amount, orgAmount, pcId, examineFlag, examineRemark, remark)

@@ -16,7 +16,11 @@ struct AsyncMessage : OperationInfo
     FIELD(QString, toClient)
     FIELD(QString, body)
     FIELD(Num, timestamp)  // time of the server's clock, in milliseconds
-    FIELD(Num, timeToLive) // in milliseconds; 0 if a user has marked the message as done
+    FIELD(Num, timeToLive) // in milliseconds
+
+    // Values of `timeToLive` that aren't a duration. Undelivered: the guest hasn't got the message yet.
+    static constexpr int Done = 0, Undelivered = -1;
+    bool isDone() const { return timeToLive == Done; }
 };
 
 // A reminder for the front desk, such as for a guest's wake-up call. `times` is the time at which it rings.
@@ -38,7 +42,8 @@ struct MessageLocator : OperationInfo
 {
     Q_GADGET
     FIELD(QString, msgType, QStringLiteral(""))
-    FIELD(QString, sta, QStringLiteral("I")) // "I" until the guest has got the message
+    static constexpr QLatin1String Pending{"I"}; // value of `sta` until the guest has got the message
+    FIELD(QString, sta, Pending)
     FIELD(QString, lamp, QStringLiteral("INIT"))
     FIELD(QString, accntType, QStringLiteral(""))
     FIELD(Num, accnt, 0)

@@ -11,7 +11,8 @@ struct BudgetEnter : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , code, descript, descriptEn)
-    FIELD(QString, inputType) // "M" by month, "D" by day
+    static constexpr QLatin1String Monthly{"M"}, Daily{"D"}; // values of `inputType`
+    FIELD(QString, inputType)
     FIELD(QString, budgetDate)
     FIELD(Num, parentId) // id of the item above this one in the tree; 0 for items at the top
     FIELD(Num, value)

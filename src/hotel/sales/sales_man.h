@@ -25,7 +25,8 @@ struct SalesMan : OperationInfo
 struct SalesManBusiness : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, sta) // "I" active, "O" stopped
+    static constexpr QLatin1String Active{"I"}, Stopped{"O"}; // values of `sta`
+    FIELD(QString, sta)
     FIELDS(QString, , salesMan, dept, job, salesGroup, loginUser)
 };
 

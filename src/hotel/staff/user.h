@@ -57,6 +57,9 @@ struct UserAuth : OperationInfo
     FIELD(QString, isHalt)
     FIELD(int, listOrder)
     FIELD(Num, saveId)
+
+    bool isGrantable() const { return !authFlag.isEmpty() && !authFlag.startsWith(u'0'); }
+    bool isGrantableWithoutPassword() const { return authFlag.startsWith(u'2'); }
 };
 
 struct UserAuthAllowDto : Record
