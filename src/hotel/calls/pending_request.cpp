@@ -41,6 +41,7 @@ static QString storePathWithHotelCode(const QStringList &prefix, const QStringLi
 
 QString hotelStorePath(const char *what) { return storePathWithHotelCode({what}, {}); }
 QString userStorePath() { return storePathWithHotelCode({}, {UserManager::getUserCode()}); }
+static QString pendingRequestStorePath() { return hotelStorePath("underway"); }
 
 static QString describePosting(const char *text, Money amount, const QString &code)
 {
@@ -61,7 +62,7 @@ QString PendingRequest::describeCharge(Money charge, const QString &code)
 
 std::optional<PendingRequest> PendingRequest::find(const QString &subject)
 {
-    const auto stored = SealedStore::load(hotelStorePath("underway"), subject);
+    const auto stored = SealedStore::load(pendingRequestStorePath(), subject);
     return stored.isValid() ? std::optional(toRecord<PendingRequest>(stored)) : std::nullopt;
 }
 
@@ -89,13 +90,10 @@ QList<PendingRequest> PendingRequest::find(const Fault &fault)
 
 QList<PendingRequest> PendingRequest::all()
 {
-    return toRecords<PendingRequest>(SealedStore::loadValuesOfOwner(hotelStorePath("underway")));
+    return toRecords<PendingRequest>(SealedStore::loadValuesOfOwner(pendingRequestStorePath()));
 }
 
-void PendingRequest::save() const
-{
-    SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(*this));
-}
+void PendingRequest::save() const { SealedStore::save(pendingRequestStorePath(), subject, QVariant::fromValue(*this)); }
 
 void PendingRequest::saveBeforeSending()
 {
@@ -175,16 +173,16 @@ bool PendingRequest::isStillPending() const
     return current && !current->isProcessed() && current->sentAt == sentAt;
 }
 
-void PendingRequest::deleteFromStore() const { SealedStore::remove(hotelStorePath("underway"), subject); }
+void PendingRequest::deleteFromStore() const { SealedStore::remove(pendingRequestStorePath(), subject); }
 
 std::shared_ptr<SealedStore::ValueLock> PendingRequest::claim() const
 {
-    return SealedStore::tryAcquireValueLock(hotelStorePath("underway"), subject);
+    return SealedStore::tryAcquireValueLock(pendingRequestStorePath(), subject);
 }
 
 bool PendingRequest::isClaimed() const
 {
-    return SealedStore::isValueLockedByAnyInstance(hotelStorePath("underway"), subject);
+    return SealedStore::isValueLockedByAnyInstance(pendingRequestStorePath(), subject);
 }
 
 void PendingRequest::markDone() const
@@ -197,7 +195,7 @@ void PendingRequest::markDone() const
     completedRequest.sentAt = QDateTime::currentDateTime();
     // Completed requests expire after two days, because each guest leaves several of them. They are only needed to
     // recognise old copies of the same request.
-    SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(completedRequest),
+    SealedStore::save(pendingRequestStorePath(), subject, QVariant::fromValue(completedRequest),
                       completedRequest.sentAt.addDays(2));
 }
 

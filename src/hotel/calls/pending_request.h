@@ -11,8 +11,7 @@ struct RemoteCall;
 // Prefixes of PendingRequest::subject that several parts of the program use. Subjects are stored, so a prefix must not
 // change.
 namespace SubjectPrefix {
-inline constexpr QLatin1String CheckInRequests{
-    "stay "}; // followed by the stay's serial number, or by the number of its room
+inline constexpr QLatin1String CheckInRequests{"stay "};      // followed by the stay's serial number or room number
 inline constexpr QLatin1String NewSharerRequests{"sharers "}; // followed by the id of the main guest's stay
 inline constexpr QLatin1String NightAuditRequests{"night_audit "};
 inline constexpr QLatin1String MealRequests{"meal of "};
@@ -82,6 +81,8 @@ struct PendingRequest : Record
     bool wasFoundOnServer() const { return foundAt.isValid(); }
     // Whether the server has processed the request, even if the reply was lost.
     bool isProcessed() const { return isDone || wasFoundOnServer(); }
+    // Whether the user knows that the request is complete, and may enter the same content again.
+    bool isKnownToBeComplete() const { return isDone && !wasFoundOnServer(); }
     // Marks the request as processed, so that old copies of it aren't sent again. An archived request is deleted
     // instead, because it was only stored until the user was informed.
     void markDone() const;

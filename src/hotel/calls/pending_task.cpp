@@ -53,8 +53,9 @@ bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePa
 
 bool PendingTask::claim() const
 {
-    return entry->lockHeldByThisProcess ||
-           (entry->lockHeldByThisProcess = SealedStore::tryAcquireValueLock(entry->owner, entry->key));
+    if (!entry->lockHeldByThisProcess)
+        entry->lockHeldByThisProcess = SealedStore::tryAcquireValueLock(entry->owner, entry->key);
+    return bool(entry->lockHeldByThisProcess);
 }
 
 void PendingTask::releaseClaim() const { entry->lockHeldByThisProcess.reset(); }
@@ -63,7 +64,10 @@ void PendingTask::runAfterClaiming(const Work &work) const
 {
     if (!isPending() || !isOfCurrentHotel())
         return;
-    claim() ? work() : retryLater([=, *this] { runAfterClaiming(work); });
+    if (claim())
+        work();
+    else
+        retryLater([=, *this] { runAfterClaiming(work); });
 }
 
 void PendingTask::retryLater(const Work &work) { QTimer::singleShot(retryDelay, UserManager::sessionContext(), work); }

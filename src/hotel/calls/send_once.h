@@ -116,9 +116,10 @@ public:
         // sent in the meantime.
         const auto retry = [=, *this] {
             const auto current = PendingRequest::find(earlier.subject);
-            current && current->isAttemptOfSameRequest(earlier)
-                ? checkEarlierRequestOutcome(*current, next, reportFault, isResent)
-                : next();
+            if (current && current->isAttemptOfSameRequest(earlier))
+                checkEarlierRequestOutcome(*current, next, reportFault, isResent);
+            else
+                next();
         };
         const auto failed = PendingRequest::createFaultHandlerOfferingRecheck(reportFault, retry);
         const auto reportProcessed = [=, *this](const Answer &answer) {
@@ -135,7 +136,8 @@ public:
         auto notFoundFault = earlier.createBlockedRequestFault(request);
         if (earlier.hasRepeatableCall()) {
             const auto resolveAfterResend = [=, *this] {
-                checkEarlierRequestOutcome(earlier, next, reportFault, true);
+                constexpr bool isResentNow = true;
+                checkEarlierRequestOutcome(earlier, next, reportFault, isResentNow);
             };
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
@@ -240,21 +242,28 @@ private:
         const auto finish = [=, *this](const Answer &found) {
             if (earlier.subject != request.subject) // an archived copy, which isn't needed any more
                 earlier.deleteFromStore();
-            updateRecordOfEarlierAttempt ? updateRecordOfEarlierAttempt(found, saved, failed) : saved(found);
+            if (updateRecordOfEarlierAttempt)
+                updateRecordOfEarlierAttempt(found, saved, failed);
+            else
+                saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
         const bool wasFound = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
         findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createPendingFaultForEditedRetry(request),
                                  wasFound ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed,
-                                 {owner(), reportUnverified}, true);
+                                 {owner(), reportUnverified}, WarnIfNoCreator);
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
     Callback<> createResendCallback(const PendingRequest &earlier, const Callback<> &next,
                                     const Callback<Fault> &failed) const
     {
-        return {owner(),
-                [=, *this] { earlier.isStillPending() ? resendWithoutChecking(earlier, next, failed) : next(); }};
+        return {owner(), [=, *this] {
+                    if (earlier.isStillPending())
+                        resendWithoutChecking(earlier, next, failed);
+                    else
+                        next();
+                }};
     }
 
     // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
@@ -263,9 +272,10 @@ private:
                              const Callback<Fault> &failed) const
     {
         const auto finish = [=](const std::optional<Answer> &found) {
-            found ? done(*found)
-                  : failed(PendingRequest::toNotReceivedFault(
-                        Fault::createLocalBusinessFault(lost.createPendingFault().faultString)));
+            if (found)
+                return done(*found);
+            failed(PendingRequest::toNotReceivedFault(
+                Fault::createLocalBusinessFault(lost.createPendingFault().faultString)));
         };
         const auto search = [=, *this](const QVariant &) { findRequestResult(lost, {owner(), finish}, failed); };
         const auto addDescription = [=](Fault fault) {
@@ -311,7 +321,7 @@ private:
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
         findResultOnServerOrFail(current, found,
                                  hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault(),
-                                 failed, {owner(), reportUnverified}, true);
+                                 failed, {owner(), reportUnverified}, WarnIfNoCreator);
     }
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
@@ -322,7 +332,10 @@ private:
             if (!*waiting)
                 return;
             const auto finishOrPoll = [=, *this](const std::optional<Answer> &found) {
-                found ? std::exchange(*waiting, Callback<Answer>())(*found) : pollWhileWaiting(sent, waiting);
+                if (found)
+                    std::exchange(*waiting, Callback<Answer>())(*found);
+                else
+                    pollWhileWaiting(sent, waiting);
             };
             const IgnoreFailuresScope background;
             findRequestResult(sent, {owner(), finishOrPoll},
@@ -330,6 +343,7 @@ private:
         });
     }
 
+    static constexpr bool WarnIfNoCreator = true;
     // Searches the server for the result of `sent`, and passes it to `found`. If there is no result, `failed` receives
     // `notFoundFault`. If the search itself fails, `searchFailed` is called. `warnIfNoCreator`: warns the user if the
     // record that was found names no creator, because a colleague may have created it.

@@ -26,9 +26,10 @@ std::optional<Shift> shiftAt(int hour, const QString &hours)
         bool hasFrom = false, hasTo = false;
         const double from = segments[i].section(u'|', 0, 0).toDouble(&hasFrom);
         const double to = segments[i].section(u'|', 1, 1).toDouble(&hasTo);
-        // The evening shift ends after midnight, so the comparison below doesn't work for it. It is the last one and
-        // gets all remaining hours.
-        if (shiftOrder[i] == Evening ? hasFrom : hasFrom && hasTo && hour >= from && hour < to)
+        // The evening shift ends after midnight, so `hour` can't be compared with its end. It is the last one and gets
+        // all remaining hours.
+        const bool isInShift = shiftOrder[i] == Evening || (hasTo && hour >= from && hour < to);
+        if (hasFrom && isInShift)
             return shiftOrder[i];
     }
     return {};
@@ -41,7 +42,10 @@ void checkCashierBooksAreOpen(const Callback<> &open, const Callback<QString> &c
     auto *login = UserManager::sessionContext();
     const auto reportStatus = [=](const QVariant &areOpen) {
         const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
-        areClosed ? closed(Language::text("books_are_closed")) : open();
+        if (areClosed)
+            closed(Language::text("books_are_closed"));
+        else
+            open();
     };
     // If the server can't say whether the cashier's books are closed, the user may continue. The server checks this
     // again when the payment is posted.

@@ -53,6 +53,8 @@ struct Account : OperationInfo
     // the number of that account, not of a stay.
     static constexpr QLatin1String receivableModuleCode{"22"};
     bool isReceivableLine() const { return moduCode == receivableModuleCode; }
+    // If a company pays for the guest, `cardNo` is this prefix and the number of the company's receivable account.
+    static constexpr QLatin1String receivableNumberPrefix{"CAR"};
 };
 
 // A line of a folio that was moved to the history after the guest's departure.

@@ -14,11 +14,12 @@ void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariant
                              const Callback<Fault> &failed)
 {
     const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
+    const auto accounts = FolioOperationParameters::parseIds(request.arrangeCode); // this field contains the accounts
+    const bool onlyThisRoom = request.taCode != u"group", onlyOpenLines = false;
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
-    AccountFacadeService::listAccountByAccnt(FolioOperationParameters::parseIds(request.arrangeCode).value(0),
-                                             request.taCode != u"group", false,
+    AccountFacadeService::listAccountByAccnt(accounts.value(0), onlyThisRoom, onlyOpenLines,
                                              {UserManager::sessionContext(), filterRoomCharges}, failed);
 }
 
@@ -34,30 +35,32 @@ bool isLineChangedAsRequested(const Account &requested, const Account &current)
     return changedFields(requested) == changedFields(current);
 }
 
-void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
+void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &isReversed,
+                               const Callback<Fault> &failed)
 {
     const auto checkSettlements = [=](const QVariantList &settlements) {
-        found(std::none_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
+        const bool isStillSettled = std::ranges::any_of(settlements, [&](const QVariant &row) {
             return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
-        }));
+        });
+        isReversed(!isStillSettled);
     };
     AccountFacadeService::listAccountClose(sent.subject.section(u' ', -1).toDouble(),
                                            {UserManager::sessionContext(), checkSettlements}, failed);
 }
 
-void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
+void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &isDone, const Callback<Fault> &failed)
 {
     // The server changes either all lines or none, so it is enough to check the lines of one account.
     auto wanted = toRecords<Account>(sent.what.toList());
     wanted.removeIf([first = wanted.value(0).accnt](const Account &line) { return line.accnt != first; });
     const auto compareWithServerLines = [=](const QList<Account> &current) {
-        found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
+        isDone(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
             return std::ranges::any_of(current,
                                        [&](const Account &other) { return isLineChangedAsRequested(line, other); });
         }));
     };
-    AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false,
-                                             {UserManager::sessionContext(), compareWithServerLines}, failed);
+    AccountFacadeService::listOpenAndSettledLines(wanted.value(0).accnt,
+                                                  {UserManager::sessionContext(), compareWithServerLines}, failed);
 }
 
 void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows,
@@ -79,8 +82,7 @@ void discardReversedPaymentRequests(const QList<Account> &lines)
 {
     for (const auto &sent : PendingRequest::all())
         for (const auto &line : lines)
-            if ((!sent.isDone || sent.wasFoundOnServer()) &&
-                toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
+            if (!sent.isKnownToBeComplete() && toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
                 DateUtils::datetimeCompare(sent.begun, line.genDate) == 0)
                 sent.deleteFromStore();
 }
@@ -162,11 +164,12 @@ void FolioChanges::sendLineChangeRequest(const QList<Account> &changed, const QS
     pending.begun = startedAt;
     pending.text = Language::text("folio_change_of", text);
     pending.what = toVariantRows(changed);
-    const auto markPaymentsDone = [=] {
+    const auto discardReversedPayments = [=] {
         discardReversedPaymentRequests(changed);
         done();
     };
-    sendChangeOnce(pending, send, fetchIsLineChangeDone, {UserManager::sessionContext(), markPaymentsDone}, failed);
+    sendChangeOnce(pending, send, fetchIsLineChangeDone, {UserManager::sessionContext(), discardReversedPayments},
+                   failed);
 }
 
 void FolioChanges::ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> &proceed,
@@ -199,7 +202,12 @@ void FolioChanges::settleLines(const FolioOperationParameters &request, const Ca
 {
     auto *login = UserManager::sessionContext();
     const auto checkForLostReply = [=](const Fault &fault) {
-        const auto reportResult = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
+        const auto reportResult = [=](const std::optional<Num> &number) {
+            if (number)
+                settled(*number);
+            else
+                failed(fault);
+        };
         fetchSettlementContainingAllLines(request, {login, reportResult},
                                           {login, [=](const Fault &) { failed(fault); }});
     };
@@ -214,8 +222,9 @@ void FolioChanges::fetchSettlementContainingAllLines(const FolioOperationParamet
         Num commonSettlement;
         for (const auto id : request.lineIds) {
             const auto line = std::ranges::find(current, id, &Account::id);
-            if (line == current.end() || line->closeFlag != u"B" ||
-                (commonSettlement.hasValue() && line->closeId != commonSettlement))
+            if (line == current.end() || !line->isSettled())
+                return found(std::nullopt);
+            if (commonSettlement.hasValue() && line->closeId != commonSettlement)
                 return found(std::nullopt);
             commonSettlement = line->closeId;
         }
@@ -224,18 +233,19 @@ void FolioChanges::fetchSettlementContainingAllLines(const FolioOperationParamet
     fetchLinesOfRooms(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
 }
 
-void FolioChanges::fetchLinesOfRooms(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
+void FolioChanges::fetchLinesOfRooms(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
                                      const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto room = rooms.takeFirst();
-    const auto listRemainingRooms = [=](const QList<Account> &lines) {
-        if (rooms.isEmpty())
+    const auto account = accounts.takeFirst();
+    const auto listRemainingAccounts = [=](const QList<Account> &lines) {
+        if (accounts.isEmpty())
             return listed(lines);
-        fetchLinesOfRooms(rooms, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }},
+        fetchLinesOfRooms(accounts, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }},
                           failed);
     };
-    AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, listRemainingRooms}, failed);
+    const bool onlyThisRoom = true;
+    AccountFacadeService::listAccountByAccnt(account, onlyThisRoom, openOnly, {login, listRemainingAccounts}, failed);
 }
 
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed)

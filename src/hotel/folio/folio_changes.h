@@ -38,9 +38,9 @@ void settleLines(const FolioOperationParameters &request, const Callback<Num> &s
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
 void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
                                        const Callback<std::optional<Num>> &found, const Callback<Fault> &failed);
-// Lists the account lines of all guests in these rooms. `rooms` contains the accounts of the rooms. If one of them is
-// the account of a reservation, only its own lines are listed, not those of the reservation's rooms.
-void fetchLinesOfRooms(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
+// Lists the lines of these accounts, including those of the other guests in the same rooms. For the account of a
+// reservation, only its own lines are listed, not those of the reservation's rooms.
+void fetchLinesOfRooms(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
                        const Callback<Fault> &failed);
 // Adds a charge that the server posts every night.
 void addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed);

@@ -22,6 +22,11 @@ inline constexpr auto destination = "fAccountFacade";
 inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)> listAccountByAccnt{
     destination, "listAccountByAccnt"},
     listAccountHistoryByAccnt{destination, "listAccountHistoryByAccnt"};
+// Lists the lines of an account, including settled lines, but without those of linked rooms.
+inline void listOpenAndSettledLines(Num accnt, const Callback<QList<Account>> &lines, const Callback<Fault> &failed)
+{
+    listAccountByAccnt(accnt, true, false, lines, failed);
+}
 inline constexpr Remote<Container(Num accnt, bool thisRoom, bool openLines, Num firstRow, Num pageSize)>
     listAccountByAccntWithPage{destination, "listAccountByAccntWithPage"},
     listAccountHistoryByAccntWithPage{destination, "listAccountHistoryByAccntWithPage"};
@@ -158,8 +163,8 @@ namespace AccountSubFacadeService {
 // Requests for settlements and check-outs. FolioOperationParameters describes their parameters.
 inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
 inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
-inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination,
-                                                                 "checkOut"}; // returns the settlement's number
+// Returns the settlement's number.
+inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination, "checkOut"};
 inline constexpr Remote<Num(AccountDto)> anticipatedCheckOut{destination, "anticipatedCheckOut"};
 inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "addRoomChargeAndsuspend"},
     revocationCheckOut{destination, "revocationCheckOut"}, splitAccount{destination, "splitAccount"};

@@ -13,13 +13,19 @@ FolioSummary FolioSummary::parse(const QString &packed)
         return Money::ofCents(parseScaledDecimal(fields.value(i).trimmed(), 2).value_or(0));
     };
     const auto countAt = [&](int i) { return fields.value(i).toDouble(); };
-    return {amountAt(0), amountAt(2), amountAt(4), amountAt(5), int(countAt(1)), int(countAt(3))};
+    return {.deposit = amountAt(0),
+            .preAuth = amountAt(2),
+            .balance = amountAt(4),
+            .consumption = amountAt(5),
+            .depositCount = int(countAt(1)),
+            .preAuthCount = int(countAt(3))};
 }
 
 QString amountTextRoundedIfLarge(Money amount)
 {
-    if (std::abs(amount.cents()) <= 99999900)
-        return (amount + Money(0)).toString();
+    const Money largestAmountWithCents = 999999;
+    if (std::abs(amount.cents()) <= largestAmountWithCents.cents())
+        return (amount + Money(0)).toString(); // "0.00" if the amount is unset
     return QString::number(std::llround(amount.toDouble()));
 }
 
@@ -157,15 +163,17 @@ QString settlementAndTransferMarks(const QVariant &line)
 {
     const auto fieldText = [&](const char *field) { return value(line, field).toString(); };
     QString marks;
-    const auto settled = fieldText("closeFlag"), action = fieldText("actFlag");
-    if (settled == u"B" || settled == u"C")
-        marks += (settled == u"B" ? settled : action) + fieldText("closeId") + ';';
-    if (!fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0) {
-        if (action == u"LT" || action == u"LL")
-            marks += fieldText("transFlag") + fieldText("transRmno") + ';';
-        else if (action == u"LA")
-            marks += fieldText("transFlag") + fieldText("transAccnt") + ';';
-    }
+    const auto closeFlag = fieldText("closeFlag"), action = fieldText("actFlag");
+    if (closeFlag == Account::Settled)
+        marks += closeFlag + fieldText("closeId") + ';';
+    else if (closeFlag == Account::CancelledOut)
+        marks += action + fieldText("closeId") + ';';
+    const bool isTransferred = !fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0;
+    const bool isBetweenRooms = action == u"LT" || action == u"LL", isBetweenAccounts = action == u"LA";
+    if (isTransferred && isBetweenRooms)
+        marks += fieldText("transFlag") + fieldText("transRmno") + ';';
+    else if (isTransferred && isBetweenAccounts)
+        marks += fieldText("transFlag") + fieldText("transAccnt") + ';';
     return marks;
 }
 

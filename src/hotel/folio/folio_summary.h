@@ -14,10 +14,14 @@ struct FolioSummary
     Money balanceLessPreAuth() const { return balance - preAuth; }
     void addPayment(Money amount, bool isHeld)
     {
-        (isHeld ? preAuth : deposit) += amount;
-        ++(isHeld ? preAuthCount : depositCount);
-        if (!isHeld)
+        if (isHeld) {
+            preAuth += amount;
+            ++preAuthCount;
+        } else {
+            deposit += amount;
+            ++depositCount;
             balance -= amount;
+        }
     }
 };
 

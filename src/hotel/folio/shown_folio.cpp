@@ -45,7 +45,7 @@ bool ShownFolio::canReverseSelectedLine() const
 QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
 {
     auto lines = areLinesAutoSelected ? QList<AccountTransRmDto>() : selectedLines;
-    lines.removeIf([](const AccountTransRmDto &line) { return line.closeFlag != u"B"; });
+    lines.removeIf([](const AccountTransRmDto &line) { return !line.isSettled(); });
     return lines;
 }
 
@@ -64,8 +64,8 @@ static ShownFolio::RoomAccount stayToRoomAccount(const FMasterDto &stay)
 
 std::optional<FMasterDto> ShownFolio::findGuestByAccount(Num accnt) const
 {
-    for (const auto &shared : QList{stay} + stay.masterLinkList)
-        for (const auto &guest : QList{shared} + shared.masterLiveList)
+    for (const auto &room : QList{stay} + stay.masterLinkList)
+        for (const auto &guest : QList{room} + room.masterLiveList)
             if (guest.masterBase.id == accnt)
                 return guest;
     return {};
@@ -80,9 +80,9 @@ QString ShownFolio::guestName(Num accnt) const
 QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
 {
     auto accounts = rooms;
-    for (const auto &shared : QList{stay} + stay.masterLinkList)
-        if (rooms.contains(shared.masterBase.id))
-            for (const auto &sharer : shared.masterLiveList)
+    for (const auto &room : QList{stay} + stay.masterLinkList)
+        if (rooms.contains(room.masterBase.id))
+            for (const auto &sharer : room.masterLiveList)
                 if (!accounts.contains(sharer.masterBase.id)) // the same guest may be listed for several linked rooms
                     accounts += sharer.masterBase.id;
     return accounts;
@@ -100,8 +100,9 @@ QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool linked) const
     QList<RoomAccount> rooms{stayToRoomAccount(stay)};
     const auto &base = stay.masterBase;
     // For the account of a group, masterLinkList can also contain rooms that no longer belong to the group.
+    const bool isGroupAccount = stay.isWholeReservation() && base.rsvClass == StayClass::GROUP;
     const auto isInSameGroup = [&](const FMasterDto &other) {
-        return !stay.isWholeReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
+        return !isGroupAccount || other.masterBase.grpAccnt == base.id;
     };
     for (const auto &other : stay.masterLinkList)
         if (linked && isInHouseOrLeftWithOpenAccount(other) && isInSameGroup(other))

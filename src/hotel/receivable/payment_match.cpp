@@ -19,8 +19,9 @@ PaymentMatch::PaymentMatch(const QList<ArAccount> &entries)
 
 void PaymentMatch::setPaymentSelected(int payment, bool isUsed)
 {
-    if (std::exchange(selectedPaymentFlags[payment], isUsed) == isUsed)
+    if (selectedPaymentFlags[payment] == isUsed)
         return;
+    selectedPaymentFlags[payment] = isUsed;
     selectedPaymentSum += isUsed ? -payments[payment].entryOpenAmount() : payments[payment].entryOpenAmount();
     for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge)
         setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentTotal()));
@@ -28,7 +29,7 @@ void PaymentMatch::setPaymentSelected(int payment, bool isUsed)
 
 void PaymentMatch::setCoveredAmount(int charge, Money amount)
 {
-    coveredSum -= std::exchange(coveredAmounts[charge], 0);
+    coveredSum -= coveredAmounts[charge];
     coveredAmounts[charge] =
         std::max(Money(0), std::min({amount, charges[charge].entryOpenAmount(), remainingPaymentTotal()}));
     coveredSum += coveredAmounts[charge];

@@ -17,11 +17,11 @@ ArAccountDto ArAccountDto::createDefault()
 // Only copies the fields that the user can edit. The server sets all others.
 ArMaster ArMaster::fromAccount(const ArAccountDto &edited)
 {
-    const bool isLinked = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
+    const bool hasProfile = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
     ArMaster master;
     master.arno = edited.manualNo;
     master.profileType = edited.profileType;
-    master.profileId = isLinked && edited.profileId.toDouble() > 0 ? edited.profileId : QStringLiteral("0");
+    master.profileId = hasProfile && edited.profileId.toDouble() > 0 ? edited.profileId : QStringLiteral("0");
     master.arr = edited.arr;
     master.dep = edited.dep;
     master.arCycle = edited.arCycle;
@@ -36,7 +36,7 @@ ArMaster ArMaster::fromAccount(const ArAccountDto &edited)
     master.remark = edited.remark;
 
     master.bizDate = DateUtils::bizDate;
-    master.sta = edited.sta.isEmpty() ? "I" : edited.sta; // a closed account stays closed
+    master.sta = edited.sta.isEmpty() ? ArAccountDto::InUse : edited.sta; // a closed account stays closed
     master.expSta = master.tmSta = master.tag0 = master.building = "";
     master.extraFlag = QString(30, u'0');
     master.postingFlag = master.limitAmt = master.charge = master.pay = master.credit = master.lastNum =

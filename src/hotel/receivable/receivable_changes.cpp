@@ -109,7 +109,11 @@ ArAccount ReceivableChanges::createUnpostedEntry(const QString &account, const C
     entry.taDescript = code.descript;
     entry.taDescriptEn = code.descriptEn;
     entry.quantity = "1";
-    (code.arrangeCode >= u"9" ? entry.pay : entry.charge) = amount.toString();
+    const bool isPayment = code.arrangeCode >= u"9";
+    if (isPayment)
+        entry.pay = amount.toString();
+    else
+        entry.charge = amount.toString();
     entry.genDate = startedAt;
     return entry;
 }

@@ -23,15 +23,22 @@ void ArAccount::subtractFromEntryOpenAmount(Money part)
 
 ArDetail ArDetail::fromColumns(const QVariantList &columns)
 {
+    constexpr int ownFieldCount = 56, userFieldCount = 4; // the users and times are fields of the base class
+    constexpr int firstUserColumn = 47, firstColumnAfterUsers = firstUserColumn + userFieldCount;
     const auto &fields = RecordType::of<ArDetail>().fields;
-    const int firstOwnField = fields.size() - 56, firstUserField = firstOwnField - 4;
+    const int firstOwnField = fields.size() - ownFieldCount, firstUserField = firstOwnField - userFieldCount;
+    const auto fieldIndexOfColumn = [&](int column) {
+        if (column < firstUserColumn)
+            return firstOwnField + column;
+        if (column < firstColumnAfterUsers)
+            return firstUserField + column - firstUserColumn;
+        return firstOwnField + column - userFieldCount;
+    };
     ArDetail detail;
-    for (int i = 0; i < std::min(int(columns.size()), 60); ++i) {
-        const auto &field = fields[i < 47   ? firstOwnField + i
-                                   : i < 51 ? firstUserField + i - 47
-                                            : firstOwnField + i - 4];
-        const auto &value = columns[i];
-        field.setValue(&detail, value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value);
+    for (int column = 0; column < std::min(int(columns.size()), ownFieldCount + userFieldCount); ++column) {
+        const auto &value = columns[column];
+        fields[fieldIndexOfColumn(column)].setValue(
+            &detail, value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value);
     }
     return detail;
 }

@@ -32,9 +32,11 @@ QString ShownReceivable::transferError() const
 
 QString ShownReceivable::paymentMatchError() const
 {
-    for (const auto &entry : entriesToMatch())
-        if (entry.auditTag == u'0' || entry.auditTag == u'2')
+    for (const auto &entry : entriesToMatch()) {
+        const bool needsAudit = entry.auditTag == u'0' || entry.auditTag == u'2'; // false if the tag is empty
+        if (needsAudit)
             return "is_hander_shenhe";
+    }
     return "";
 }
 
@@ -73,13 +75,17 @@ QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &en
                                                                      {guestName, &ArAccount::guestName},
                                                                      {taNo, &ArAccount::taNo}};
     const auto isCriterionSet = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
+    const auto dayOfEntry = [this](const ArAccount &entry) {
+        if (dateType == u"bizDateT")
+            return entry.bizDate.date();
+        if (dateType == u"creDateT")
+            return entry.createDatetime.date();
+        return dateType == u"genDateT" ? entry.genDate.date() : QDate();
+    };
     const Money amount = mon.toDouble();
     QList<ArAccount> found;
     for (const auto &entry : entries) {
-        const auto day = dateType == u"bizDateT"   ? entry.bizDate.date()
-                         : dateType == u"creDateT" ? entry.createDatetime.date()
-                         : dateType == u"genDateT" ? entry.genDate.date()
-                                                   : QDate();
+        const auto day = dayOfEntry(entry);
         const bool isMatch = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date() &&
                              std::ranges::all_of(textCriteria, [&](const auto &field) {
                                  return !isCriterionSet(field.first) || entry.*field.second == field.first;
