@@ -24,7 +24,7 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     auto updatedHold = *this;
     updatedHold.hotelGroupId = UserManager::getHotelGroupId();
     updatedHold.hotelId = UserManager::getHotelId();
-    updatedHold.tag = "O";
+    updatedHold.tag = Charged;
     updatedHold.curExchgNo = reference;
     updatedHold.amountUse += part;
     updatedHold.remark = QString();
@@ -32,8 +32,12 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     updatedHold.useUser = UserManager::getUserCode();
     updatedHold.useCashier = UserManager::getCashier();
     updatedHold.useBizDate = DateUtils::bizDate;
-    updatedHold.useDatetime = date.size() != 8   ? now
-                              : time.size() != 6 ? DateUtils::stringToDate(date, DateUtils::YMD_NS)
-                                                 : DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
+    const bool hasDate = date.size() == 8, hasTime = time.size() == 6;
+    if (!hasDate)
+        updatedHold.useDatetime = now;
+    else if (!hasTime)
+        updatedHold.useDatetime = DateUtils::stringToDate(date, DateUtils::YMD_NS);
+    else
+        updatedHold.useDatetime = DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
     return updatedHold;
 }

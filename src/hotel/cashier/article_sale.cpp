@@ -18,6 +18,7 @@ RECORDS(SoldArticle)
 namespace {
 
 constexpr const char *frontDeskSalesArticleCode = "06"; // the server's code for sales at the front desk
+constexpr const char *paymentArrangeCode = "99";
 
 constexpr const char *saleRequestSubjectPrefix = "sale ";
 
@@ -32,8 +33,7 @@ void fetchSettlementIdOfSale(const PendingRequest &sent, const Callback<std::opt
                 return found(line.closeId.toString());
         found({});
     };
-    AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::sessionContext(), findLine},
-                                             failed);
+    AccountFacadeService::listOpenAndSettledLines(sold.accnt, {UserManager::sessionContext(), findLine}, failed);
 }
 
 const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchSettlementIdOfSale};
@@ -51,7 +51,8 @@ Num ArticleSale::salesAccount()
 
 bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &way)
 {
-    return !isMemberPayment(paymentKindOf(way)) && way.codeTag.mid(1, 1) != u'0';
+    const bool isBankCard = way.codeTag.mid(1, 1) != u'0';
+    return isBankCard && !isMemberPayment(paymentKindOf(way));
 }
 
 bool ArticleSale::hasSaleAwaitingReply()
@@ -184,7 +185,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     for (const auto &payment : payments) {
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
-        line.arrangeCode = "99";
+        line.arrangeCode = paymentArrangeCode;
         line.articleCode = frontDeskSalesArticleCode;
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
@@ -193,8 +194,8 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     }
     PendingRequest request;
     const auto amount = chargedLine.charge.toString();
-    request.subject =
-        saleRequestSubjectPrefix + amount; // several sales may be pending at the same time, so each has its own subject
+    // Several sales may be pending at the same time, so each has its own subject.
+    request.subject = saleRequestSubjectPrefix + amount;
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
     request.begun = startedAt;
@@ -212,16 +213,19 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
     ArticleSale sale;
     sale.closeId = closeId;
     const auto allArticles = LocalDBUtil::getCodeArticle();
+    const auto appendText = [](QString &text, const QString &more) {
+        if (!more.isEmpty())
+            text += (text.isEmpty() ? "" : "  ") + more;
+    };
     for (const auto &row : closedRows) {
         const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
         if (fieldText("closeId") != closeId)
             continue;
         sale.saleTime = value(row, "genDate").toDateTime();
-        if (fieldText("item").isEmpty()) {
-            for (const auto &[shownText, newText] :
-                 {std::pair(&sale.taNo, fieldText("taNo")), {&sale.remark, lineReasonAndRemarkText(row)}})
-                if (!newText.isEmpty())
-                    *shownText += (shownText->isEmpty() ? "" : "  ") + newText;
+        const bool isPayment = fieldText("item").isEmpty();
+        if (isPayment) {
+            appendText(sale.taNo, fieldText("taNo"));
+            appendText(sale.remark, lineReasonAndRemarkText(row));
             Account line;
             line.taDescript = fieldText("type");
             line.taDescriptEn = fieldText("typeEn");

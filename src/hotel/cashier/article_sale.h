@@ -24,8 +24,9 @@ struct ArticleSale
 {
     QList<SoldArticle> articles;
     QList<CardPayment> payments; // card payments in this list have already been charged
-    QString taNo, remark;
-    bool hasGeneratedVoucherNumber = false; // the voucher number is generated, not entered by the user
+    QString taNo;                // the voucher number
+    QString remark;
+    bool hasGeneratedVoucherNumber = false; // the user hasn't entered the voucher number
     QString closeId;                        // the settlement's number; only set if the sale was already posted
     QDateTime saleTime;
 

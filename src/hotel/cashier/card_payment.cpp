@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/cashier/card_slips.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_summary.h"
 #include "local/codes/pos_util.h"
@@ -55,6 +56,8 @@ void setPreAuthorisationReference(PosSt &st, const Accredit &hold)
         st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
 }
 
+constexpr QLatin1String paymentFormChannel{"G"}; // the payment was started by this program
+
 Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
 // Returns the latest payment that is at least as high as the amount. If there is none, returns the highest payment.
@@ -63,14 +66,16 @@ Account *findRefundablePayment(QList<Account> &paid, Money amount,
                                const std::function<bool(const Account &)> &isPreferred)
 {
     Account *found = nullptr;
-    for (auto &payment : paid) {
-        const bool isBetter = !found ? true
-                              : isPreferred(payment) != isPreferred(*found)
-                                  ? isPreferred(payment)
-                                  : payment.pay >= std::min(found->pay, amount);
-        if (payment.pay > Money(0) && isBetter)
+    const auto isBetterThanFound = [&](const Account &payment) {
+        if (!found)
+            return true;
+        if (isPreferred(payment) != isPreferred(*found))
+            return isPreferred(payment);
+        return payment.pay >= std::min(found->pay, amount);
+    };
+    for (auto &payment : paid)
+        if (payment.pay > Money(0) && isBetterThanFound(payment))
             found = &payment;
-    }
     return found;
 }
 
@@ -79,11 +84,11 @@ Account *findRefundablePayment(QList<Account> &paid, Money amount,
 CardPayment CardPayment::fromUnpostedFolioLine(const Account &line)
 {
     CardPayment payment;
-    payment.operation = line.pay < Money(0) ? "consumeCancel" : "consumeLow";
+    payment.operation = line.pay < Money(0) ? CardTerminalOperation::Refund : CardTerminalOperation::Charge;
     payment.taCode = line.taCode;
     payment.st = PosSt();
     payment.st->amount = absoluteAmount(line.pay).toString();
-    payment.st->channel = "G";
+    payment.st->channel = paymentFormChannel;
     payment.line = line;
     payment.room = line.rmno;
     return payment;
@@ -91,17 +96,20 @@ CardPayment CardPayment::fromUnpostedFolioLine(const Account &line)
 
 QString CardPayment::description() const
 {
-    const char *operationTextKey = operation == u"creditCardAuthorization"         ? "hold_of"
-                                   : operation == u"creditCardAuthorizationCancel" ? "release_of"
-                                   : operation.endsWith(u"Cancel")                 ? "refund_of"
-                                                                                   : "payment_of";
-    return Language::text(operationTextKey, st->amount);
+    const char *textKey = "payment_of";
+    if (operation == CardTerminalOperation::Hold)
+        textKey = "hold_of";
+    else if (operation == CardTerminalOperation::ReleaseHold)
+        textKey = "release_of";
+    else if (operation == CardTerminalOperation::Refund || operation == CardTerminalOperation::RefundChargedHold)
+        textKey = "refund_of";
+    return Language::text(textKey, st->amount);
 }
 
 CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
 {
     auto payment = fromUnpostedFolioLine(line);
-    payment.operation = "creditCardAuthorizationFinish";
+    payment.operation = CardTerminalOperation::ChargeHold;
     payment.hold = hold;
     if (PosUtil::posCodeTransaction(hold.taCode))
         payment.taCode = hold.taCode;
@@ -118,7 +126,7 @@ CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
 CardPayment CardPayment::makeHold(const Accredit &hold)
 {
     CardPayment payment;
-    payment.operation = "creditCardAuthorization";
+    payment.operation = CardTerminalOperation::Hold;
     payment.taCode = hold.taCode;
     payment.st = PosSt();
     payment.st->amount = hold.amount.toString();
@@ -182,7 +190,7 @@ CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
 CardPayment CardPayment::makeHoldRelease(const Accredit &hold)
 {
     auto payment = makeHold(hold);
-    payment.operation = "creditCardAuthorizationCancel";
+    payment.operation = CardTerminalOperation::ReleaseHold;
     setPreAuthorisationReference(*payment.st, hold);
     return payment;
 }
@@ -190,8 +198,9 @@ CardPayment CardPayment::makeHoldRelease(const Accredit &hold)
 CardPayment CardPayment::makeReversalOfTransaction(const QVariant &transaction, Num closeId)
 {
     const auto fieldText = [&](const char *field) { return value(transaction, field).toString(); };
+    const bool isChargedHold = fieldText("type") == RequiredCardReversals::ChargedHold;
     CardPayment payment;
-    payment.operation = fieldText("type") == u"C" ? "creditCardAuthorizationFinishCancel" : "consumeCancel";
+    payment.operation = isChargedHold ? CardTerminalOperation::RefundChargedHold : CardTerminalOperation::Refund;
     payment.taCode = fieldText("taCode");
     payment.undone = fieldText("id");
     payment.undoneFrom = closeId;
@@ -213,9 +222,10 @@ CardPayment CardPayment::makeReversalOfTransaction(const QVariant &transaction, 
 bool CardPayment::isSameTransaction(const Account &a, const Account &b)
 {
     const auto reference = parseTerminalRemark(a.taRemark).referNo;
-    return !reference.isEmpty() && reference == parseTerminalRemark(b.taRemark).referNo &&
-           ((a.pay < Money(0)) == (b.pay < Money(0)) ||
-            LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText);
+    if (reference.isEmpty() || reference != parseTerminalRemark(b.taRemark).referNo)
+        return false;
+    const bool haveSameSign = (a.pay < Money(0)) == (b.pay < Money(0));
+    return haveSameSign || LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText;
 }
 
 void CardPayment::applyTerminalResult(const PosSt &result)
@@ -231,12 +241,12 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     }
     if (!hold)
         return;
-    if (line) {
+    if (line) { // the hold was charged
         hold = hold->withCapturedAmount(processedAmount, result.referNo, result.transDate, result.transTime);
         return;
     }
     if (!hold->isNew()) {
-        hold->tag = "X";
+        hold->tag = Accredit::Released;
         return;
     }
     hold->amount = processedAmount;

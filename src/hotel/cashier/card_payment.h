@@ -9,7 +9,7 @@
 struct CardPayment : Record
 {
     Q_GADGET
-    FIELD(QString, operation) // such as "consumeLow"; see IPosMisService::startCardTerminalOperation()
+    FIELD(QString, operation) // one of CardTerminalOperation
     FIELD(QString, taCode)    // payment code, which determines the terminal
     PART(PosSt, st)
     PART(Account, line)    // the payment for the account; unset if an amount is only reserved

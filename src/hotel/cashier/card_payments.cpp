@@ -44,6 +44,11 @@ void storePendingPayment(const CardPayment &payment)
     SealedStore::save(pendingPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
 }
 
+QString createPaymentNumber()
+{
+    return QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
+}
+
 // Stores the account that was paid with a card transaction. This prevents users from entering the same slip as a
 // payment for another account.
 void saveSlipAccountLocally(const CardPayment &payment)
@@ -86,6 +91,15 @@ void storeSlipAndHoldIds(const CardPayment &payment, Num closeId = {})
                                       {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
                                       {"sign", payment.st->signId},
                                       {"closeId", closeId.orZero()}});
+}
+
+// Returns the number of the settlement that the payment belongs to, if any. In a receivable account, the payment itself
+// is the settlement.
+Num settlementOfPayment(const CardPayment &payment)
+{
+    if (!payment.line)
+        return payment.undoneFrom;
+    return payment.line->isReceivableLine() ? payment.line->id : payment.line->closeId;
 }
 
 // Whether two account lines are the same payment. `genDate` is the time at which the user started it, so it is unique.
@@ -167,11 +181,12 @@ void CardPayments::executeAndPostPayment(const CardPayment &asked, const Callbac
                                          const Callback<CardPaymentError> &failed, const CardPaymentEntryMethod &entry)
 {
     if (activeTerminal)
-        return failed({Language::text("card_terminal_busy"), "XX"});
+        return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
     const Callback<> startPayment{this, [=, this] { beginPayment(asked, entry, {done, failed}); }};
-    const Callback<Fault> reportOtherPending{this, [failed](const Fault &why) {
-                                                 failed({faultText(why), {}, true, {}, why});
-                                             }};
+    const Callback<Fault> reportOtherPending{
+        this, [failed](const Fault &why) {
+            failed({.text = faultText(why), .isPending = true, .otherPendingPaymentFault = why});
+        }};
     const Callback<> checkOtherPayments{
         this, [=] {
             if (asked.line && asked.line->isReceivableLine())
@@ -193,30 +208,30 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
         if (activeTerminal)
-            return failed({Language::text("card_terminal_busy"), "XX"});
+            return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
         const auto claimed = tryLockPayment(open);
         if (!claimed) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
-            return failed({Language::text("taking_open", open.description()), "XX"});
+            return failed({Language::text("taking_open", open.description()), CardPaymentError::ProgramError});
         }
         const Callback<CardPayment> onSuccess{
             this, [=, this](const CardPayment &earlier) {
-                failed({Language::text("earlier_arrived", earlier.description()), {}, true});
-                if (interprocessLocksOfSalePayments.remove(
-                        earlier.st->creditNo)) // a payment for a sale isn't posted yet
-                    postPaymentLine(earlier, false, {});
+                failed({.text = Language::text("earlier_arrived", earlier.description()), .isPending = true});
+                const bool isUnpostedSalePayment = interprocessLocksOfSalePayments.remove(earlier.st->creditNo);
+                if (isUnpostedSalePayment)
+                    postPaymentLine(earlier, FirstAttempt, {});
                 else
                     notifyResolved(earlier, true);
             }};
         const Callback<CardPaymentError> onFailure{this, [=, this](const CardPaymentError &why) {
                                                        // If the payment isn't pending any more, the card wasn't
                                                        // charged. Then the other payments are checked.
-                                                       why.isPending
-                                                           ? failed(why)
-                                                           : ensureNoPendingPayments(accounts, proceed, failed);
+                                                       if (why.isPending)
+                                                           failed(why);
+                                                       else
+                                                           ensureNoPendingPayments(accounts, proceed, failed);
                                                    }};
-        const PaymentCallbacks caller{onSuccess, onFailure, claimed};
-        return open.charged ? sendTerminalResultToServer(open, true, caller) : runTerminalOperation(open, true, caller);
+        return resumePayment(open, {onSuccess, onFailure, claimed});
     }
     proceed();
 }
@@ -234,7 +249,7 @@ bool CardPayments::setOutcomeReportedByUser(const QString &unknown, bool wasChar
         payment.applyTerminalResult(PosSt(*payment.st));
         storePendingPayment(payment);
         if (const auto claimed = tryLockPayment(payment)) // a locked payment is posted when the terminal replies
-            sendTerminalResultToServer(payment, true, {{}, {}, claimed});
+            sendTerminalResultToServer(payment, Retry, {.interprocessPaymentLock = claimed});
     } else {
         finishPayment(payment, CardPaymentError{}, {});
     }
@@ -250,41 +265,50 @@ void CardPayments::prepareForNewArticleSale(const Callback<CardPayment> &late)
 void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller)
 {
     if (activeTerminal) // another payment has started while the server was checked for earlier ones
-        return caller.failed({Language::text("card_terminal_busy"), "XX"});
-    auto &trace = payment.st->creditNo;
-    trace =
-        entry.mode == CardPaymentEntryMethod::QueryStatus
-            ? entry.terminalDataTypedByUser.creditNo
-            : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
+        return caller.failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
+    const bool isStatusQuery = entry.mode == CardPaymentEntryMethod::QueryStatus;
+    auto &number = payment.st->creditNo;
+    number = isStatusQuery ? entry.terminalDataTypedByUser.creditNo : createPaymentNumber();
     // The number may already belong to another payment that isn't posted yet.
-    if (SealedStore::load(pendingPaymentStorePath(), trace).isValid())
-        return caller.failed({Language::text("card_known"), "XX"});
-    if (entry.mode == CardPaymentEntryMethod::QueryStatus &&
-        !IPosMisService::createCardTerminalForPaymentCode(payment.taCode))
-        return caller.failed({Language::text("card_no_terminal"), "XX"});
+    if (SealedStore::load(pendingPaymentStorePath(), number).isValid())
+        return caller.failed({Language::text("card_known"), CardPaymentError::ProgramError});
+    if (isStatusQuery && !IPosMisService::createCardTerminalForPaymentCode(payment.taCode))
+        return caller.failed({Language::text("card_no_terminal"), CardPaymentError::ProgramError});
     caller.interprocessPaymentLock = tryLockPayment(payment);
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
-        currentSalePaymentNumbers.insert(trace);
+        currentSalePaymentNumbers.insert(number);
     if (entry.mode != CardPaymentEntryMethod::EnterAlreadyChargedPayment)
-        return runTerminalOperation(payment, entry.mode == CardPaymentEntryMethod::QueryStatus, caller);
+        return runTerminalOperation(payment, isStatusQuery ? Retry : FirstAttempt, caller);
     auto enteredResult = entry.terminalDataTypedByUser;
-    enteredResult.creditNo = trace;
+    enteredResult.creditNo = number;
     enteredResult.amount = payment.st->amount;
     payment.applyTerminalResult(enteredResult);
     storePendingPayment(payment);
     const auto recordWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
-        sendTerminalResultToServer(signedPayment, true, caller);
+        sendTerminalResultToServer(signedPayment, Retry, caller);
     };
     PosSt slipRequest;
-    slipRequest.creditNo = trace;
+    slipRequest.creditNo = number;
     slipRequest.referNo = entry.slipNumber;
-    if (entry.slipNumber.isEmpty() || !sendToTerminal(payment.taCode, "saveSignRequisitions", slipRequest,
-                                                      [=](IPosMisService::CardTerminalOutcome, const PosSt &result,
-                                                          const QString &) { recordWithSlip(result.signId); }))
+    const auto recordWithStoredSlip = [=](IPosMisService::CardTerminalOutcome, const PosSt &result, const QString &) {
+        recordWithSlip(result.signId);
+    };
+    const bool isStoringSlip =
+        !entry.slipNumber.isEmpty() &&
+        sendToTerminal(payment.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, recordWithStoredSlip);
+    if (!isStoringSlip)
         recordWithSlip({});
+}
+
+void CardPayments::resumePayment(const CardPayment &payment, const PaymentCallbacks &caller)
+{
+    if (payment.charged)
+        sendTerminalResultToServer(payment, Retry, caller);
+    else
+        runTerminalOperation(payment, Retry, caller);
 }
 
 // Returns false if there is no terminal for the payment code.
@@ -302,90 +326,95 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
         if (login) // after a logout, the terminal is queried again at the next login to the same hotel
             answer(outcome, result, why);
     };
-    if (operation == u"retry")
+    if (operation == CardTerminalOperation::QueryOutcome)
         activeTerminal->queryOutcome(asked, answered);
     else
         activeTerminal->startCardTerminalOperation(operation, asked, answered);
     return true;
 }
 
-void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller)
+void CardPayments::runTerminalOperation(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller)
 {
-    if (!isRetry)
+    if (attempt == FirstAttempt)
         payment.sent = QDateTime::currentDateTime();
     storePendingPayment(payment);
     const IPosMisService::CardTerminalOutcomeHandler answer = [=, this](IPosMisService::CardTerminalOutcome outcome,
                                                                         const PosSt &result, QString why) mutable {
-        const bool hasAmount = payment.line || (payment.hold && payment.hold->isNew());
-        if (outcome == IPosMisService::Done && hasAmount && !(parseScaledDecimal(result.amount, 2) > 0)) {
+        const bool needsAmount = payment.line || (payment.hold && payment.hold->isNew());
+        const bool isAmountMissing = needsAmount && !(parseScaledDecimal(result.amount, 2) > 0);
+        if (outcome == IPosMisService::Done && isAmountMissing) {
             outcome = IPosMisService::Unknown;
             why = Language::text("card_answer_unclear");
         }
         const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.st->creditNo));
         // The user may have confirmed the payment meanwhile, see setOutcomeReportedByUser().
         if (stored.charged && outcome != IPosMisService::Done)
-            return sendTerminalResultToServer(stored, true, caller);
-        if (isRetry && outcome == IPosMisService::Refused &&
-            payment.pinEntryDeadline() > QDateTime::currentDateTime()) {
+            return sendTerminalResultToServer(stored, Retry, caller);
+        const bool mayGuestEnterPin = payment.pinEntryDeadline() > QDateTime::currentDateTime();
+        if (attempt == Retry && outcome == IPosMisService::Refused && mayGuestEnterPin) {
             outcome = IPosMisService::Unknown;
             why = Language::text("card_guest_pays", payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
         }
         if (outcome == IPosMisService::Refused)
             return finishPayment(payment, CardPaymentError{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
-            if (!isRetry)
-                return runTerminalOperation(payment, true, caller);
+            if (attempt == FirstAttempt)
+                return runTerminalOperation(payment, Retry, caller);
             why = Language::text("card_unknown", payment.description(), why);
             const auto reportKey = payment.st->creditNo + u' ' + UserManager::getUserCode();
             const bool isUnreported = !caller.failed && !reportedFailures.contains(reportKey);
             reportedFailures.insert(reportKey);
             if (isUnreported)
                 Q_EMIT paymentOutcomeUnknown(payment, why);
-            return reportErrorAndRetryLater({why, {}, true, payment.st->creditNo}, caller);
+            return reportErrorAndRetryLater(
+                {.text = why, .isPending = true, .unresolvedPaymentNumber = payment.st->creditNo}, caller);
         }
         payment.applyTerminalResult(result);
         storePendingPayment(payment);
-        sendTerminalResultToServer(payment, isRetry, caller);
+        sendTerminalResultToServer(payment, attempt, caller);
     };
-    if (sendToTerminal(payment.taCode, isRetry ? "retry" : payment.operation, *payment.st, answer))
+    const QString operation = attempt == Retry ? QString(CardTerminalOperation::QueryOutcome) : payment.operation;
+    if (sendToTerminal(payment.taCode, operation, *payment.st, answer))
         return;
     PosSt noTerminalResult;
-    noTerminalResult.returnCode = "XX";
-    answer(isRetry ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
+    noTerminalResult.returnCode = CardPaymentError::ProgramError;
+    answer(attempt == Retry ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
            Language::text("card_no_terminal"));
 }
 
 // Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
 // then the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next
 // login to this one.
-void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
+void CardPayments::sendTerminalResultToServer(const CardPayment &payment, Attempt attempt,
+                                              const PaymentCallbacks &caller)
 {
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     if (!payment.undone.isEmpty()) {
-        const auto &markReversed = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
-                                                                         : FyFacadeService::updateCancelAccredit;
-        const auto &[marked, unmarked] =
+        const auto &markReversed = payment.operation == CardTerminalOperation::Refund
+                                       ? FyFacadeService::updateCancelAccount
+                                       : FyFacadeService::updateCancelAccredit;
+        const auto &[marked, markingFailed] =
             wrapCallbacksWithTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
-        return markReversed(payment.undone, marked, unmarked);
+        return markReversed(payment.undone, marked, markingFailed);
     }
     if (!payment.hold || payment.holdTold)
-        return postPaymentLine(payment, isRetry, caller);
+        return postPaymentLine(payment, attempt, caller);
     const Callback<> holdPosted{login, [=, this] {
                                     auto paymentWithHold = payment;
                                     paymentWithHold.holdTold = true;
                                     storePendingPayment(paymentWithHold);
-                                    postPaymentLine(paymentWithHold, isRetry, caller);
+                                    postPaymentLine(paymentWithHold, attempt, caller);
                                 }};
     if (!payment.line && payment.hold->isNew())
         return Deposits::saveHoldOnServer(*payment.hold, holdPosted, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
-        const auto &[updated, unknown] = wrapCallbacksWithTimeout(holdPosted, failed);
+        const auto &[updated, updateFailed] = wrapCallbacksWithTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
-                                              updated, unknown);
+                                              updated, updateFailed);
     };
-    if (!isRetry)
+    if (attempt == FirstAttempt)
         return sendHoldUpdate(*payment.hold);
     // If the amount is no longer reserved, the server has already processed an earlier attempt.
     const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
@@ -395,8 +424,8 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, bool i
         hold.modifyDatetime = current->modifyDatetime;
         sendHoldUpdate(hold);
     };
-    const auto &[listed, unlisted] = wrapCallbacksWithTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
-    Deposits::fetchHolds({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
+    const auto &[listed, listingFailed] = wrapCallbacksWithTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
+    Deposits::fetchHolds({payment.hold->accnt}, listed, listingFailed, payment.hold->accntType);
 }
 
 // The card was already charged, so the payment has to be posted. Tries again until that succeeds.
@@ -413,8 +442,8 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
     // If it is unknown whether the payment was posted, the fault's text asks the user to try again. This text is left
     // out, because the program itself tries again.
     const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
-    reportErrorAndRetryLater({Language::text("card_not_posted", payment.description(), why).trimmed(), {}, true},
-                             caller);
+    reportErrorAndRetryLater(
+        {.text = Language::text("card_not_posted", payment.description(), why).trimmed(), .isPending = true}, caller);
 }
 
 void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller)
@@ -425,19 +454,19 @@ void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const P
     caller.failed(why);
 }
 
-void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
+void CardPayments::postPaymentLine(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller)
 {
     if (!payment.line)
         return finishPayment(payment, {}, caller);
-    const auto &number = payment.st->creditNo;
-    const auto postWithSale = !payment.isSale                              ? Callback<CardPayment>()
-                              : caller.done                                ? caller.done
-                              : currentSalePaymentNumbers.contains(number) ? onLateSalePayment
-                                                                           : Callback<CardPayment>();
+    Callback<CardPayment> postWithSale;
+    if (payment.isSale && caller.done)
+        postWithSale = caller.done;
+    else if (payment.isSale && currentSalePaymentNumbers.contains(payment.st->creditNo))
+        postWithSale = onLateSalePayment;
     const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
-    const CardPaymentError alreadyUsed{Language::text("card_known"), "XX"};
+    const CardPaymentError alreadyUsed{Language::text("card_known"), CardPaymentError::ProgramError};
     const auto finishPostedPayment = [=, this](Num line, Num settlement = {}) {
         auto postedPayment = payment;
         postedPayment.line->id = line;
@@ -452,26 +481,26 @@ void CardPayments::postPaymentLine(const CardPayment &payment, bool isRetry, con
                 [this, number = payment.st->creditNo] { interprocessLocksOfSalePayments.remove(number); });
         postWithSale(payment);
     };
-    if (isRetry && caller.done && isSlipOfOtherAccount(payment))
+    if (attempt == Retry && caller.done && isSlipOfOtherAccount(payment))
         return finishPayment(payment, alreadyUsed, caller);
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
-    if (!isRetry || payment.line->isReceivableLine())
+    if (attempt == FirstAttempt || payment.line->isReceivableLine())
         return sendRequest();
     // An earlier attempt may have been posted, perhaps before a restart. Or the user has entered the data of a slip by
     // hand, and the slip already belongs to another payment. So the account's lines are checked first.
     const auto sendUnlessPosted = [=, this](const QList<Account> &lines) {
         for (const auto &line : lines) {
             const bool isSameLine = isSamePayment(line, *payment.line);
+            if (!isSameLine && !CardPayment::isSameTransaction(line, *payment.line))
+                continue;
             const bool isUsedElsewhere = postWithSale || line.closeId.orZero() > 0 || !isSameLine;
-            if (isSameLine || CardPayment::isSameTransaction(line, *payment.line))
-                return isUsedElsewhere && caller.done
-                           ? finishPayment(payment, alreadyUsed, caller)
-                           : Deposits::markPaymentRequestDone(
-                                 line, {login, [=] { finishPostedPayment(line.id, line.closeId); }});
+            if (isUsedElsewhere && caller.done)
+                return finishPayment(payment, alreadyUsed, caller);
+            return Deposits::markPaymentRequestDone(line, {login, [=] { finishPostedPayment(line.id, line.closeId); }});
         }
         sendRequest();
     };
-    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, sendUnlessPosted}, failed);
+    AccountFacadeService::listOpenAndSettledLines(payment.line->accnt, {login, sendUnlessPosted}, failed);
 }
 
 void CardPayments::finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
@@ -479,11 +508,8 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
 {
     const bool succeeded = !why;
     const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
-    const auto closeId = !isBooked                          ? Num()
-                         : !payment.line                    ? payment.undoneFrom
-                         : payment.line->isReceivableLine() ? payment.line->id
-                                                            : payment.line->closeId;
-    if (isBooked) // in a receivable account, the payment itself is the settlement, so `closeId` is its id
+    const auto closeId = isBooked ? settlementOfPayment(payment) : Num();
+    if (isBooked)
         storeSlipAndHoldIds(payment, closeId);
     if (!caller.done && succeeded && amountUserMightChargeAgain(payment) != Money(0))
         SealedStore::save(unseenPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
@@ -522,14 +548,16 @@ void CardPayments::retryNextPendingPayment()
     openPayments.removeIf([&](const CardPayment &payment) {
         return interprocessLocksOfSalePayments.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
-    if (openPayments.isEmpty())
-        return isSalePending ? retryTimer.start(retryInterval) : void();
+    if (openPayments.isEmpty()) {
+        if (isSalePending)
+            retryTimer.start(retryInterval);
+        return;
+    }
     const auto payment = openPayments[nextRetriedPaymentIndex++ % openPayments.size()];
-    const PaymentCallbacks noCaller{{}, {}, tryLockPayment(payment)};
+    const PaymentCallbacks noCaller{.interprocessPaymentLock = tryLockPayment(payment)};
     if (!noCaller.interprocessPaymentLock) // another process is handling it
         return retryTimer.start(retryInterval);
-    payment.charged ? sendTerminalResultToServer(payment, true, noCaller)
-                    : runTerminalOperation(payment, true, noCaller);
+    resumePayment(payment, noCaller);
 }
 
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
@@ -587,7 +615,7 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
                                     const Callback<CardPaymentError> &failed)
 {
     if (activeTerminal)
-        return failed({Language::text("card_terminal_busy"), "XX"});
+        return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
     PosSt slipRequest;
     slipRequest.creditNo = line.id.toString();
     slipRequest.referNo = slip;
@@ -598,6 +626,6 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
         FyFacadeService::updateMisposConfig({}, {result.signId}, line.id, line.closeId.orZero() > 0, done,
                                             {this, [=](const Fault &fault) { failed({faultText(fault)}); }});
     };
-    if (!sendToTerminal(line.taCode, "saveSignRequisitions", slipRequest, answer))
-        failed({Language::text("card_no_terminal"), "XX"});
+    if (!sendToTerminal(line.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, answer))
+        failed({Language::text("card_no_terminal"), CardPaymentError::ProgramError});
 }

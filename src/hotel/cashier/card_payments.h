@@ -9,8 +9,9 @@
 
 struct CardPaymentError
 {
+    static constexpr QLatin1String ProgramError{"XX"}; // `code` of an error that isn't from the terminal
     QString text;
-    QString code{};                    // the terminal's return code, or "XX" for an error of this program
+    QString code{};                    // the terminal's return code
     bool isPending = false;            // the payment may still succeed, so the amount due has to be fetched again
     QString unresolvedPaymentNumber{}; // number of the payment if it is unknown whether the card was charged
     Fault otherPendingPaymentFault{};  // set if another payment, such as a deposit, may still reach the server
@@ -99,13 +100,15 @@ private:
         // Prevents other processes from handling the payment at the same time.
         std::shared_ptr<SealedStore::ValueLock> interprocessPaymentLock{};
     };
+    enum Attempt { FirstAttempt, Retry };
     CardPayments();
     void beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller);
+    void resumePayment(const CardPayment &payment, const PaymentCallbacks &caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                         IPosMisService::CardTerminalOutcomeHandler answer);
-    void runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller);
-    void sendTerminalResultToServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
-    void postPaymentLine(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
+    void runTerminalOperation(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller);
+    void sendTerminalResultToServer(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller);
+    void postPaymentLine(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller);
     void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
     void reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller);
     void finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,

@@ -6,17 +6,19 @@
 
 RECORDS(SignRequisitions, FuiouCheckBill)
 
+static constexpr QLatin1String irreversiblePaymentChannel{"D"};
+
 RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList &transactions)
 {
     RequiredCardReversals reversal;
     for (const auto &row : transactions) {
         const auto type = value(row, "type").toString();
-        const bool payment = type == u'A', preAuth = type == u"C";
-        reversal.paymentCount += payment;
-        reversal.preAuthCount += preAuth;
-        reversal.needsManualReversal |= type == u'Z';
-        reversal.hasIrreversiblePayment |= payment && value(row, "channel").toString() == u'D';
-        if (payment || preAuth)
+        const bool isPayment = type == Payment, isChargedHold = type == ChargedHold;
+        reversal.paymentCount += isPayment;
+        reversal.preAuthCount += isChargedHold;
+        reversal.needsManualReversal |= type == OtherPayment;
+        reversal.hasIrreversiblePayment |= isPayment && value(row, "channel").toString() == irreversiblePaymentChannel;
+        if (isPayment || isChargedHold)
             reversal.transactionsToReverse += row;
     }
     return reversal;

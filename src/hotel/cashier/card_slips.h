@@ -23,11 +23,12 @@ struct FuiouCheckBill : OperationInfo
     FIELDS(QString, , terminalNo, transType, voucherNo, refNo, amount, fileName, filePosition, src, isChecked)
 };
 
-// The card payments that have to be reversed because the settlement of an account is reversed. In the server's rows,
-// `type` is "A" for a payment, "C" for a pre-authorisation that was charged, and "Z" for a payment that can't be
-// reversed at a terminal.
+// The card payments that have to be reversed because the settlement of an account is reversed.
 struct RequiredCardReversals
 {
+    // Values of `type` in the server's rows. OtherPayment: it can't be reversed at a terminal.
+    static constexpr QLatin1String Payment{"A"}, ChargedHold{"C"}, OtherPayment{"Z"};
+
     QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
     int paymentCount = 0, preAuthCount = 0;
     bool needsManualReversal = false;    // the user has to reverse some of the payments without this program

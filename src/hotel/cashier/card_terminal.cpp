@@ -42,15 +42,15 @@ public:
             operation,       sentPaymentNumber, request.amount,
             request.cardNo,  request.name,      request.authNo,
             request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
-        isStatusQuery = isRequestDelivered =
-            operation == u"retry"; // a status query implies that the terminal has received the payment before
+        isStatusQuery = operation == CardTerminalOperation::QueryOutcome;
+        isRequestDelivered = isStatusQuery; // the terminal has received the payment before
         timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
         if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
             reportOutcome(isRequestDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
     void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) override
     {
-        startCardTerminalOperation("retry", request, answer);
+        startCardTerminalOperation(CardTerminalOperation::QueryOutcome, request, answer);
     }
 
 private:
@@ -63,8 +63,8 @@ private:
             result.returnCode = reply.field(3);
             // If a status query fails, it is still unknown whether the card was charged, unless the terminal doesn't
             // know the payment.
-            return reportOutcome(isStatusQuery && result.returnCode != transactionNotFoundCode ? Unknown : Refused,
-                                 result, reply.field(4));
+            const bool isUnknown = isStatusQuery && result.returnCode != transactionNotFoundCode;
+            return reportOutcome(isUnknown ? Unknown : Refused, result, reply.field(4));
         }
         result.creditNo = sentPaymentNumber;
         QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,

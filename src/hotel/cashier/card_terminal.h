@@ -16,6 +16,16 @@ struct PosSt : Record
     FIELD(QString, signId, "") // id of the slip that the guest has signed, if any
 };
 
+// What a card terminal can do. A hold is an amount that is reserved on a card (a pre-authorisation).
+namespace CardTerminalOperation {
+inline constexpr QLatin1String Charge{"consumeLow"}, Refund{"consumeCancel"};
+inline constexpr QLatin1String Hold{"creditCardAuthorization"}, ReleaseHold{"creditCardAuthorizationCancel"};
+inline constexpr QLatin1String ChargeHold{"creditCardAuthorizationFinish"},
+    RefundChargedHold{"creditCardAuthorizationFinishCancel"};
+inline constexpr QLatin1String StoreSignedSlip{"saveSignRequisitions"}; // for a payment that was entered by hand
+inline constexpr QLatin1String QueryOutcome{"retry"};                   // of an earlier operation
+} // namespace CardTerminalOperation
+
 // The driver for one type of card terminal. Every operation calls its `answer` exactly once. If the outcome is Unknown,
 // for example because the connection was lost, call queryOutcome() to find out whether the card was charged.
 class IPosMisService
@@ -26,11 +36,7 @@ public:
         std::function<void(CardTerminalOutcome outcome, const PosSt &result, const QString &why)>;
 
     virtual ~IPosMisService() = default;
-    // Starts an operation:
-    // "consumeLow" charges a card, and "consumeCancel" refunds the payment.
-    // "creditCardAuthorization" reserves an amount, and "creditCardAuthorizationCancel" releases it.
-    // "creditCardAuthorizationFinish" charges a reserved amount, and "creditCardAuthorizationFinishCancel" refunds it.
-    // "saveSignRequisitions" stores the signed slip of a payment that the user has entered by hand.
+    // `operation` is one of CardTerminalOperation.
     virtual void startCardTerminalOperation(const QString &operation, const PosSt &request,
                                             const CardTerminalOutcomeHandler &answer) = 0;
     virtual void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) = 0;

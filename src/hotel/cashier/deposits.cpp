@@ -30,14 +30,14 @@ void askServerToAssignVoucherNumber(const Account &line, const Callback<> &done)
                                             {login, [done](const Fault &) { done(); }});
 }
 
-// Returns the server's number for the place where an amount is reserved: a bank card, a member's card or Alipay.
-int holdTypeNumber(const QString &taCode)
+Accredit::Place placeOfHold(const QString &taCode)
 {
     const auto kind = paymentKindOf(taCode);
-    return kind == PaymentKind::StoredValue              ? 1
-           : kind == PaymentKind::OtherVendorStoredValue ? 4
-           : ScanPayUtils::isAlipayPayCode(taCode)       ? 5
-                                                         : 0;
+    if (kind == PaymentKind::StoredValue)
+        return Accredit::MemberCard;
+    if (kind == PaymentKind::OtherVendorStoredValue)
+        return Accredit::OtherVendorMemberCard;
+    return ScanPayUtils::isAlipayPayCode(taCode) ? Accredit::Alipay : Accredit::BankCard;
 }
 
 using FoundRecordIdCallback = Callback<std::optional<Num>>;
@@ -51,13 +51,15 @@ QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wa
     QList<Account> partsOfSplitPayment;
     Money sum = 0;
     for (const auto &line : folio) {
-        if (line.taCode != wanted.taCode || line.actFlag.startsWith(u'C') ||
+        const bool isReversed = line.actFlag.startsWith(Account::Reversal);
+        if (isReversed || line.taCode != wanted.taCode ||
             DateUtils::datetimeCompare(line.genDate, wanted.genDate) != 0 ||
             !sent.mayUserHaveCreatedRow(QVariant::fromValue(line)))
             continue;
         if (amountOf(line) == amount)
             return {line};
-        if (line.splitFlag != u"T" || (amountOf(line) < Money(0)) != (amount < Money(0)))
+        const bool hasSameSign = (amountOf(line) < Money(0)) == (amount < Money(0));
+        if (line.splitFlag != u"T" || !hasSameSign)
             continue;
         partsOfSplitPayment << line;
         sum += amountOf(line);
@@ -75,8 +77,7 @@ void fetchPostedLineId(const PendingRequest &sent, const Account &line, const Fo
             return found({});
         askServerToAssignVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
     };
-    AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // including settled lines
-                                             {login, findLine}, failed);
+    AccountFacadeService::listOpenAndSettledLines(line.accnt, {login, findLine}, failed);
 }
 
 // Fetches pre-authorisations with the same contents as `sent`. They can't be identified by their time, because the
@@ -171,8 +172,8 @@ bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() 
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &payment)
 {
-    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, startedAt, memberCard, memberCardId, payer] =
-        payment;
+    const auto &code = payment.code;
+    const auto &memberCard = payment.memberCardNumber;
     auto line = createRecordWithHotelIds<Account>();
     line.accnt = stay.masterBase.id;
     line.subaccnt = 0;
@@ -182,21 +183,22 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &paym
     line.taDescript = code.descript;
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
-    line.pay = paymentKindOf(code) == PaymentKind::Refund ? Money(0) - amount : amount;
-    line.genDate = startedAt;
-    line.taNo = StringUtils::nullToEmpty(taNo);
+    line.pay = paymentKindOf(code) == PaymentKind::Refund ? Money(0) - payment.amount : payment.amount;
+    line.genDate = payment.entryStartedAt;
+    line.taNo = StringUtils::nullToEmpty(payment.taNo);
     // This label is always Chinese, because it is stored in the hotel's accounts.
-    const auto card = memberCard.isEmpty() && !cardNo.isEmpty() ? QStringLiteral("卡号:") + cardNo : memberCard;
-    line.taRemark = card.isEmpty() ? remark : (card + u' ' + remark).trimmed();
-    line.acceptBank = StringUtils::nullToEmpty(bank);
+    const auto card =
+        memberCard.isEmpty() && !payment.cardNo.isEmpty() ? QStringLiteral("卡号:") + payment.cardNo : memberCard;
+    line.taRemark = card.isEmpty() ? payment.remark : (card + u' ' + payment.remark).trimmed();
+    line.acceptBank = StringUtils::nullToEmpty(payment.bank);
     if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
         link && !link->arno.isEmpty() && link->arno != u"0")
-        line.cardNo = "CAR" + link->arno;
-    if (!payer.isEmpty())
-        line.cardNo = "CAR" + payer;
+        line.cardNo = Account::receivableNumberPrefix + link->arno;
+    if (!payment.payingCompanyAccountNumber.isEmpty())
+        line.cardNo = Account::receivableNumberPrefix + payment.payingCompanyAccountNumber;
     if (!memberCard.isEmpty()) {
         line.cardNo = memberCard;
-        line.cardId = memberCardId;
+        line.cardId = payment.memberCardId;
         line.acceptBank = "";
     }
     return line;
@@ -206,7 +208,7 @@ Accredit Deposits::toHoldRecord(const FMasterDto &stay, const EnteredPayment &pa
 {
     auto held = createRecordWithHotelIds<Accredit>();
     held.accnt = stay.masterBase.id;
-    held.accntType = "F";
+    held.accntType = Accredit::StayAccount;
     held.taCode = payment.code.code;
     held.cardNo = payment.memberCardNumber.isEmpty() ? payment.cardNo : payment.memberCardNumber;
     held.authNo = payment.memberCardNumber.isEmpty() ? payment.authNo : QString("");
@@ -261,8 +263,7 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
-        if (!areAllLinesOfPaymentSelected(chosen, sent.settled) || (sent.isDone && !sent.wasFoundOnServer()) ||
-            sent.isClaimed())
+        if (!areAllLinesOfPaymentSelected(chosen, sent.settled) || sent.isKnownToBeComplete() || sent.isClaimed())
             continue;
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
@@ -301,7 +302,7 @@ void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &don
 void Deposits::saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
-        AccreditFacadeService::saveAccredit(holdTypeNumber(amount.taCode), amount, UserManager::getUserCode(),
+        AccreditFacadeService::saveAccredit(placeOfHold(amount.taCode), amount, UserManager::getUserCode(),
                                             int(amount.accnt.toId()),
                                             {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };
@@ -312,19 +313,19 @@ void Deposits::saveHoldOnServer(const Accredit &amount, const Callback<> &held, 
 }
 
 void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed,
-                          const Callback<Fault> &failed, const QString &kind)
+                          const Callback<Fault> &failed, const QString &accountType)
 {
     if (accounts.isEmpty())
         return listed({});
     const auto *login = UserManager::sessionContext();
     MasterFacadeService::listAccreditTagR(
-        accounts.first().toString(), kind,
+        accounts.first().toString(), accountType,
         {login,
          [=](const QVariantList &rows) {
              const auto holdsOfFirstAccount = toRecords<Accredit>(rows);
              fetchHolds(accounts.mid(1),
                         {login, [=](const QList<Accredit> &others) { listed(holdsOfFirstAccount + others); }}, failed,
-                        kind);
+                        accountType);
          }},
         failed);
 }

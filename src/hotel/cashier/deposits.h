@@ -53,10 +53,9 @@ void storeLateCardPaymentLocally(const QString &settled, const Account &line, co
 // that it isn't sent again.
 void markPaymentRequestDone(const Account &line, const Callback<> &done);
 void saveHoldOnServer(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed);
-// Fetches the amounts that are reserved on cards for these accounts. `kind` is "F" for the accounts of guests, and "A"
-// for those of companies that pay later.
+// Fetches the amounts that are reserved on cards for these accounts.
 void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed, const Callback<Fault> &failed = {},
-                const QString &kind = QStringLiteral("F"));
+                const QString &accountType = Accredit::StayAccount);
 // To be called before one of the accounts is settled or paid in another way. Calls `proceed` if no earlier payment is
 // pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
 void ensureNoPendingPayment(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);

@@ -10,6 +10,9 @@
 
 namespace {
 
+// Values of `logType`. The payment or refund has succeeded, but it isn't posted to an account.
+constexpr QLatin1String unpostedPayment{"NOT_IN_PMS"}, unpostedRefund{"REFUND_NOT_IN_PMS"};
+
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 Num fieldNumber(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
 
@@ -29,9 +32,12 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
 {
     const HotelIds hotel(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId"));
     const Callback<QVariantMap> checked{UserManager::sessionContext(), [answered](const QVariantMap &result) {
-                                            answered(result.isEmpty() ? Language::text("scan_log_no_answer")
-                                                     : result["status"] == "SUCCESS" ? QString()
-                                                                                     : result["errorInfo"].toString());
+                                            if (result.isEmpty())
+                                                answered(Language::text("scan_log_no_answer"));
+                                            else if (result["status"] == "SUCCESS")
+                                                answered({});
+                                            else
+                                                answered(result["errorInfo"].toString());
                                         }};
     find(Ids(hotel.group, hotel.hotel), fieldText(row, "hotelOutId"),
          {UserManager::sessionContext(),
@@ -48,9 +54,9 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
 
 QString ScanLog::periodError(const QDate &from, const QDate &to)
 {
-    return !from.isValid() || !to.isValid() || from > to ? Language::text("scan_log_order")
-           : from.daysTo(to) > 7                         ? Language::text("scan_log_days")
-                                                         : QString();
+    if (!from.isValid() || !to.isValid() || from > to)
+        return Language::text("scan_log_order");
+    return from.daysTo(to) > 7 ? Language::text("scan_log_days") : QString();
 }
 
 QString ScanLog::paymentChannelText(const QVariant &row)
@@ -77,22 +83,23 @@ QString ScanLog::statusText(const QVariant &row)
 QString ScanLog::transactionTypeText(const QVariant &row)
 {
     static const TextKeysByCode textKeys{
-        {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
-        {"REFUND", "scan_log_refund"},          {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
+        {"SUCCESS", "scan_log_paid"},           {unpostedPayment, "scan_log_not_posted"},
+        {"REFUND", "scan_log_refund"},          {unpostedRefund, "scan_log_refund_not_posted"},
         {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
     return localizedTextForCode(textKeys, fieldText(row, "logType"));
 }
 
 QString ScanLog::accountTypeText(const QVariant &row)
 {
-    static const TextKeysByCode textKeys{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
+    static const TextKeysByCode textKeys{{AccntType::Folio, "scan_log_desk"},
+                                         {AccntType::Receivable, "scan_log_receivable"}};
     return localizedTextForCode(textKeys, fieldText(row, "accntType"));
 }
 
 QString ScanLog::permissionToPostMissingPhonePayment(const QVariant &row)
 {
-    static const QHash<QString, QString> rights{{"NOT_IN_PMS", "act!scanpay!inaccountcheck"},
-                                                {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},
+    static const QHash<QString, QString> rights{{unpostedPayment, "act!scanpay!inaccountcheck"},
+                                                {unpostedRefund, "act!scanpay!refundcheck"},
                                                 {"FREEZE", "act!accredit!check"},
                                                 {"UNFREEZE", "act!accredit!check"}};
     return rights.value(fieldText(row, "logType"));
@@ -103,7 +110,7 @@ QString ScanLog::postingResultText(const QVariant &row, const QVariantList &list
     const bool isStillListed = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
         return fieldText(other, "hotelOutId") == fieldText(row, "hotelOutId");
     });
-    const auto *successTextKey = fieldText(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
+    const auto *successTextKey = fieldText(row, "logType") == unpostedPayment ? "scan_log_posted" : "scan_log_mended";
     return Language::text(isStillListed ? "scan_log_still_there" : successTextKey);
 }
 
@@ -111,12 +118,12 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
                                       const Callback<Fault> &failed)
 {
     const auto kind = fieldText(row, "logType");
-    const bool isGuestAccount = fieldText(row, "accntType") == u"FO";
-    if (kind == u"NOT_IN_PMS") {
+    const bool isGuestAccount = fieldText(row, "accntType") == AccntType::Folio;
+    if (kind == unpostedPayment) {
         const auto &post = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
         const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
         post({}, fieldNumber(row, "masterId"), posted, failed);
-    } else if (kind == u"REFUND_NOT_IN_PMS") {
+    } else if (kind == unpostedRefund) {
         if (isGuestAccount)
             requestRefundCheck(row, AccountFacadeService::findAccountByHotelOutId,
                                AccountFacadeService::scanPayRefundCheck, answered, failed);
