@@ -1,6 +1,7 @@
 #include "hotel/doorcard/card_encoder.h"
 
 #include "base/text/language.h"
+#include "device/commands.h"
 #include "device/device_request.h"
 
 void CardEncoder::setBusy(bool on)
@@ -27,8 +28,10 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
             late(reply);
         }
     };
-    static const QStringList writeCommands{"10", "40"};
-    const auto handleTimeout = [=, isWriteCommand = writeCommands.contains(command.fields.value(0))] {
+    const auto operation = command.fields.value(0);
+    const bool isWriteCommand =
+        operation == DoorCardOperation::Write || operation == DoorCardOperation::WriteAndReportOverwritten;
+    const auto handleTimeout = [=] {
         auto timeoutReply =
             EncoderReply::noReply(Language::text(isWriteCommand ? "encoder_silent" : "encoder_no_answer"));
         timeoutReply.isOutcomeUnknown = isWriteCommand;

@@ -65,14 +65,15 @@ struct DoorcardLog : BaseEntity
     Q_GADGET
     FIELDS(QString, , sta, accnt, resrvRmnoId, resrvId, rmno, guestName)
     FIELDS(QDateTime, , arr, dep)
-    FIELD(int, cardType) // 1 guest card, 2 copy
+    FIELD(int, cardType)
     FIELD(QString, cardTypeDescript)
     FIELD(int, num) // 1 made, -1 cancelled
     FIELD(QDateTime, bizDate)
     FIELDS(QString, , stationCode, cardNo, remark, createUser)
     FIELD(QDateTime, createDatetime)
 
-    bool isGuestCard() const { return cardType == 1 || cardType == 2; }
+    static constexpr int NewGuestCard = 1, CopiedGuestCard = 2; // values of `cardType`
+    bool isGuestCard() const { return cardType == NewGuestCard || cardType == CopiedGuestCard; }
 };
 
 // A door card in the server's list of all cards, with its current state.

@@ -59,21 +59,21 @@ DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardOwner &
 // the request to the server has failed.
 void DoorCardManager::promptToRetryRecordingCancellation(const std::function<void()> &again)
 {
-    showMessageOrQuestion({Language::text("logout_card_failed_error"),
-                           Language::text("logout_card_failed"),
-                           Language::text("anew_record"),
-                           {},
-                           Language::text("cancelLabel")},
-                          [again](Answer answer) {
-                              if (answer == Yes)
-                                  again();
-                          });
+    const Prompt question{.text = Language::text("logout_card_failed_error"),
+                          .title = Language::text("logout_card_failed"),
+                          .yesLabel = Language::text("anew_record"),
+                          .cancelLabel = Language::text("cancelLabel")};
+    showMessageOrQuestion(question, [again](Answer answer) {
+        if (answer == Yes)
+            again();
+    });
 }
 
 void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded)
 {
+    const bool isGuestUnknown = card.id == 0;
     const auto reportCancelled = [=, this] {
-        if (card.id == 0)
+        if (isGuestUnknown)
             Q_EMIT roomCardCancelled(card.rmno);
         recorded();
     };
@@ -87,66 +87,60 @@ void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::funct
                                      const std::function<void()> &unknown)
 {
     const Callback<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
-    const auto reportHolder = [=](const std::optional<DoorcardBusiness> &card) {
-        if (card && card->cardSta != u"X")
+    const auto reportCard = [=](const std::optional<DoorcardBusiness> &card) {
+        if (card && !card->isCancelled())
             found({card->rmno, card->guestName, card->accnt, card->cardNo,
                    reply.begin.isValid() ? reply.begin : card->begin, reply.end.isValid() ? reply.end : card->end});
         else
             unknown();
     };
+    const auto reportFirstCard = [=](const QList<DoorcardBusiness> &cards) {
+        reportCard(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
+    };
+    const auto reportRoomOfLock = [=](const std::optional<DoorcardMap> &lock) {
+        if (lock)
+            found({.rmno = lock->rmno, .begin = reply.begin, .end = reply.end});
+        else
+            unknown();
+    };
+    const auto reportLogEntry = [=](const std::optional<DoorcardLog> &log) {
+        if (log && log->isGuestCard())
+            found({log->rmno, log->guestName, {}, log->cardNo, log->arr, log->dep});
+        else
+            unknown();
+    };
     if (reply.identifiesCard())
-        getDoorcardBusinessByEntity(doorCardSearchCriteria(reply), {this, reportHolder}, failed);
+        getDoorcardBusinessByEntity(doorCardSearchCriteria(reply), {this, reportCard}, failed);
     else if (!reply.lockNo.isEmpty())
-        readDoorcardMapbyLockNo(reply.lockNo,
-                                {this,
-                                 [=](const std::optional<DoorcardMap> &lock) {
-                                     if (lock)
-                                         found({.rmno = lock->rmno, .begin = reply.begin, .end = reply.end});
-                                     else
-                                         unknown();
-                                 }},
-                                failed);
+        readDoorcardMapbyLockNo(reply.lockNo, {this, reportRoomOfLock}, failed);
     else if (reply.cardNo.isEmpty())
         unknown();
     else if (encoder.directConnectionAddress)
-        getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo),
-                                    {this,
-                                     [=](const QList<DoorcardBusiness> &cards) {
-                                         reportHolder(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
-                                     }},
-                                    failed);
+        getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo), {this, reportFirstCard}, failed);
     else
-        fingLastDoorCardLogByCardno(reply.cardNo, {},
-                                    {this,
-                                     [=](const std::optional<DoorcardLog> &log) {
-                                         if (log && log->isGuestCard())
-                                             found({log->rmno, log->guestName, {}, log->cardNo, log->arr, log->dep});
-                                         else
-                                             unknown();
-                                     }},
-                                    failed);
+        fingLastDoorCardLogByCardno(reply.cardNo, {}, {this, reportLogEntry}, failed);
 }
 
 void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
 {
-    const auto token = beginOperation();
-    if (!token)
+    const auto operationLock = beginOperation();
+    if (!operationLock)
         return;
-    encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+    const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
+    encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!found) // the window that has called this function was closed
             return;
         if (!reply.isDone)
-            return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "read_doorcard_failed");
-        fetchCardOwner(
-            reply,
-            [=](const DoorCardOwner &owner) {
-                Q_UNUSED(token)
-                found(owner);
-            },
-            [token, found, isKnown = reply.lockNo.isEmpty() || reply.identifiesCard()] {
-                if (found)
-                    showMessage(isKnown ? "door_card_not_out" : "no_room_no", "read_doorcard_failed");
-            });
+            return showErrorOfReply(reply, "read_doorcard_failed");
+        const bool isOnlyLockKnown = !reply.lockNo.isEmpty() && !reply.identifiesCard();
+        const auto reportOwner = [=](const DoorCardOwner &owner) {
+            Q_UNUSED(operationLock) // released together with this function
+            found(owner);
+        };
+        fetchCardOwner(reply, reportOwner, [operationLock, found, isOnlyLockKnown] {
+            if (found)
+                showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
+        });
     });
 }
 
@@ -154,14 +148,15 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
     if (cardSettings.subtractsCancelledCardFromGuest && !selected)
         return showMessage("door_card_select");
-    const auto token = beginOperation();
-    if (!token)
+    const auto operationLock = beginOperation();
+    if (!operationLock)
         return;
     if (encoder.directConnectionAddress)
-        return cancelCardWithDirectEncoder(token);
-    encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
+        return cancelCardWithDirectEncoder(operationLock);
+    const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel);
+    encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
-            return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
+            return showErrorOfReply(reply, "logout_card_failed");
         if (cardSettings.subtractsCancelledCardFromGuest && selected->num.orZero() <= 0)
             return showMessage("door_card_cancelled_unknown", "logout_card_success");
         if (cardSettings.subtractsCancelledCardFromGuest)
@@ -173,17 +168,17 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
             reply,
             [=, this](const DoorCardOwner &owner) {
                 recordCancellation(createCancelledCardRecord(owner, reply.remark), [=] {
-                    Q_UNUSED(token)
+                    Q_UNUSED(operationLock)
                     showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
                 });
             },
-            [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); });
+            [operationLock] { showMessage("door_card_cancelled_unknown", "logout_card_success"); });
     });
 }
 
 // An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
 // first.
-void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &token)
+void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &operationLock)
 {
     const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
         DoorCardData card;
@@ -191,18 +186,20 @@ void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &token)
             card.rmno = lock->rmno;
             card.lockNo = lock->lockNo;
         }
-        encoder.sendCommand(createEncoderCommand("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
+        const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel, card);
+        encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
-                recordCardCancelledByDirectEncoder(reply, card.rmno, token);
-            else if (!reply.errorText.isEmpty())
-                showMessage(reply.errorText, "logout_card_failed");
+                recordCardCancelledByDirectEncoder(reply, card.rmno, operationLock);
+            else
+                showErrorOfReply(reply, "logout_card_failed");
         });
     };
     const Callback<std::optional<DoorcardMap>> found{this, sendCancellation};
     const Callback<Fault> unknown{this, [sendCancellation](const Fault &) { sendCancellation({}); }};
-    encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+    const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
+    encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
-            return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
+            return showErrorOfReply(reply, "logout_card_failed");
         if (!reply.isDone)
             return sendCancellation({});
         if (!reply.lockNo.isEmpty())
@@ -224,65 +221,71 @@ void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &token)
 }
 
 void DoorCardManager::recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room,
-                                                         const OperationLock &token)
+                                                         const OperationLock &operationLock)
 {
     const DoorCardOwner owner{.rmno = room, .begin = reply.begin, .end = reply.end};
-    const auto unknown = [token] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
+    const auto unknown = [operationLock] { showMessage("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.identifiesCard())
-        return recordCancellation(doorCardSearchCriteria(reply), owner, token);
+        return cancelCardOnServerAndShowResult(doorCardSearchCriteria(reply), owner, operationLock);
     if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
         return unknown();
+    const auto cancelFirstCard = [=, this](const QList<DoorcardBusiness> &cards) {
+        if (cards.isEmpty())
+            return unknown();
+        auto card = doorCardSearchCriteria();
+        card.accnt = cards[0].accnt;
+        card.physicalCardNo = cards[0].physicalCardNo;
+        card.uniqueFlag = cards[0].uniqueFlag;
+        cancelCardOnServerAndShowResult(card, {.begin = cards[0].begin, .end = cards[0].end}, operationLock);
+    };
     if (reply.lockNo.isEmpty())
-        return getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo),
-                                           {this, [=, this](const QList<DoorcardBusiness> &cards) {
-                                                if (cards.isEmpty())
-                                                    return unknown();
-                                                auto card = doorCardSearchCriteria();
-                                                card.accnt = cards[0].accnt;
-                                                card.physicalCardNo = cards[0].physicalCardNo;
-                                                card.uniqueFlag = cards[0].uniqueFlag;
-                                                recordCancellation(card, {.begin = cards[0].begin, .end = cards[0].end},
-                                                                   token);
-                                            }});
-    const auto cancelForGuest = [=, this](const DoorcardReadMasterDto &guest) {
+        return getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(reply.cardNo), {this, cancelFirstCard});
+    const auto cancelCardOfGuest = [=, this](const DoorcardReadMasterDto &guest) {
         auto card = doorCardSearchCriteria();
         card.accnt = guest.id;
-        recordCancellation(card, owner, token);
+        cancelCardOnServerAndShowResult(card, owner, operationLock);
     };
-    readDoorcardMapbyLockNo(reply.lockNo, {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                                               if (!lock)
-                                                   return unknown();
-                                               getCardReadMasterByRmno(
-                                                   {}, lock->rmno,
-                                                   {this, [=](const QList<DoorcardReadMasterDto> &guests) {
-                                                        guests.isEmpty()     ? unknown()
-                                                        : guests.size() == 1 ? cancelForGuest(guests[0])
-                                                                             : askForCardOwner(guests, cancelForGuest);
-                                                    }});
-                                           }});
+    const auto cancelCardOfOneGuest = [=](const QList<DoorcardReadMasterDto> &guests) {
+        if (guests.isEmpty())
+            unknown();
+        else if (guests.size() == 1)
+            cancelCardOfGuest(guests[0]);
+        else
+            askForCardOwner(guests, cancelCardOfGuest);
+    };
+    readDoorcardMapbyLockNo(reply.lockNo,
+                            {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                 if (lock)
+                                     getCardReadMasterByRmno({}, lock->rmno, {this, cancelCardOfOneGuest});
+                                 else
+                                     unknown();
+                             }});
 }
 
-void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const DoorCardOwner &owner,
-                                         const OperationLock &token, const Continuation &recorded)
+void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria,
+                                                      const DoorCardOwner &owner, const OperationLock &operationLock,
+                                                      const Continuation &cancelled)
 {
-    cancelCardByGuest(
-        card,
-        {this,
-         [=, this](const std::optional<DoorcardMakeDto> &row) {
-             if (!row)
-                 return owner.end.isValid() ? showMessage("door_card_cancelled_unknown", "logout_card_success")
-                                            : showMessage("door_card_none_out");
-             Q_EMIT guestCardCountChangedTo(row->id, row->num);
-             if (recorded)
-                 recorded();
-             showMessage(owner.end.isValid()
-                             ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
-                             : Language::text("door_card_uncounted"),
-                         "logout_card_success");
-         }},
-        {this, [=, this](const Fault &) {
-             promptToRetryRecordingCancellation([=, this] { recordCancellation(card, owner, token, recorded); });
-         }});
+    const bool wasCardOnEncoder = owner.end.isValid();
+    const auto showResult = [=, this](const std::optional<DoorcardMakeDto> &row) {
+        if (!row && wasCardOnEncoder)
+            return showMessage("door_card_cancelled_unknown", "logout_card_success");
+        if (!row)
+            return showMessage("door_card_none_out");
+        Q_EMIT guestCardCountChangedTo(row->id, row->num);
+        if (cancelled)
+            cancelled();
+        showMessage(wasCardOnEncoder
+                        ? validityText(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
+                        : Language::text("door_card_uncounted"),
+                    "logout_card_success");
+    };
+    cancelCardByGuest(searchCriteria, {this, showResult},
+                      {this, [=, this](const Fault &) {
+                           promptToRetryRecordingCancellation([=, this] {
+                               cancelCardOnServerAndShowResult(searchCriteria, owner, operationLock, cancelled);
+                           });
+                       }});
 }
 
 void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selected)
@@ -293,19 +296,19 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     // include, for example for the guest's previous room.
     if (!cardSettings.usesEncoderWithoutGateway && selected->num.orZero() <= 0)
         return showMessage("door_card_none_out");
-    const auto token = beginOperation();
-    if (!token)
+    const auto operationLock = beginOperation();
+    if (!operationLock)
         return;
     if (cardSettings.usesEncoderWithoutGateway) {
         auto card = doorCardSearchCriteria();
         card.accnt = selected->id.toString();
-        return recordCancellation(card, {}, token, [=, this] { saveLostCardLocally(*selected); });
+        return cancelCardOnServerAndShowResult(card, {}, operationLock, [=, this] { saveLostCardLocally(*selected); });
     }
     auto card = createCancelledCardRecord({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
     card.id = selected->id;
     card.name = selected->name;
     recordCancellation(card, [=, this] {
-        Q_UNUSED(token)
+        Q_UNUSED(operationLock)
         Q_EMIT guestCardCountChangedBy(*selected, -1);
         saveLostCardLocally(*selected);
         showMessage("door_card_uncounted", "logout_card_success");

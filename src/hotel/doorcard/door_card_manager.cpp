@@ -36,6 +36,12 @@ void DoorCardManager::showMessage(const QString &what, const char *title)
 
 void DoorCardManager::showMessage(const char *what, const char *title) { showMessage(text(what), title); }
 
+void DoorCardManager::showErrorOfReply(const EncoderReply &reply, const char *title)
+{
+    if (!reply.errorText.isEmpty())
+        showMessage(reply.errorText, title);
+}
+
 QString DoorCardManager::validityText(const QString &room, const QDateTime &begin, const QDateTime &end)
 {
     if (!begin.isValid())
@@ -82,9 +88,9 @@ DoorCardManager::OperationLock DoorCardManager::beginOperation()
         showMessage("encoder_busy");
         return {};
     }
-    const OperationLock token = std::make_shared<int>();
-    activeOperationLock = token;
-    return token;
+    const OperationLock operationLock = std::make_shared<int>();
+    activeOperationLock = operationLock;
+    return operationLock;
 }
 
 DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, const DoorCardData &card) const
@@ -95,13 +101,13 @@ DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, co
 
 void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options)
 {
-    const auto token = beginOperation();
-    if (!token)
+    const auto operationLock = beginOperation();
+    if (!operationLock)
         return;
     const auto batch = std::make_shared<Batch>();
     batch->cardSettings = cardSettings;
     batch->options = options;
-    batch->operationLock = token;
+    batch->operationLock = operationLock;
     const int limit = options.increasesGuestCardCount ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
     const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
         return row.selected && hasGuestReachedCardLimit(row, limit);
@@ -110,20 +116,22 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
         batch->cards = listCardsToMakeForSelectedRows(rows, options.makesCardForEachGuest);
         return startNextCard(batch);
     }
-    showMessageOrQuestion(
-        {text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
-        [=, this](Answer answer) {
-            if (answer != Yes)
-                return;
-            auto remainingRows = rows;
-            for (auto &row : remainingRows)
-                if (exceedsLimit(row)) {
-                    row.selected = false;
-                    Q_EMIT guestCardCountChangedBy(row, 0);
-                }
-            batch->cards = listCardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
-            startNextCard(batch);
-        });
+    const Prompt question{.text = text("overstep_card_count"),
+                          .title = Language::infoAlert(),
+                          .yesLabel = text("go_on_do"),
+                          .cancelLabel = text("cancelLabel")};
+    showMessageOrQuestion(question, [=, this](Answer answer) {
+        if (answer != Yes)
+            return;
+        auto remainingRows = rows;
+        for (auto &row : remainingRows)
+            if (exceedsLimit(row)) {
+                row.selected = false;
+                Q_EMIT guestCardCountChangedBy(row, 0);
+            }
+        batch->cards = listCardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
+        startNextCard(batch);
+    });
 }
 
 void DoorCardManager::startNextCard(const BatchPtr &batch)
@@ -145,7 +153,8 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
              static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
                                                     StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
              const auto &card = batch->card;
-             if (batch->cardSettings.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
+             const bool hasCheckedIn = stay && allowedStates.contains(stay->sta);
+             if (batch->cardSettings.requiresCheckIn && !hasCheckedIn)
                  return showMessage("door_card_not_in_house", "write_card_error");
              if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
                  return checkCardOwnerAndWriteCard(batch);
@@ -160,7 +169,8 @@ void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
 {
     if (!encoder.directConnectionAddress || !batch->options.increasesGuestCardCount)
         return fetchDoorLockAndWriteCard(batch);
-    encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+    const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
+    encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
@@ -174,15 +184,14 @@ void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
                                            "write_card_error");
                            }},
                           {this, [=, this](const Fault &) {
-                               showMessageOrQuestion({text("door_card_owner_unknown"),
-                                                      text("write_card_error"),
-                                                      text("go_on_do"),
-                                                      {},
-                                                      text("cancelLabel")},
-                                                     [=, this](Answer answer) {
-                                                         if (answer == Yes)
-                                                             fetchDoorLockAndWriteCard(batch);
-                                                     });
+                               const Prompt question{.text = text("door_card_owner_unknown"),
+                                                     .title = text("write_card_error"),
+                                                     .yesLabel = text("go_on_do"),
+                                                     .cancelLabel = text("cancelLabel")};
+                               showMessageOrQuestion(question, [=, this](Answer answer) {
+                                   if (answer == Yes)
+                                       fetchDoorLockAndWriteCard(batch);
+                               });
                            }});
     });
 }
@@ -204,12 +213,14 @@ void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
     if (!batch->options.promptsForEachCard)
         return fetchBookingNumberAndWriteCard(batch);
     const auto &card = batch->card;
-    showMessageOrQuestion({validityText(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"),
-                           text("sure_take_card"), text("cancel_write_card")},
-                          [=, this](Answer answer) {
-                              if (answer == Yes)
-                                  fetchBookingNumberAndWriteCard(batch);
-                          });
+    const Prompt question{.text = validityText(card.rmno + u' ' + card.name, card.arr, card.dep),
+                          .title = text("tack_door_card"),
+                          .yesLabel = text("sure_take_card"),
+                          .noLabel = text("cancel_write_card")};
+    showMessageOrQuestion(question, [=, this](Answer answer) {
+        if (answer == Yes)
+            fetchBookingNumberAndWriteCard(batch);
+    });
 }
 
 void DoorCardManager::fetchBookingNumberAndWriteCard(const BatchPtr &batch)
@@ -227,29 +238,27 @@ void DoorCardManager::fetchBookingNumberAndWriteCard(const BatchPtr &batch)
                      {this, [=, this](const Fault &) { determineSeriesNumberAndWriteCard(batch); }});
 }
 
-// Every new card gets the next lot number, and its copies get the same one. Depending on the settings, the numbers are
-// counted for each room or for the whole hotel.
+// Every new card gets the next series number (the lot number), and its copies get the same one. Depending on the
+// settings, the numbers are counted for each room or for the whole hotel. An encoder without a gateway gets the last
+// number instead of the next one.
 void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
 {
-    const auto &source = batch->cardSettings.cardSeriesNumberScope;
-    const auto roomLotNumber = batch->lock.lotNo.toLongLong();
-    batch->cardSeriesNumber = QString::number(roomLotNumber);
-    const bool isCountedByHotel =
-        batch->cardSettings.usesEncoderWithoutGateway ? source != u"1" : !source.isEmpty() && source != u"1";
-    if (!batch->card.cardType || !isCountedByHotel) {
-        if (batch->card.cardType && !batch->cardSettings.usesEncoderWithoutGateway && source == u"1")
-            batch->cardSeriesNumber = QString::number(roomLotNumber + 1);
+    const bool isNewCard = batch->card.cardType;
+    const int increment = batch->cardSettings.usesEncoderWithoutGateway ? 0 : 1;
+    const auto lastNumberOfRoom = batch->lock.lotNo.toLongLong();
+    batch->cardSeriesNumber = QString::number(lastNumberOfRoom);
+    if (isNewCard && batch->cardSettings.areSeriesNumbersCountedByRoom())
+        batch->cardSeriesNumber = QString::number(lastNumberOfRoom + increment);
+    if (!isNewCard || !batch->cardSettings.areSeriesNumbersCountedByHotel())
         return writeCard(batch);
-    }
     SysOptionFacadeService::findSysOptionByCatalogItem(
         "interface", "doorcard_serial_number",
         {this, [=, this](const std::optional<SysOption> &option) {
-             const auto lastLotNumber = option ? option->setValue : QString();
-             if (lastLotNumber.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
+             const auto lastNumberOfHotel = option ? option->setValue : QString();
+             if (lastNumberOfHotel.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
                  return showMessage("door_card_no_lot", "write_card_error");
-             if (!lastLotNumber.isEmpty())
-                 batch->cardSeriesNumber = QString::number(lastLotNumber.toLongLong() +
-                                                           (batch->cardSettings.usesEncoderWithoutGateway ? 0 : 1));
+             if (!lastNumberOfHotel.isEmpty())
+                 batch->cardSeriesNumber = QString::number(lastNumberOfHotel.toLongLong() + increment);
              writeCard(batch);
          }});
 }
@@ -270,21 +279,27 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                            .accnt = QString::number(card.id.toId()),
                            .vyRsvNo = batch->bookingNumber,
                            .extFlag = lock.extFlag};
+    const auto operation = batch->cardSettings.reportsOverwrittenCard ? DoorCardOperation::WriteAndReportOverwritten
+                                                                      : DoorCardOperation::Write;
     encoder.sendCommand(
-        createEncoderCommand(batch->cardSettings.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
+        createEncoderCommand(operation, job), encoder.link(),
         [=, this](const EncoderReply &reply) {
             if (!reply.isDone)
                 return handleWriteFailure(batch, reply);
             auto job = CardWriteJob(*batch);
-            job.options.increasesGuestCardCount =
-                job.options.increasesGuestCardCount && !std::exchange(*job.isWritten, true);
+            if (job.options.increasesGuestCardCount) {
+                const bool isAlreadyCounted = std::exchange(*job.isWritten, true);
+                job.options.increasesGuestCardCount = !isAlreadyCounted;
+            }
             handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
         },
         [this, job = CardWriteJob(*batch)](const EncoderReply &reply) {
-            if (reply.isDone && !std::exchange(*job.isWritten, true))
-                handleWrittenCard(job, reply, [job] {
-                    showMessage(Language::text("door_card_late", job.card.rmno), "write_card_success");
-                });
+            if (!reply.isDone || *job.isWritten)
+                return;
+            *job.isWritten = true;
+            handleWrittenCard(job, reply, [job] {
+                showMessage(Language::text("door_card_late", job.card.rmno), "write_card_success");
+            });
         });
 }
 
@@ -292,23 +307,27 @@ void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderRep
 {
     if (reply.errorText.isEmpty())
         return;
-    showMessageOrQuestion(
-        {batch->card.rmno + ": " + reply.errorText,
-         reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"), text("door_card_again"),
-         batch->currentCardIndex + 1 < batch->cards.size() ? text("door_card_skip") : QString(),
-         text("cancel_write_card")},
-        [=, this](Answer answer) {
-            if (answer == Yes)
-                checkCardOwnerAndWriteCard(batch); // the user may have put another card on the encoder
-            else if (answer == No && ++batch->currentCardIndex < batch->cards.size())
-                startNextCard(batch);
-        });
+    const bool hasNextCard = batch->currentCardIndex + 1 < batch->cards.size();
+    const Prompt question{.text = batch->card.rmno + ": " + reply.errorText,
+                          .title = reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"),
+                          .yesLabel = text("door_card_again"),
+                          .noLabel = hasNextCard ? text("door_card_skip") : QString(),
+                          .cancelLabel = text("cancel_write_card")};
+    showMessageOrQuestion(question, [=, this](Answer answer) {
+        if (answer == Yes) {
+            checkCardOwnerAndWriteCard(batch); // the user may have put another card on the encoder
+        } else if (answer == No && hasNextCard) {
+            ++batch->currentCardIndex;
+            startNextCard(batch);
+        }
+    });
 }
 
 // Shows the validity that the encoder has reported, then continues with the next card.
 void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const EncoderReply &reply)
 {
-    const bool isLast = ++batch->currentCardIndex == batch->cards.size();
+    ++batch->currentCardIndex;
+    const bool isLast = batch->currentCardIndex == batch->cards.size();
     const auto &card = batch->card;
     // Tells the user that a new card invalidates all other cards of the room.
     const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
@@ -317,11 +336,14 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     const auto *title = batch->options.increasesGuestCardCount ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(successText, title);
-    showMessageOrQuestion({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
-                          [=, this](Answer answer) {
-                              if (answer == Yes)
-                                  startNextCard(batch);
-                          });
+    const Prompt question{.text = successText,
+                          .title = text(title),
+                          .yesLabel = text("go_on_write_card"),
+                          .noLabel = text("cancel_write_card")};
+    showMessageOrQuestion(question, [=, this](Answer answer) {
+        if (answer == Yes)
+            startNextCard(batch);
+    });
 }
 
 void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &reply, const Continuation &next)
@@ -340,11 +362,12 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
     }
     if (job.cardSettings.storesSeriesNumberFromEncoder && !reply.lotNo.isEmpty()) {
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-        if (job.cardSettings.cardSeriesNumberScope == u"2" && card.cardType)
+        if (card.cardType && job.cardSettings.cardSeriesNumberScope == DoorCardSettings::CountedByHotel)
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
-    if (!reply.overwrittenCardId.isEmpty() && reply.overwrittenCardValidFrom.isValid() &&
-        reply.overwrittenCardValidUntil.isValid()) {
+    const bool hasOverwrittenCard = !reply.overwrittenCardId.isEmpty() && reply.overwrittenCardValidFrom.isValid() &&
+                                    reply.overwrittenCardValidUntil.isValid();
+    if (hasOverwrittenCard) {
         if (job.cardSettings.subtractsCancelledCardFromGuest && card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
         else if (!job.cardSettings.subtractsCancelledCardFromGuest)
@@ -358,11 +381,11 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
         Q_EMIT cardWritten(job.card);
         if (job.card.cardType)
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
+        if (!job.options.increasesGuestCardCount)
+            return next();
         // If the server can't record the card, the user may give up. With a direct encoder, no further cards are made
         // then.
-        job.options.increasesGuestCardCount
-            ? recordCard(job, next, job.cardSettings.usesEncoderWithoutGateway ? Continuation([] {}) : next)
-            : next();
+        recordCard(job, next, job.cardSettings.usesEncoderWithoutGateway ? Continuation([] {}) : next);
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return recordAndContinue();
@@ -390,15 +413,16 @@ void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &re
                               recorded();
                           }};
     const Callback<Fault> failed{this, [=, this](const Fault &) {
-                                     showMessageOrQuestion({text("logout_card_failed_error"),
-                                                            text("write_card_fail"),
-                                                            text("anew_record"),
-                                                            {},
-                                                            text("cancelLabel")},
-                                                           [=, this](Answer answer) {
-                                                               answer == Yes ? recordCard(job, recorded, givenUp)
-                                                                             : givenUp();
-                                                           });
+                                     const Prompt question{.text = text("logout_card_failed_error"),
+                                                           .title = text("write_card_fail"),
+                                                           .yesLabel = text("anew_record"),
+                                                           .cancelLabel = text("cancelLabel")};
+                                     showMessageOrQuestion(question, [=, this](Answer answer) {
+                                         if (answer == Yes)
+                                             recordCard(job, recorded, givenUp);
+                                         else
+                                             givenUp();
+                                     });
                                  }};
     if (job.cardSettings.usesEncoderWithoutGateway)
         writeMainCardByNew({}, job.card, true, done, failed);

@@ -50,12 +50,12 @@ public:
 
     struct MakeOptions
     {
-        bool isGuestCheckedIn = true;       // false if the guest hasn't checked in yet
+        bool isGuestCheckedIn = true;
         bool promptsForEachCard = false;    // asks the user to put each card on the encoder
         bool makesCardForEachGuest = false; // makes a card for each guest of a room, not only for the selected one
-        bool increasesGuestCardCount =
-            true;             // false if existing cards are written again, so that their number stays the same
-        QString source = "1"; // see DoorcardMakeDto::makeSource
+        // False if existing cards are written again, so that their number stays the same.
+        bool increasesGuestCardCount = true;
+        QString source = DoorcardMakeDto::StayScreen; // a value of DoorcardMakeDto::makeSource
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardOwner> &found);
@@ -105,6 +105,8 @@ private:
     using QObject::QObject;
     static void showMessage(const QString &what, const char *title = nullptr);
     static void showMessage(const char *what, const char *title = nullptr);
+    // Does nothing if the user has already got an error message.
+    static void showErrorOfReply(const EncoderReply &reply, const char *title);
     OperationLock beginOperation();
     DeviceCommand createEncoderCommand(const QString &operation, const DoorCardData &card = {}) const;
 
@@ -126,8 +128,9 @@ private:
     void recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp);
     void promptToRetryRecordingCancellation(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
-    void recordCancellation(const DoorcardBusiness &card, const DoorCardOwner &owner, const OperationLock &token,
-                            const Continuation &recorded = {});
+    // Lets the server find and cancel the card. `owner` is set if the encoder has already cancelled it.
+    void cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria, const DoorCardOwner &owner,
+                                         const OperationLock &operationLock, const Continuation &cancelled = {});
     void saveLostCardLocally(const DoorcardMakeDto &card);
 
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
@@ -135,8 +138,9 @@ private:
     static DoorcardMakeDto createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark);
     void fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
                         const std::function<void()> &unknown);
-    void cancelCardWithDirectEncoder(const OperationLock &token);
-    void recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room, const OperationLock &token);
+    void cancelCardWithDirectEncoder(const OperationLock &operationLock);
+    void recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room,
+                                            const OperationLock &operationLock);
 
     std::weak_ptr<void> activeOperationLock;
 };

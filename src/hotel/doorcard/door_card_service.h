@@ -113,7 +113,7 @@ inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination,
 // `f` is always "F".
 inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString f)> findDoorcardConfigByType{
     destination, "getDoorcardConfigByCardType"};
-// `direction` is 0 for a card that was made and 1 for a card that was cancelled.
+inline constexpr int CountMadeCard = 0, CountCancelledCard = 1; // values of `direction`
 inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
 inline constexpr Remote<QVariant(DoorcardFeatureNumControl)> addMakedNumData{destination, "addMakedNumData"},
     getMakedNumData{destination, "getMakedNumData"};

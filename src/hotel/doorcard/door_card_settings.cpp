@@ -19,13 +19,15 @@ std::optional<int> intSetting(const char *item)
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
-// Parses "18" or "18:00".
+// Parses "18" or "18:00". Returns 18:00 for any other text.
 QTime parseHour(const QString &text)
 {
     const auto time = QTime::fromString(text, "HH:mm");
     bool isNumber = false;
     const int hour = text.toInt(&isNumber);
-    return time.isValid() ? time : isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
+    if (time.isValid())
+        return time;
+    return isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
 }
 
 void setValidityBegin(DoorcardMakeDto &card, const DoorCardSettings &rules, const QDateTime &from)
@@ -93,7 +95,9 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
         card.cardType =
             !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
         seenRooms.insert(card.rmno);
-        if (rules.usesEncoderWithoutGateway ? card.cardType : rules.validMinutesBeforeArrival.has_value())
+        const bool changesBegin =
+            rules.usesEncoderWithoutGateway ? card.cardType : rules.validMinutesBeforeArrival.has_value();
+        if (changesBegin)
             setValidityBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
         if (rules.validMinutesAfterDeparture)
             card.dep = DateUtils::addMinutes(card.dep, *rules.validMinutesAfterDeparture);

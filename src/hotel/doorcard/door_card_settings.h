@@ -10,10 +10,11 @@ struct DoorCardSettings
     std::optional<int> validMinutesBeforeArrival, validMinutesAfterDeparture;
     bool areCardsValidImmediately = false; // cards are valid immediately, not only from the guest's arrival
     bool showsOneRowPerRoom = false;
-    int maxCardsPerCheckedInGuest = 0,
-        maxCardsPerExpectedGuest = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
+    int maxCardsPerCheckedInGuest = 0, maxCardsPerExpectedGuest = 0; // 0 if unlimited
 
-    QString cardSeriesNumberScope; // "1" if each room counts its new cards; otherwise the hotel counts them together
+    // Values of `cardSeriesNumberScope`: new cards are counted for each room, or together for the whole hotel.
+    static constexpr QLatin1String CountedByRoom{"1"}, CountedByHotel{"2"};
+    QString cardSeriesNumberScope;
     bool storesSeriesNumberFromEncoder = false; // the encoder generates the numbers, and they have to be stored
     bool reportsOverwrittenCard = false;
     bool subtractsCancelledCardFromGuest = false; // cancelling a card reduces the number of the selected guest's cards
@@ -24,6 +25,11 @@ struct DoorCardSettings
     QTime lateDepartureTime{18, 0};
 
     static DoorCardSettings load();
+    bool areSeriesNumbersCountedByRoom() const { return cardSeriesNumberScope == CountedByRoom; }
+    bool areSeriesNumbersCountedByHotel() const
+    {
+        return !areSeriesNumbersCountedByRoom() && (usesEncoderWithoutGateway || !cardSeriesNumberScope.isEmpty());
+    }
     int maxCardsPerGuest(bool isForStay) const
     {
         return isForStay ? maxCardsPerCheckedInGuest : maxCardsPerExpectedGuest;

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "device/commands.h"
 
 #include <variant>
 
@@ -55,6 +56,7 @@ const struct
 // Parses a time such as "20240229235959".
 QDateTime parseTime(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
 
+// The first digit of a reply code is that of the DoorCardOperation.
 Reply::Operation operationForReplyCode(int code)
 {
     switch (code / 10) {
@@ -80,17 +82,20 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
         // If the encoder is defective, the reply contains no code, only an error text.
         if (errorField.isEmpty() && operation == Reply::Unknown)
             return fields.value(2);
-        return !errorField.isEmpty() ? errorField
-                                     : Language::text(operation == Reply::WriteCard  ? "write_card_fail"
-                                                      : operation == Reply::ReadCard ? "read_doorcard_failed"
-                                                                                     : "logout_card_failed");
+        if (!errorField.isEmpty())
+            return errorField;
+        if (operation == Reply::WriteCard)
+            return Language::text("write_card_fail");
+        return Language::text(operation == Reply::ReadCard ? "read_doorcard_failed" : "logout_card_failed");
     case EncoderLink::StaffCardGateway:
         break;
     }
-    static const QStringList operations{"10", "20", "30"};
-    return !fields.value(6).isEmpty()                                      ? fields[6]
-           : operations.contains(fields.value(2)) && !errorField.isEmpty() ? errorField
-                                                                           : Language::text("instruct_error");
+    // Staff cards: the error text is the last of seven fields, or follows the operation.
+    if (!fields.value(6).isEmpty())
+        return fields[6];
+    static const QStringList operations{DoorCardOperation::Write, DoorCardOperation::Read, DoorCardOperation::Cancel};
+    const bool hasErrorField = operations.contains(fields.value(2)) && !errorField.isEmpty();
+    return hasErrorField ? errorField : Language::text("instruct_error");
 }
 
 } // namespace

@@ -25,7 +25,8 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
 
 bool canMakeMoreStaffCards(const DoorcardConfig &rules)
 {
-    return rules.makeNum == 0 || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
+    const bool isUnlimited = rules.makeNum == 0;
+    return isUnlimited || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
 }
 
 void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
@@ -43,8 +44,9 @@ void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rule
         saveManagerLog(entry);
     }
     // Some encoders return the number of the lock instead of a lot number. That must not be stored.
-    if (isMade && card.settingsCode == u"S" && DoorCardSettings::load().storesSeriesNumberFromEncoder &&
-        !reply.lockNo.isEmpty() && !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
+    const bool hasLotNumber = !reply.lockNo.isEmpty() && !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo;
+    if (isMade && hasLotNumber && card.settingsCode == lockSettingCardCode &&
+        DoorCardSettings::load().storesSeriesNumberFromEncoder)
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-    increaseMakedNum({}, isMade ? 0 : 1, card.settingsCode, logged);
+    increaseMakedNum({}, isMade ? CountMadeCard : CountCancelledCard, card.settingsCode, logged);
 }

@@ -11,10 +11,11 @@ struct StaffCardKind
     const char *caption;
     QLatin1String settingsCode, encoderCode;
 };
+inline constexpr QLatin1String lockSettingCardCode{"S"};
 inline constexpr StaffCardKind staffCardKinds[] = {
     {"staff_card_manager", QLatin1String("M"), QLatin1String("2")},
     {"staff_card_time", QLatin1String("T"), QLatin1String("3")},
-    {"staff_card_setting", QLatin1String("S"), QLatin1String("4")},
+    {"staff_card_setting", lockSettingCardCode, QLatin1String("4")},
 };
 
 struct CardValidity
