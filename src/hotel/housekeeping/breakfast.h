@@ -55,9 +55,9 @@ struct BreakFastGuestInfoDto : Record
 struct PosBfCost : OperationInfo
 {
     Q_GADGET
-    FIELD(QDateTime, bizDate)                                  // the day of the entry
-    static constexpr QLatin1String Valid{"I"}, Cancelled{"X"}; // values of `sta`
+    FIELD(QDateTime, bizDate) // the day of the entry
     FIELD(QString, sta)
+    static constexpr QLatin1String Valid{"I"}, Cancelled{"X"}; // values of `sta`
     FIELDS(QString, , rmno, code, codeCategory, quantity, descript)
     FIELD(QDateTime, pbizDate) // the day of the meal
     FIELDS(QString, , accnt, taCode)

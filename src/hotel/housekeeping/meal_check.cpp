@@ -30,17 +30,21 @@ MealCheckSettings::PaymentOption MealCheckSettings::allowedPayment() const
 {
     if (!hotelGroupSupportsPoints)
         return canChargeRoom || acceptsPoints ? Room : NotAllowed;
-    return canChargeRoom && acceptsPoints ? PointsOrRoom : canChargeRoom ? Room : acceptsPoints ? Points : NotAllowed;
+    if (canChargeRoom)
+        return acceptsPoints ? PointsOrRoom : Room;
+    return acceptsPoints ? Points : NotAllowed;
 }
 
 MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
 {
     if (onlyShowsMeals)
         return ShowMeals;
-    if (const auto open = availableMeal())
-        return !rules.usesPortionWithoutAsking                    ? ChoosePortions
-               : open->sta != u"I" && rules.confirmsDepartedGuest ? ConfirmDepartedGuest
-                                                                  : UsePortion;
+    if (const auto meal = availableMeal()) {
+        if (!rules.usesPortionWithoutAsking)
+            return ChoosePortions;
+        const bool hasGuestLeft = meal->sta != StaySta::IN_HOUSE;
+        return hasGuestLeft && rules.confirmsDepartedGuest ? ConfirmDepartedGuest : UsePortion;
+    }
     if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
         return ShowMeals;
     return rules.allowedPayment() == MealCheckSettings::NotAllowed ? Reject : OfferToPay;
@@ -86,8 +90,8 @@ void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantLis
         uses(filterRows(
             costs, [&](const PosBfCost &cost) { return cost.code == code && cost.quantity.toDouble() == portions; }));
     };
-    breakFastCostList(fieldText("accnt"), fieldText("rmno"), "I", {UserManager::sessionContext(), filterMatching},
-                      failed);
+    breakFastCostList(fieldText("accnt"), fieldText("rmno"), PosBfCost::Valid,
+                      {UserManager::sessionContext(), filterMatching}, failed);
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
@@ -101,8 +105,7 @@ void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVa
     const auto listLines = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return posted({});
-        AccountFacadeService::listAccountByAccnt(guests.first().accnt.toDouble(), true, false, {login, filterByCode},
-                                                 failed);
+        AccountFacadeService::listOpenAndSettledLines(guests.first().accnt.toDouble(), {login, filterByCode}, failed);
     };
     bfGuestDetail(value(sent.what, "rmno").toString(), {login, listLines}, failed);
 }
@@ -148,7 +151,7 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.createDatetime = DateUtils::serverTime();
     cost.bizDate = DateUtils::bizDate;
     cost.pbizDate = meal.bizDate;
-    cost.sta = "I";
+    cost.sta = PosBfCost::Valid;
     cost.rmno = meal.rmno;
     cost.accnt = meal.accnt;
     cost.code = meal.code;

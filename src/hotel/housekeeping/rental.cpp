@@ -12,7 +12,7 @@ Rental Rental::unreturnedItemsCriteria(Num stay)
 {
     auto rental = createRecordWithHotelIds<Rental>();
     rental.accnt = stay;
-    rental.sta = "I";
+    rental.sta = WithGuest;
     return rental;
 }
 

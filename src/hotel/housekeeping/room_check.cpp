@@ -11,9 +11,9 @@ RECORDS(RoomCheck, RoomCheckReportInfoDto, HouseKeepingLog, HouseKeepingScores, 
 RoomCheck RoomCheck::forDeparture(const QString &rmno, Num stay)
 {
     auto check = createRecordWithHotelIds<RoomCheck>();
-    check.checkType = "CO";
-    check.sta = "0";
-    check.remarkAsk = QStringLiteral("主动查房");
+    check.checkType = CheckOut;
+    check.sta = Requested;
+    check.remarkAsk = QStringLiteral("主动查房"); // "room check"; always Chinese, because it is stored on the server
     check.rmno = rmno;
     check.accnt = stay.toString();
     check.createUser = UserManager::getUserCode();
@@ -25,7 +25,7 @@ RoomCheck RoomCheckReportInfoDto::toAnsweredCheck() const
 {
     auto check = createRecordWithHotelIds<RoomCheck>();
     copyMatchingFields(*this, check);
-    check.sta = "1";
+    check.sta = RoomCheck::Answered;
     check.answerUser = UserManager::getUserCode();
     check.answerDatetime = DateUtils::serverTime();
     return check;
@@ -35,7 +35,7 @@ RoomCheck RoomCheckReportInfoDto::toDoneCheck() const
 {
     auto check = createRecordWithHotelIds<RoomCheck>();
     copyMatchingFields(*this, check);
-    check.sta = "9";
+    check.sta = RoomCheck::Done;
     check.doneUser = UserManager::getUserCode();
     check.doneDatetime = DateUtils::serverTime();
     return check;

@@ -1,33 +1,34 @@
 #include "hotel/housekeeping/room_check_queue.h"
 
 #include "base/date_utils.h"
+#include "hotel/stay/stay_parts.h"
 
 #include <QSet>
 
 std::optional<RoomCheckQueue::Kind> RoomCheckQueue::kindOf(const RoomCheckReportInfoDto &request)
 {
     const auto &type = request.checkType;
-    if (type == u"CO" || type == u"CO2")
+    if (type == RoomCheck::CheckOut || type == RoomCheck::CheckOutAlias)
         return Departure;
-    if (type == u"CI")
+    if (type == RoomCheck::CheckIn)
         return Arrival;
-    if (type == u"QR")
+    if (type == RoomCheck::GuestWaiting)
         return GuestWaitingForRoom;
     return {};
 }
 
 bool RoomCheckQueue::isDone(const RoomCheckReportInfoDto &request)
 {
-    return request.sta == (kindOf(request) == GuestWaitingForRoom ? u"O" : u"9");
+    return request.sta == (kindOf(request) == GuestWaitingForRoom ? RoomCheck::RoomReady : RoomCheck::Done);
 }
 
 bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, GuestClass guests)
 {
     switch (guests) {
     case Individual:
-        return request.rsvClass == u"F";
+        return request.rsvClass == StayClass::ORDINARY;
     case Group:
-        return request.rsvClass == u"G";
+        return request.rsvClass == StayClass::GROUP;
     case Member:
         return int(request.memberType.toDouble()) != 0;
     default:
@@ -46,15 +47,16 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;
-        const bool isAnswered = withoutAnswered && *checkKind != GuestWaitingForRoom && request.sta == u"1";
-        counts[*checkKind].waiting += !isDone(request) && !isAnswered;
+        const bool isIgnored = withoutAnswered && *checkKind != GuestWaitingForRoom && request.isAnswered();
+        counts[*checkKind].waiting += !isDone(request) && !isIgnored;
     }
     return counts;
 }
 
 QString RoomCheckQueue::waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now)
 {
-    const bool isWaiting = request.sta != u"1" && request.sta != u"9" && request.sta != u"O";
+    const bool isWaiting =
+        !request.isAnswered() && request.sta != RoomCheck::Done && request.sta != RoomCheck::RoomReady;
     const auto end = isWaiting ? DateUtils::toServerClockTime(now) : request.answerDatetime;
     const auto seconds =
         end.isValid() && request.createDatetime.isValid() ? std::max<qint64>(0, request.createDatetime.secsTo(end)) : 0;
