@@ -19,8 +19,8 @@ struct AuditProcess : OperationInfo
     FIELDS(QString, "F", isDone, isRebuild, isHalt)
 };
 
-// A check before the business day is closed, such as for guests who should have left. `countNum` is the number of
-// records that it has found. If `isMustZero` is "T", the day can't be closed until no such record is left.
+// A step before the business day is closed: the user checks records, such as guests who should have left. `countNum` is
+// their number. If `isMustZero` is "T", the day can't be closed until no such record is left.
 struct AuditStep : OperationInfo
 {
     Q_GADGET

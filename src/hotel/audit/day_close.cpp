@@ -25,7 +25,8 @@ void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<Au
 
 bool isProcessDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
-    return today.toString("yyyy-MM-dd") > request.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
+    const bool isDayClosed = today.toString("yyyy-MM-dd") > request.key;
+    return isDayClosed || std::ranges::any_of(rows, [&](const AuditProcess &row) {
                return row.isDone == "T" && request.subject == SubjectPrefix::NightAuditRequests + row.id.toString();
            });
 }

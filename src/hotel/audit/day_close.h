@@ -9,8 +9,8 @@
 
 struct PendingRequest;
 
-// Returns the first check before `index` whose records still have to be settled. Until then, the user can't continue
-// with the check at `index`. Pass the number of checks to find out what prevents the closing of the day.
+// Returns the first step before `index` whose records still have to be settled. Until then, the user can't continue
+// with the step at `index`. Pass the number of steps to find out what prevents the closing of the day.
 std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int index);
 
 // Closes the business day: runs the server's processes one after another, then changes the date. This object exists
@@ -64,7 +64,7 @@ private:
     State currentState = Idle;
     QList<AuditProcess> auditProcesses;
     QString stopReason;
-    QDateTime dayBeingClosed;    // the day that is being closed
+    QDateTime dayBeingClosed;
     int latestRequestNumber = 0; // used to ignore replies to earlier requests
     QTimer replyTimer;
     QPropertyNotifier businessDayChangeConnection;

@@ -5,6 +5,7 @@
 
 namespace {
 
+constexpr QLatin1String retryLaterFaultCode{"6999"};
 constexpr int maxRetryDelay = 60;
 bool isRebuildRequestPending = false;
 
@@ -106,11 +107,13 @@ void ReportRebuild::handleAuditProcessDone(const AuditProcess &answer)
 void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
 {
     const auto delayText = fault.faultDetail.trimmed();
-    if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || delayText.isEmpty())
+    const bool isFromServer = fault.extendedData.value("from") == QVariant("VY");
+    if (!isFromServer || fault.faultCode != retryLaterFaultCode || delayText.isEmpty())
         return void(Q_EMIT finishedWithResult(Failed, {}, fault));
+    constexpr double longestShownDelay = 359999; // 99:59:59
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
-    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), 359999.)) : maxRetryDelay;
+    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxRetryDelay;
     secondsSinceFailure = 0;
     retryTimer.start(1000);
     Q_EMIT progressChanged();

@@ -16,9 +16,10 @@ namespace {
 
 using SignatureResultCallback = Callback<QString, QString>;
 
-void passSignatureErrorToCallback(const SignatureResultCallback &stored, const char *textKey = "sign_not_saved")
+void reportSignatureStored(const SignatureResultCallback &finished) { finished({}, {}); }
+void reportSignatureError(const SignatureResultCallback &finished, const char *textKey = "sign_not_saved")
 {
-    stored(Language::text(textKey), Language::text("alert_error"));
+    finished(Language::text(textKey), Language::text("alert_error"));
 }
 
 const ReportPageItem *findSignaturePlaceholder(const ReportDocument &report)
@@ -32,62 +33,65 @@ const ReportPageItem *findSignaturePlaceholder(const ReportDocument &report)
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
 // other.
-void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &anchor,
-                         const SignatureResultCallback &stored)
+void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &placeholder,
+                         const SignatureResultCallback &finished)
 {
     auto bill = createRecordWithHotelIds<MasterBill>();
-    bill.accnt = anchor["serviceId"];
-    bill.billType = anchor.extraFlagIndex() == 20   ? "register_bill"
-                    : anchor.extraFlagIndex() == 21 ? "account_bill"
-                                                    : QString();
+    bill.accnt = placeholder["serviceId"];
+    if (placeholder.isOnRegistrationForm())
+        bill.billType = "register_bill";
+    else if (placeholder.isOnAccountBill())
+        bill.billType = "account_bill";
     bill.photoSign = picture.toString();
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
-    BillFacadeService::saveOrUpdatePhotoSign(bill, {UserManager::sessionContext(), [stored] { stored({}, {}); }},
-                                             {UserManager::sessionContext(), [stored](const Fault &) {
-                                                  passSignatureErrorToCallback(stored, "sign_not_listed");
-                                              }});
+    BillFacadeService::saveOrUpdatePhotoSign(
+        bill, {UserManager::sessionContext(), [finished] { reportSignatureStored(finished); }},
+        {UserManager::sessionContext(),
+         [finished](const Fault &) { reportSignatureError(finished, "sign_not_listed"); }});
 }
 
-void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &anchor,
-                            const SignatureResultCallback &stored)
+void markStayAsSigned(const SignaturePlaceholderParameters &placeholder, const SignatureResultCallback &finished)
 {
-    const Callback<Fault> fault{UserManager::sessionContext(),
-                                [stored](const Fault &) { passSignatureErrorToCallback(stored); }};
-    const auto markStayAsSigned = [=] {
-        if (anchor.extraFlagIndex() <= 0)
-            passSignatureErrorToCallback(stored, "sign_flag_missing");
-        else
-            MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
-                                                       {UserManager::sessionContext(), [stored] { stored({}, {}); }},
-                                                       fault);
-    };
-    GuestInfoFacadeService::updateGuestSignAndPic(anchor["baseType"], anchor["serviceId"], "GUEST_SIG",
-                                                  picture.toString(), {},
-                                                  {UserManager::sessionContext(), markStayAsSigned}, fault);
+    if (placeholder.extraFlagIndex() <= 0)
+        return reportSignatureError(finished, "sign_flag_missing");
+    MasterFacadeService::updateMasterExtraFlag(
+        "1", placeholder.extraFlagIndex(), placeholder["serviceId"].toDouble(), {},
+        {UserManager::sessionContext(), [finished] { reportSignatureStored(finished); }},
+        {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
+}
+
+// Stores the signature with the guest, then marks the stay as signed.
+void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &placeholder,
+                            const SignatureResultCallback &finished)
+{
+    GuestInfoFacadeService::updateGuestSignAndPic(
+        placeholder["baseType"], placeholder["serviceId"], "GUEST_SIG", picture.toString(), {},
+        {UserManager::sessionContext(), [=] { markStayAsSigned(placeholder, finished); }},
+        {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
 }
 
 } // namespace
 
 SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QString &xml, const QString &serviceName)
 {
-    SignaturePlaceholderParameters anchor;
-    const auto anchorWithError = [&anchor](const QString &name) {
-        anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
-        return anchor;
+    SignaturePlaceholderParameters placeholder;
+    const auto placeholderWithError = [&placeholder](const QString &name) {
+        placeholder.error = Language::text("sign_anchor_missing") + u' ' + name;
+        return placeholder;
     };
     const auto report = ReportDocument::fromXml(xml);
     const auto *item = report ? findSignaturePlaceholder(*report) : nullptr;
     if (!item)
-        return anchorWithError(GUEST_SIGN);
+        return placeholderWithError(GUEST_SIGN);
     for (const auto *name : requiredParameters) {
         const bool isNameGivenByCaller = !serviceName.isEmpty() && name == QLatin1String("serviceName");
         const auto value = isNameGivenByCaller ? serviceName : item->parameters.value(QLatin1String(name)).toString();
         if (value.isEmpty())
-            return anchorWithError(QLatin1String(name));
-        anchor.parameters[QLatin1String(name)] = value;
+            return placeholderWithError(QLatin1String(name));
+        placeholder.parameters[QLatin1String(name)] = value;
     }
-    return anchor;
+    return placeholder;
 }
 
 bool SignaturePlaceholderParameters::hasSignatureAnchor(const QString &xml)
@@ -96,26 +100,27 @@ bool SignaturePlaceholderParameters::hasSignatureAnchor(const QString &xml)
     return report && findSignaturePlaceholder(*report);
 }
 
-void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &anchor,
-                    const Callback<QString, QString> &stored)
+void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &placeholder,
+                    const Callback<QString, QString> &finished)
 {
     UploadFile file;
-    file.serviceId = anchor["serviceId"].toDouble();
-    file.serviceName = anchor["serviceName"];
-    file.fileType = anchor["fileType"];
+    file.serviceId = placeholder["serviceId"].toDouble();
+    file.serviceName = placeholder["serviceName"];
+    file.fileType = placeholder["fileType"];
     file.dirCode = "A";
     file.realName = "sign.png";
     const auto linkUploadedPicture = [=](Num id) {
         if (id.orZero() <= 0)
-            passSignatureErrorToCallback(stored);
-        else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
-            linkSignatureWithGuest(id, anchor, stored);
+            return reportSignatureError(finished);
+        const bool replacesEarlierSignature =
+            SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F";
+        if (replacesEarlierSignature)
+            linkSignatureWithGuest(id, placeholder, finished);
         else
-            saveSignatureRecord(id, anchor, stored);
+            saveSignatureRecord(id, placeholder, finished);
     };
-    FileUtil::saveUploadFileForSingleByteArray(picture, file,
-                                               {.done = {UserManager::sessionContext(), linkUploadedPicture},
-                                                .failed = {UserManager::sessionContext(), [stored](const QString &) {
-                                                               passSignatureErrorToCallback(stored);
-                                                           }}});
+    FileUtil::saveUploadFileForSingleByteArray(
+        picture, file,
+        {.done = {UserManager::sessionContext(), linkUploadedPicture},
+         .failed = {UserManager::sessionContext(), [finished](const QString &) { reportSignatureError(finished); }}});
 }

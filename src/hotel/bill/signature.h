@@ -3,7 +3,7 @@
 #include "base/callback.h"
 #include "hotel/report/report_document.h"
 
-// The place on a bill where the guest signs, and the record that the signature is stored with.
+// The placeholder on a bill where the guest signs, and the record that the signature is stored with.
 struct SignaturePlaceholderParameters
 {
     static const QString GUEST_SIGN;
@@ -14,16 +14,18 @@ struct SignaturePlaceholderParameters
     QMap<QString, QString> parameters{};
     QString error{}; // message for the user if the bill can't be signed
 
-    // Finds the place for the signature in the pages of the bill. `serviceName` is the type of the record that the
-    // signature belongs to. If it is empty, the bill has to contain it.
+    // Finds the placeholder in the pages of the bill. `serviceName` is the type of the record that the signature
+    // belongs to. If it is empty, the bill has to contain it.
     static SignaturePlaceholderParameters fromXml(const QString &xml, const QString &serviceName = {});
     static bool hasSignatureAnchor(const QString &xml);
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
-    // The index of the flag that marks the stay as signed: 20 for the registration form, 21 for the bill.
+    // The index of the flag that marks the stay as signed.
     int extraFlagIndex() const { return (*this)["extraFlagIndex"].toInt(); }
+    bool isOnRegistrationForm() const { return extraFlagIndex() == 20; }
+    bool isOnAccountBill() const { return extraFlagIndex() == 21; }
 };
 
-// Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `stored` with
-// an error text and the title for its message box. Both are empty on success.
-void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &anchor,
-                    const Callback<QString, QString> &stored);
+// Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `finished`
+// with an error text and the title for its message box. Both are empty on success.
+void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &placeholder,
+                    const Callback<QString, QString> &finished);

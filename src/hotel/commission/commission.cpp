@@ -9,7 +9,7 @@ RECORDS(CodeCms, CodeCmsDetail, CmsList, CmsPay)
 CodeCms CodeCms::createDefault()
 {
     CodeCms code;
-    code.periodMode = "M";
+    code.periodMode = Month;
     code.isHalt = code.isNego = "F";
     code.dateBegin = DateUtils::serverTime();
     code.dateEnd = code.dateBegin.addDays(365);

@@ -9,8 +9,8 @@ struct CodeCms : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, "", code, descript, descriptEn)
-    // The period in which nights or stays are added up: "M" month, "Q" quarter, "Y" year, "N" as long as the code is
-    // valid.
+    static constexpr QLatin1String Month{"M"}, Quarter{"Q"}, Year{"Y"}; // values of `periodMode`
+    // The period in which nights or stays are added up. "N" means: as long as the code is valid.
     FIELD(QString, periodMode, "")
     FIELD(QString, rmtypeMode) // "T" if the rules depend on the room type
     FIELDS(QDateTime, , dateBegin, dateEnd)

@@ -10,6 +10,8 @@
 
 using namespace CommissionSta;
 
+static constexpr int allRows = 10000000; // a page size for lists that are needed as a whole
+
 const QList<CommissionStateCommand> &CommissionStateCommand::all()
 {
     static const QList<CommissionStateCommand> transitions{
@@ -45,7 +47,7 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
                 return failed(Fault::createLocalBusinessFault(Language::text("commission_changed", record.name)));
         unchanged();
     };
-    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, 0, 10000000,
+    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, 0, allRows,
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
@@ -106,7 +108,8 @@ static std::array<std::pair<int, Num>, 7> rateSteps(const CodeCmsDetail &rule)
 
 std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const QDate &day)
 {
-    const int months = code.periodMode == u"M" ? 1 : code.periodMode == u"Q" ? 3 : code.periodMode == u"Y" ? 12 : 0;
+    static const QHash<QString, int> monthsInPeriod{{CodeCms::Month, 1}, {CodeCms::Quarter, 3}, {CodeCms::Year, 12}};
+    const int months = monthsInPeriod.value(code.periodMode);
     if (months == 0)
         return {code.dateBegin.date(), code.dateEnd.date()};
     const QDate begin(day.year(), (day.month() - 1) / months * months + 1, 1);
@@ -136,7 +139,7 @@ void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, c
         searchCriteria.belongId = record.belongId;
         const auto day = record.bizDate.isValid() ? record.bizDate : QDateTime(DateUtils::bizDate);
         const auto [begin, end] = periodForDate(*code, day.date());
-        CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), 0, 10000000,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), 0, allRows,
                                            {login, keepOthers});
     };
     CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaForAllCodes(), {login, findInPeriod});
@@ -277,7 +280,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
                 return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
             }));
         };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, 10000000,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, allRows,
                                            {UserManager::sessionContext(), filterMatching}, searchFailed);
     };
     createRecordOnce(request, sendRequest, fetchSimilarCommissions, saved, failed);
@@ -343,7 +346,7 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
             });
             found(paidRecords.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, 10000000, {login, checkAllPaid}, searchFailed);
+        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, allRows, {login, checkAllPaid}, searchFailed);
     };
     sendChangeOnce(request, sendRequest, findPayment, paid, failed);
 }

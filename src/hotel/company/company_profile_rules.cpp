@@ -12,16 +12,18 @@ namespace {
 
 struct CompanyCategory
 {
-    // `rateCodeFlag` is the flag of the rate codes that are meant for this category of companies, and `market` that of
-    // the market codes. `column` is the column of a stay that contains the company's id.
-    QString category, rateCodeFlag, market, column;
+    QString category;
+    QString rateCodeFlag; // flag of the rate codes for this category
+    QString marketFlag;   // flag of the market codes for this category
+    QString column;       // the column of a stay that contains the company's id
 };
 
 const CompanyCategory *findCompanyCategoryByCode(const QString &category)
 {
-    static const QList<CompanyCategory> categories{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
-                                                   {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
-                                                   {"S", StaticConst::CODE_ZJJ, "A", "a.source_id"}};
+    static const QList<CompanyCategory> categories{
+        {CompanyType::Company, StaticConst::CODE_XYJ, "C", "a.company_id"},
+        {CompanyType::TravelAgent, StaticConst::CODE_TDJ, "G", "a.agent_id"},
+        {CompanyType::BookingCentre, StaticConst::CODE_ZJJ, "A", "a.source_id"}};
     const auto matchingCategory = std::ranges::find(categories, category, &CompanyCategory::category);
     return matchingCategory == categories.end() ? nullptr : &*matchingCategory;
 }
@@ -31,7 +33,7 @@ const CompanyCategory *findCompanyCategoryByCode(const QString &category)
 CompanyProfileDto CompanyProfileRules::createDefaultCompany()
 {
     CompanyProfileDto company;
-    company.companyType.sysCat = "C";
+    company.companyType.sysCat = CompanyType::Company;
     company.companyBase.strict = u'.' + HotelIds().hotel.toString();
     const auto today = DateUtils::bizDate.value().date();
     company.companyType.validBegin = today.startOfDay();
@@ -59,7 +61,7 @@ QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVari
 QVariantList CompanyProfileRules::marketCodesOfCategory(const QString &category)
 {
     const auto *kind = findCompanyCategoryByCode(category);
-    return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->market : QString()));
+    return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->marketFlag : QString()));
 }
 
 QString CompanyProfileRules::staysSqlCondition(const CompanyProfileDto &company)

@@ -84,5 +84,8 @@ void MivoUtil::companyName(const FMasterDto &stay, const Callback<QString> &name
     const bool isNumber =
         !known.isEmpty() &&
         QStringList{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()}.contains(known);
-    isNumber ? companyName(known, name) : name(known);
+    if (isNumber)
+        companyName(known, name);
+    else
+        name(known);
 }

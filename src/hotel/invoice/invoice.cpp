@@ -26,12 +26,12 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     };
     const auto findIssued = [id = request.id](const PendingRequest &, const Callback<bool> &found,
                                               const Callback<Fault> &searchFailed) {
-        auto issued = createRecordWithHotelIds<TaobaoInvoice>();
-        issued.status = "1";
+        auto searchCriteria = createRecordWithHotelIds<TaobaoInvoice>();
+        searchCriteria.status = Issued;
         const auto findInvoice = [=](const QList<TaobaoInvoice> &invoices) {
             found(std::ranges::find(invoices, id, &TaobaoInvoice::id) != invoices.end());
         };
-        TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, searchFailed);
+        TaobaoInvoiceFacade::list(searchCriteria, {UserManager::sessionContext(), findInvoice}, searchFailed);
     };
     sendChangeOnce(pending, sendRequest, findIssued, issued, failed);
 }

@@ -17,8 +17,8 @@ Money invoiceAmount(const QVariant &row) { return value(row, "amount").toDouble(
 
 Money amountUnlessVoided(const QVariant &row)
 {
-    const bool isInvalid = value(row, "receipt_type").toString() == u"3";
-    return isInvalid ? Money(0) : invoiceAmount(row);
+    const bool isVoided = value(row, "receipt_type").toString() == Receipt::Voided;
+    return isVoided ? Money(0) : invoiceAmount(row);
 }
 
 Num idFromField(const QVariantMap &entry, const char *field)
@@ -37,7 +37,7 @@ Receipt invoiceToReceipt(Num accnt, const QVariantMap &entry)
     const auto fieldText = [&](const char *field) { return invoiceFieldText(entry, field); };
     Receipt receipt;
     receipt.id = idFromField(entry, "recepitId");
-    receipt.accntType = "FO";
+    receipt.accntType = AccntType::Folio;
     receipt.accnt = accnt.toString();
     receipt.companyName = fieldText("company_name");
     receipt.sta = fieldText("receipt_type");
@@ -153,11 +153,15 @@ void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const 
         const bool isNew = !idFromField(entry, "recepitId").hasValue();
         const auto sendInvoiceOnce = makeInvoiceRequest(stay, current, entry, startedAt);
         const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
-        const auto existing =
-            isNew && sent && !sent->isDone ? findInvoiceCreatedByRequest(*sent, current) : std::nullopt;
-        if (current.isTotalWithinLimit(existing ? copyInvoiceIds(*existing, entry) : entry))
-            return isNew ? sendInvoiceOnce(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
-        failed(Fault::createLocalBusinessFault(Language::text("dax_invoice_amount_notallowed")));
+        // The server may already have the invoice, although its reply got lost.
+        const bool isReplyMissing = isNew && sent && !sent->isDone;
+        const auto existing = isReplyMissing ? findInvoiceCreatedByRequest(*sent, current) : std::nullopt;
+        if (!current.isTotalWithinLimit(existing ? copyInvoiceIds(*existing, entry) : entry))
+            return failed(Fault::createLocalBusinessFault(Language::text("dax_invoice_amount_notallowed")));
+        if (isNew)
+            sendInvoiceOnce(written, failed);
+        else
+            updateInvoice(stay.masterBase.id, entry, written, failed);
     };
     load(stay, {UserManager::sessionContext(), sendUnlessIssued}, failed);
 }

@@ -12,8 +12,8 @@ struct FMasterDto;
 struct StayInvoices
 {
     Num accnt;
-    QVariantList invoicesOfStayAndLinked; // the invoices of all linked stays
-    Money maxSumOfInvoices = 0;           // the highest sum that all invoices together may have
+    QVariantList invoicesOfStayAndLinked;
+    Money maxSumOfInvoices = 0; // of all invoices together
 
     static void load(const FMasterDto &stay, const Callback<StayInvoices> &loaded, const Callback<Fault> &failed);
     // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
@@ -21,7 +21,7 @@ struct StayInvoices
     static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
                      const Callback<> &saved, const Callback<Fault> &failed);
 
-    QVariantList invoicesOfStay() const; // the invoices for this stay, without those for linked stays
+    QVariantList invoicesOfStay() const; // without those for linked stays
     // Returns the sum of all valid invoices except `excluded`.
     Money invoicedAmount(const QVariantMap &excluded = {}) const;
     // 0 if more was invoiced than allowed, for example because a settlement was reversed later.

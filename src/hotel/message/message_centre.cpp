@@ -7,6 +7,7 @@
 #include "hotel/message/workstation_messages.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_parts.h"
 #include "local/store/database.h"
 #include "remote/call_context.h"
 
@@ -23,13 +24,14 @@ QVariant guestMessageToRow(const QVariant &row)
     const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
     const QString body = Language::text("rmno_colon") + fieldText("rmno") + u';' + Language::text("name_colon") +
                          fieldText("name") + u';' + Language::text("leave_message_colon") + fieldText("content");
-    return QVariantMap{{"id", value(row, "id")},
-                       {"accnt", value(row, "accnt")},
-                       {"header", Language::text("guesthouse_ly")},
-                       {"body", body},
-                       {"createUser", value(row, "sendUser")},
-                       {"timeToLive", fieldText("sta") == u"I" ? -1 : 0},
-                       {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
+    return QVariantMap{
+        {"id", value(row, "id")},
+        {"accnt", value(row, "accnt")},
+        {"header", Language::text("guesthouse_ly")},
+        {"body", body},
+        {"createUser", value(row, "sendUser")},
+        {"timeToLive", fieldText("sta") == MessageLocator::Pending ? AsyncMessage::Undelivered : AsyncMessage::Done},
+        {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
 }
 
 QVariantList guestMessagesToRows(const QVariantList &rows)
@@ -57,7 +59,8 @@ void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmC
                               }).value(0);
             call.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Marks the reminder if its guest has already left, because there may be another guest in the room now.
-            if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
+            const bool hasGuestLeft = !stay.isValid() || value(stay, "sta").toString() == StaySta::LEFT_ACCOUNT_OPEN;
+            if (call.accnt > 0 && hasGuestLeft)
                 call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
         }
         done(calls);
@@ -107,7 +110,8 @@ void MessageCentre::fetchMessages()
         Q_EMIT messagesChanged();
     });
     const auto finishRequest = [answers, showFetchedMessages] {
-        if (!--answers->pendingReplyCount)
+        --answers->pendingReplyCount;
+        if (answers->pendingReplyCount == 0)
             showFetchedMessages();
     };
     const auto storeRows = [answers, finishRequest](Source source, const QVariantList &rows) {
@@ -143,7 +147,7 @@ void MessageCentre::addMessagesFromLocalDatabase()
     for (const auto &message : Database::getInstance().select<AsyncMessage>(
              "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", currentGroupAndHotelId()))
         if (user && AsyncMessageUtil::isAddressedToUser(message, user->code, user->deptCode))
-            (message.timeToLive == 0 ? done : pending) << QVariant::fromValue(message);
+            (message.isDone() ? done : pending) << QVariant::fromValue(message);
     pendingRows = pending + pendingRows;
     doneRows = done + doneRows;
 }
@@ -179,9 +183,9 @@ void MessageCentre::markMessagesAsDone(const QVariantList &rows)
             FAlarmClockFacadeService::findAlarmClockEffective({}, "", {this, finishCall});
         } else if (row.metaType() == QMetaType::fromType<AsyncMessage>()) {
             const auto message = row.value<AsyncMessage>();
-            if (message.timeToLive == 0)
+            if (message.isDone())
                 continue;
-            updateTimeToLiveOfStoredMessage(message, 0);
+            updateTimeToLiveOfStoredMessage(message, AsyncMessage::Done);
             AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
                                                                                        updateTimeToLiveOfStoredMessage(
                                                                                            message, message.timeToLive);

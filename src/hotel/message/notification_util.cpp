@@ -33,7 +33,10 @@ std::optional<int> NotificationUtil::pollSecondsToTicks(const QString &seconds)
 {
     bool isNumber;
     const double interval = seconds.toDouble(&isNumber);
-    return isNumber && interval > 0 && interval < 1e6 ? std::optional(int(std::ceil(interval)) + 1) : std::nullopt;
+    const bool isValid = isNumber && interval > 0 && interval < 1e6;
+    if (!isValid)
+        return {};
+    return int(std::ceil(interval)) + 1; // periodic requests are sent a second later than configured
 }
 
 void NotificationUtil::start()

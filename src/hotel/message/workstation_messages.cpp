@@ -7,6 +7,8 @@
 namespace AsyncMessageUtil {
 
 static constexpr QLatin1String sharedSettingHeader{"LocalStoreDB"}, codeChangeHeader{"CODE_SYNC"};
+static constexpr QLatin1String announcementHeaderPrefix{"MARQUEE"};
+static constexpr auto oneDayInMilliseconds = "86400000";
 
 bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success)
 {
@@ -26,18 +28,19 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
     if (!LocalSettings::isShareable(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
         return false;
     AsyncMessageFacadeService::saveNormalMessage(hotel, senderWorkStation, receivers, sharedSettingHeader, body,
-                                                 "86400000", success);
+                                                 oneDayInMilliseconds, success);
     return true;
 }
 
 std::optional<SharedSetting> parseSharedSetting(const AsyncMessage &message, const QString &workStation)
 {
-    const auto fields = message.body.split(SPLIT_CHAR);
+    const auto fields = message.body.split(SPLIT_CHAR); // in the order of saveAsyncMessage()
     if (message.header != sharedSettingHeader || workStation.isEmpty() ||
-        !message.toClient.split(u',').contains(workStation) || fields.size() != 10 ||
-        !LocalSettings::isShareable(fields[7], fields[9]))
+        !message.toClient.split(u',').contains(workStation) || fields.size() != 10)
         return {};
-    return SharedSetting{fields[4], fields[7], fields[8], fields[9]};
+    const SharedSetting setting{
+        .senderNetworkAddresses = fields[4], .key = fields[7], .description = fields[8], .value = fields[9]};
+    return LocalSettings::isShareable(setting.key, setting.value) ? std::optional(setting) : std::nullopt;
 }
 
 std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)
@@ -52,7 +55,7 @@ std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)
 bool isForHumanReaders(const AsyncMessage &message)
 {
     return message.header != sharedSettingHeader && message.header != codeChangeHeader &&
-           !message.header.startsWith(u"MARQUEE");
+           !message.header.startsWith(announcementHeaderPrefix);
 }
 
 bool isAddressedToUser(const AsyncMessage &message, const QString &user, const QString &department)
@@ -70,8 +73,10 @@ QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last)
     for (const auto &message : answer) {
         // Ignores announcements, because their time stamp can be in the future. With such a time stamp in the next
         // request, all messages before it would be missed.
-        const bool isWritten = message.timestamp.hasValue() && !message.header.startsWith(u"MARQUEE");
-        if (isWritten && !(newestTimestamp.hasValue() && newestTimestamp > message.timestamp))
+        if (!message.timestamp.hasValue() || message.header.startsWith(announcementHeaderPrefix))
+            continue;
+        const bool isOlder = newestTimestamp.hasValue() && newestTimestamp > message.timestamp;
+        if (!isOlder)
             newestTimestamp = message.timestamp;
     }
     return newestTimestamp.hasValue() ? newestTimestamp.toString() : last;

@@ -19,9 +19,10 @@ QString salesChannelNamesOfProduct(const QVariant &product, const QList<MetaOtaD
 
 QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods)
 {
+    constexpr QLatin1String payMethodType{"PM"};
     const auto code = value(product, "payMethod").toString();
     for (const auto &method : methods)
-        if (method.type == u"PM" && method.ota == value(product, "ota").toString() && method.code == code)
+        if (method.type == payMethodType && method.ota == value(product, "ota").toString() && method.code == code)
             return method.name;
     return code;
 }
@@ -68,7 +69,7 @@ QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, co
         if (isSaleStop) {
             record.isCloseFlag = input;
         } else {
-            record.changeType = "D";
+            record.changeType = "D"; // the number of rooms for a day
             record.saleNum = record.setNum = input;
         }
         records << record;

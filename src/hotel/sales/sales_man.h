@@ -25,8 +25,8 @@ struct SalesMan : OperationInfo
 struct SalesManBusiness : OperationInfo
 {
     Q_GADGET
-    static constexpr QLatin1String Active{"I"}, Stopped{"O"}; // values of `sta`
     FIELD(QString, sta)
+    static constexpr QLatin1String Active{"I"}, Stopped{"O"}; // values of `sta`
     FIELDS(QString, , salesMan, dept, job, salesGroup, loginUser)
 };
 
