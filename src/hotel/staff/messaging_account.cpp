@@ -13,7 +13,8 @@ LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString 
     };
     if (!status || status->qrcodeId != shownCodeId)
         return LoginStep::Wait;
-    return status->resultCode == 1006 ? LoginStep::Expired : steps.value(status->status, LoginStep::Unknown);
+    constexpr int codeExpired = 1006;
+    return status->resultCode == codeExpired ? LoginStep::Expired : steps.value(status->status, LoginStep::Unknown);
 }
 
 MessagingAccountLinkStep nextMessagingAccountLinkStep(const std::optional<VyFansPolling> &status)

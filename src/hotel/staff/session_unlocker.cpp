@@ -31,8 +31,10 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
     const auto handlePasswordCheck = [this, reportResult](bool isCorrect) {
         if (isCorrect) {
             Service::handleSessionRestored();
-        } else if (++failedTries == maxTries) {
-            WorkStationStatusFacadeService::exitWorkStation();
+        } else {
+            ++failedTries;
+            if (triesLeft() == 0)
+                WorkStationStatusFacadeService::exitWorkStation();
         }
         reportResult(isCorrect ? Unlocked : WrongPassword);
     };

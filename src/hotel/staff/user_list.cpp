@@ -13,7 +13,7 @@ QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<Us
     for (const auto &user : group) {
         auto &entry = users.emplaceBack();
         copyMatchingFields(user, entry);
-        entry.sync = isHotelUser(user) ? 0 : 1;
+        entry.sync = isHotelUser(user) ? UserSynDto::AddedToHotel : UserSynDto::OnlyInGroup;
     }
     return users;
 }

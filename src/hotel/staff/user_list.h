@@ -6,7 +6,8 @@
 struct UserSynDto : User
 {
     Q_GADGET
-    FIELD(int, sync, -1) // 0 if the user was also added to this hotel; 1 if not yet
+    FIELD(int, sync, -1)
+    static constexpr int AddedToHotel = 0, OnlyInGroup = 1; // values of `sync`
 };
 
 // A user with the additional data that the form for users needs. It is stored separately on the server.
@@ -20,14 +21,14 @@ struct UserEntry : UserSynDto
 // Returns all users of the hotel group. `sync` says whether the user was also added to this hotel.
 QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<User> &hotel);
 
-// The changes to a user's roles, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId. diffRoles() compares
-// `current`, the ids of the roles that the user has now, with `selected`, the ids that were selected in the form. Roles
-// that the form doesn't offer stay unchanged.
+// The changes to a user's roles, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId.
 struct AddedAndRemovedRoles
 {
     QStringList addedRoleIds, removedRoleIds;
     bool isEmpty() const { return addedRoleIds.isEmpty() && removedRoleIds.isEmpty(); }
 };
+// Compares the roles that the user has now with those that were selected in the form. `current` and `selected` contain
+// their ids, separated by ",". Roles that the form doesn't offer stay unchanged.
 AddedAndRemovedRoles diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered);
 
 // Returns the roles that this hotel can assign to its users. `usedCodes` are codes that are separated by ",". If it

@@ -6,6 +6,8 @@ RECORDS(ProgressBar)
 
 void PriceSyncStatus::updateFromReply(const QString &answer)
 {
+    // The phase only changes to Done or Stalled after several equal replies.
+    constexpr int maxRepliesWithoutProgress = 3;
     if (answer.isNull())
         return setPhaseUnknown();
     const auto newState = answer.section(',', 0, 1);
@@ -15,7 +17,10 @@ void PriceSyncStatus::updateFromReply(const QString &answer)
         progress = newState.section(',', 0, 0).toDouble();
         text.clear();
         phase = Running;
-    } else if (++repliesWithoutProgress < 3) {
+        return;
+    }
+    ++repliesWithoutProgress;
+    if (repliesWithoutProgress < maxRepliesWithoutProgress) {
         phase = ProgressUnchanged;
     } else {
         text = answer.section(',', 2, 2);

@@ -7,8 +7,8 @@
 class PriceSyncStatus
 {
 public:
-    // ProgressUnchanged: the progress is still the same as in the last reply. Stalled: it hasn't changed for several
-    // replies.
+    // ProgressUnchanged: the progress is still the same as in the last reply. Stalled and Done: it hasn't changed for
+    // several replies.
     enum Phase { Unknown, Running, ProgressUnchanged, Stalled, Done };
     Phase phase = Unknown;
     double progress = 0;

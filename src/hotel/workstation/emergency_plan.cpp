@@ -75,7 +75,7 @@ void EmergencyPlanUtil::start()
     const int minutes = downloadIntervalMinutes(UserManager::getHotelCode(), LoadConfig::isTrain);
     if (!minutes || UserManager::getHotelCode().isEmpty())
         return stop();
-    periodicDownloadTask.setInterval(minutes * 60 + 1);
+    periodicDownloadTask.setInterval(minutes * 60 + 1); // periodic requests are sent a second later than configured
     periodicDownloadTask.start();
 }
 

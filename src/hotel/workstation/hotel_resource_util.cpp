@@ -82,5 +82,8 @@ void HotelResourceUtil::update()
             found != downloadedTextsByLocaleFile.cend() && !found->isEmpty())
             hasSucceeded = LanguageUtil::saveLocales(locale.code, *found) && hasSucceeded;
     qCInfo(hotelTextsLogCategory) << (hasSucceeded ? "Update Result" : "Update Fault");
-    hasSucceeded ? Q_EMIT updateSucceeded() : Q_EMIT updateFailed();
+    if (hasSucceeded)
+        Q_EMIT updateSucceeded();
+    else
+        Q_EMIT updateFailed();
 }

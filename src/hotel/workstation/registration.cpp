@@ -51,11 +51,12 @@ void Registration::removeHotel(const RegisterHotel &hotel)
 
 Registration::ServerUrlsAndNames Registration::parseServerUrlsFromVendor(const QVariantList &answer)
 {
+    static constexpr QLatin1String contextName{"varomivo"};
     ServerUrlsAndNames lines;
     for (const auto &row : answer) {
         auto address = value(row, "url").toString();
-        if (address.endsWith("varomivo"))
-            address.chop(8);
+        if (address.endsWith(contextName))
+            address.chop(contextName.size());
         if (address.isEmpty())
             continue;
         const auto name = value(row, "urlName").toString();
@@ -84,8 +85,9 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
               {Service::dispatcher(),
                [=](const Http::Response &answer) {
                    const auto reply = QJsonDocument::fromJson(answer.body).object();
-                   const auto code = reply["code"].toVariant();
-                   if (!answer || !code.isValid() || code.toString().toDouble() != 0) {
+                   const auto errorCode = reply["code"].toVariant();
+                   const bool hasSucceeded = answer && errorCode.isValid() && errorCode.toString().toDouble() == 0;
+                   if (!hasSucceeded) {
                        requestFromPlatform();
                        return;
                    }

@@ -28,6 +28,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
     QList<server_url> serverUrls;
     Callback<QList<server_url>> done;
     qsizetype currentUrlIndex = 0;
+    static constexpr int maxDownloadSizeInKb = 1000;
     int downloadSizeInKb = 1;
     QElapsedTimer timer;
 
@@ -52,15 +53,24 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
         auto &line = serverUrls[currentUrlIndex];
         if (answer)
             line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
-        else if (!answer.hasTimedOut)
+        else if (!answer.hasTimedOut) // after a timeout, the speed of the previous download is kept
             line.speed = 0;
-        if (answer && elapsed < 1000 && downloadSizeInKb < 1000) {
-            downloadSizeInKb = downloadSizeInKb < 100 ? downloadSizeInKb * 10 : downloadSizeInKb == 100 ? 500 : 1000;
+        const bool wasTooFastToMeasure = answer && elapsed < 1000;
+        if (wasTooFastToMeasure && downloadSizeInKb < maxDownloadSizeInKb) {
+            downloadSizeInKb = nextDownloadSizeInKb();
         } else {
             ++currentUrlIndex;
             downloadSizeInKb = 1;
         }
         measureNext();
+    }
+
+    // The sizes are 1, 10, 100, 500 and 1000 KB.
+    int nextDownloadSizeInKb() const
+    {
+        if (downloadSizeInKb < 100)
+            return downloadSizeInKb * 10;
+        return downloadSizeInKb == 100 ? 500 : maxDownloadSizeInKb;
     }
 };
 

@@ -47,7 +47,10 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
         };
         connectWhileStepIsCurrent(&UpdateStep::updateSucceeded, finishCurrentStep);
         connectWhileStepIsCurrent(&UpdateStep::updateFailed, [this, finishCurrentStep] {
-            currentStepNumber == Installer ? setPhase(Failed) : finishCurrentStep();
+            if (currentStepNumber == Installer)
+                setPhase(Failed);
+            else
+                finishCurrentStep();
         });
     }
 }
@@ -78,14 +81,14 @@ void UpdateChain::offerPostponedUpdates()
                    requiredUpdates[Resources] ? HotelTexts : Installer);
 }
 
-void UpdateChain::startSteps(Step first, Step end)
+void UpdateChain::startSteps(Step first, Step last)
 {
     // A running download isn't interrupted. The check for updates is repeated after it.
     if (state == Downloading) {
         needsAnotherCheck = true;
         return;
     }
-    lastStepToRun = end;
+    lastStepToRun = last;
     currentStepNumber = first;
     setPhase(Checking);
     steps[currentStepNumber]->check();

@@ -72,7 +72,10 @@ void VersionUtil::update()
     Http::get(QUrl(installerUrl),
               {this,
                [this](const Http::Response &answer) {
-                   answer ? verifyAndRunInstaller(answer.body) : logAndEmitUpdateFailure(answer.error);
+                   if (answer)
+                       verifyAndRunInstaller(answer.body);
+                   else
+                       logAndEmitUpdateFailure(answer.error);
                }},
               {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
                                                                     Q_EMIT updateProgressChanged(

@@ -9,6 +9,7 @@ namespace {
 
 // The sizes of the records in a ZIP archive, without their file names.
 constexpr int endRecordSize = 22, directoryEntrySize = 46, fileHeaderSize = 30;
+constexpr quint32 directoryEntrySignature = 0x02014B50;
 
 template <class Number>
 Number readLittleEndian(const QByteArray &archive, qsizetype offset)
@@ -28,20 +29,21 @@ ZipArchiveReader::ZipArchiveReader(const QByteArray &archive)
     for (int remainingEntryCount = readLittleEndian<quint16>(archive, end + 10); remainingEntryCount > 0;
          --remainingEntryCount) {
         if (directoryEntryOffset + directoryEntrySize > end ||
-            readLittleEndian<quint32>(archive, directoryEntryOffset) != 0x02014B50) {
+            readLittleEndian<quint32>(archive, directoryEntryOffset) != directoryEntrySignature) {
             entries.clear();
             return;
         }
         const int fileNameLength = readLittleEndian<quint16>(archive, directoryEntryOffset + 28);
-        entries.append({QString::fromUtf8(archive.mid(directoryEntryOffset + directoryEntrySize, fileNameLength)),
-                        readLittleEndian<quint16>(archive, directoryEntryOffset + 10),
-                        readLittleEndian<quint32>(archive, directoryEntryOffset + 16),
-                        readLittleEndian<quint32>(archive, directoryEntryOffset + 20),
-                        readLittleEndian<quint32>(archive, directoryEntryOffset + 24),
-                        readLittleEndian<quint32>(archive, directoryEntryOffset + 42)});
-        directoryEntryOffset += directoryEntrySize + fileNameLength +
-                                readLittleEndian<quint16>(archive, directoryEntryOffset + 30) +
-                                readLittleEndian<quint16>(archive, directoryEntryOffset + 32);
+        const int extraFieldLength = readLittleEndian<quint16>(archive, directoryEntryOffset + 30);
+        const int commentLength = readLittleEndian<quint16>(archive, directoryEntryOffset + 32);
+        entries.append(
+            {.name = QString::fromUtf8(archive.mid(directoryEntryOffset + directoryEntrySize, fileNameLength)),
+             .compressionMethod = readLittleEndian<quint16>(archive, directoryEntryOffset + 10),
+             .checksum = readLittleEndian<quint32>(archive, directoryEntryOffset + 16),
+             .compressedSize = readLittleEndian<quint32>(archive, directoryEntryOffset + 20),
+             .size = readLittleEndian<quint32>(archive, directoryEntryOffset + 24),
+             .fileHeaderOffset = readLittleEndian<quint32>(archive, directoryEntryOffset + 42)});
+        directoryEntryOffset += directoryEntrySize + fileNameLength + extraFieldLength + commentLength;
     }
 }
 
