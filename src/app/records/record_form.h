@@ -69,7 +69,6 @@ public:
               this, table.fields + createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName)))
         , table(table)
     {
-        fields->requireFirstInput();
         new UnsavedChanges(this, {.isModified = [this] { return isInEditMode && fields->isModified(); },
                                   .discard = [this] { discardEdits(); },
                                   .save =

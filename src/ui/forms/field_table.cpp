@@ -3,7 +3,6 @@
 #include "base/callback.h"
 #include "base/record.h"
 #include "base/rows.h"
-#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/call_context.h"
 #include "ui/codes/suggest_data_input.h"
@@ -549,24 +548,6 @@ void FieldTable::focusFirstField()
     };
     if (const auto first = std::find_if(rows.begin(), rows.end(), canFocus); first != rows.end())
         first->control->setFocus(Qt::TabFocusReason);
-}
-
-bool FieldTable::remindOfFirstInput(const QWidget *focused)
-{
-    for (const auto &form : std::as_const(allFieldTables)) {
-        if (!form || !form->isFirstInputRequired)
-            continue;
-        for (const auto &row : form->rows) {
-            const bool isFocused = row.control == focused || row.control->focusProxy() == focused;
-            if (!isFocused || form->isModified() || !valueToText(Control::currentValue(row.control)).isEmpty())
-                continue;
-            if (const auto error = form->errorOf(row); !error.isEmpty()) {
-                showFieldHint(row.control, Language::text(error));
-                return true;
-            }
-        }
-    }
-    return false;
 }
 
 // Handles edits that fields haven't reported yet. A field reports an edit when it loses the focus, but after a keyboard

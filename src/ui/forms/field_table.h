@@ -245,12 +245,6 @@ public:
     // Locks every field, even if its rules don't list this reason.
     void lockAllFields(const QByteArray &reason, bool locked);
     void focusFirstField();
-    // Until the user types something in this form, Enter doesn't leave a required field that is empty. For forms that
-    // "Add" opens, because the user may have pressed Enter too often. In other forms, the user may skip such a field:
-    // in a check-in, the room number also fills in the room type.
-    void requireFirstInput() { isFirstInputRequired = true; }
-    // If Enter mustn't leave the field `focused`, reminds the user of it and returns true: see requireFirstInput().
-    static bool remindOfFirstInput(const QWidget *focused);
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
@@ -298,5 +292,4 @@ private:
     bool isUpdatingControl = false;
     bool isHandlingEdit = false; // other fields are being updated as a result of an edit
     bool isSaveOutcomeUnknown = false;
-    bool isFirstInputRequired = false; // see requireFirstInput()
 };

@@ -15,7 +15,6 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     : AbstractWnd(titleKey)
     , fields(new FieldTable(this, fields))
 {
-    this->fields->requireFirstInput();
     const auto okCancelRow = createOkCancelButtons([this, ok] {
         FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) { send(typed, ok); }});
     });

@@ -5,7 +5,6 @@
 #include "ui/fields/drop_field.h"
 #include "ui/forms/control.h"
 #include "ui/forms/field_error.h"
-#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/input/type_ahead.h"
 #include "ui/theme/texts.h"
@@ -289,9 +288,6 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
         return;
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
-        return;
-    // If the user has pressed Enter too often before a new record, its first field still receives their text.
-    if (focused && FieldTable::remindOfFirstInput(focused))
         return;
     auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
                            ? findNextWidgetSkippingButtonBar(this, focused ? focused : this)

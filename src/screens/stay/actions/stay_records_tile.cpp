@@ -11,7 +11,6 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
     , listDefinition(list)
     , fields(new FieldTable(this, list.fields))
 {
-    fields->requireFirstInput();
     datagrid->setColumns(list.columns);
     datagrid->setRowNameFields(list.rowNameFields);
     datagrid->setRowIdentity(list.identity);
