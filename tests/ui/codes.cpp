@@ -1,6 +1,7 @@
 #include "base/text/language.h"
 #include "base/user_action.h"
 #include "code_fixtures.h"
+#include "remote/call_context.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/field_error.h"
@@ -547,6 +548,21 @@ private Q_SLOTS:
         QTRY_COMPARE(screen.emittedSignals, ".!");
         QCOMPARE(screen.field->text(), "7");
         QVERIFY(!screen.field->isEmptyOrAcceptedCode());
+    }
+
+    // Any name is valid, so the user can go on if the search for suggestions fails.
+    void failedSearchKeepsQueuedKeys()
+    {
+        QList<Callback<Fault>> pendingFailures;
+        CodeFieldScreen screen(SuggestScanNamePanel, [&](const QString &, const SuggestedRecordsCallback &) {
+            pendingFailures.append(BackgroundCallScope::current()->onFailure);
+        });
+        focusField(screen.field, Qt::TabFocusReason);
+        for (const auto key : {Qt::Key_L, Qt::Key_I, Qt::Key_Down, Qt::Key_Return, Qt::Key_7})
+            QTest::keyClick(screen.windowHandle(), key);
+        pendingFailures.last()(Fault());
+        QTRY_COMPARE(screen.nextField->text(), "7");
+        QCOMPARE(screen.field->text(), "li");
     }
 
     // The codes change after they were loaded. For example, a group has other rate categories than a single guest.

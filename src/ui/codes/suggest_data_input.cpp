@@ -226,7 +226,8 @@ void SuggestDataInput::fetchRows()
             return;
         }
         markRequestFinished();
-        if (inputPauseTokenDuringFetch)
+        // If the field accepts any text, the user can go on without suggestions.
+        if (inputPauseTokenDuringFetch && !list.acceptsAnyText)
             TypeAhead::discardQueuedInput();
         inputPauseTokenDuringFetch.reset();
         // The request has failed, so the typed code can't be validated. It is accepted without a description.
