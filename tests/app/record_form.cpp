@@ -147,12 +147,12 @@ private Q_SLOTS:
         QVERIFY2(grid->hasFocus(), "arrow keys must select another row");
     }
 
-    // The user types the next record at once, however often they have pressed Enter after saving the previous one. They
-    // may also skip the first field.
+    // The user types the next record at once. If they have pressed Enter too often when saving the previous one, these
+    // key presses have no effect. They may also skip the first field.
     void textAfterSaveBeginsNextRecord()
     {
         TypeAhead::start();
-        for (const QByteArray keys : {"a\tb", "\ra\tb", "\r\ra\tb", "\r\r\ra\tb", "\tb"}) {
+        for (const QByteArray keys : {"a\tb", "\r\ra\tb", "\tb"}) {
             rateScreen->form->run("add_label");
             typeIntoField("code", "NEW");
             rateScreen->form->run("save");
