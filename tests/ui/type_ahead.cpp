@@ -1277,8 +1277,9 @@ private Q_SLOTS:
         QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
         QVERIFY(!currentToast());
         waitForTypingPause();
-        typeKeys(window, "taxi\t\r");
+        typeKeys(window, "key card\t\r");
         QVERIFY(currentToast() && list.hasFocus());
+        QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
         waitForTypingPause();
     }
 

@@ -657,17 +657,27 @@ void Grid::keyPressEvent(QKeyEvent *event)
 // Qt selects the next row that begins with the typed text. If there is none, the text was meant for something else.
 void Grid::keyboardSearch(const QString &text)
 {
-    if (!text[0].isPrint())
-        return;
     const bool continuesSearch =
         timeSinceSearch.isValid() && !timeSinceSearch.hasExpired(QApplication::keyboardInputInterval());
-    searchedText = continuesSearch ? searchedText + text : text;
+    if (!text[0].isPrint())
+        return;
+    if (!continuesSearch) {
+        searchedText.clear();
+        cellBeforeSearch = currentIndex();
+        selectionBeforeSearch = selectionModel()->selection();
+    }
+    searchedText += text;
     timeSinceSearch.start();
     QTableView::keyboardSearch(text);
     const auto found = currentIndex().data().toString();
     // If the same letter is typed again, Qt goes to the next row with this letter.
-    if (!found.startsWith(searchedText, Qt::CaseInsensitive) && !found.startsWith(text, Qt::CaseInsensitive))
-        TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
+    if (found.startsWith(searchedText, Qt::CaseInsensitive) || found.startsWith(text, Qt::CaseInsensitive))
+        return;
+    // Rows that have been loaded again since can't be selected any more.
+    selectionBeforeSearch.removeIf([](const QItemSelectionRange &rows) { return !rows.isValid(); });
+    selectionModel()->setCurrentIndex(cellBeforeSearch, QItemSelectionModel::NoUpdate);
+    selectionModel()->select(selectionBeforeSearch, QItemSelectionModel::ClearAndSelect);
+    TypeAhead::ignoreKeysUntilPause(Language::text("text_refused"));
 }
 
 void Grid::contextMenuEvent(QContextMenuEvent *event)

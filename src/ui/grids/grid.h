@@ -184,6 +184,8 @@ private:
     bool hasMultilineCells = false;
     QString searchedText; // see keyboardSearch()
     QElapsedTimer timeSinceSearch;
+    QPersistentModelIndex cellBeforeSearch;
+    QItemSelection selectionBeforeSearch;
     QSet<int> rowsWithFittedHeight{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
