@@ -1277,6 +1277,8 @@ private Q_SLOTS:
         QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
         QVERIFY(!currentToast());
         waitForTypingPause();
+        typeKeys(window, " "); // only selects the current row
+        QVERIFY(!currentToast());
         typeKeys(window, "key card\t\r");
         QVERIFY(currentToast() && list.hasFocus());
         QCOMPARE(value(list.selectedItem(), "name"), "Zhou");

@@ -659,7 +659,8 @@ void Grid::keyboardSearch(const QString &text)
 {
     const bool continuesSearch =
         timeSinceSearch.isValid() && !timeSinceSearch.hasExpired(QApplication::keyboardInputInterval());
-    if (!text[0].isPrint())
+    // Space begins no search, because it has already selected the current row.
+    if (!text[0].isPrint() || (text == u" " && !continuesSearch))
         return;
     if (!continuesSearch) {
         searchedText.clear();
