@@ -1262,6 +1262,36 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // After a record was added, its list has the focus. Text begins the next record, even after Caps Lock, but Enter
+    // has no effect until the user has selected a row.
+    void textInListAfterAddingGoesToNewRecord()
+    {
+        OCContainer window;
+        Grid list({{"name", "name", 100}});
+        list.setRows(QVariantList{QVariantMap{{"name", "Zhou"}}, QVariantMap{{"name", "Kim"}}});
+        QPushButton add;
+        QLineEdit name;
+        QVERIFY(showAndFocusField(window, list));
+        for (auto *widget : std::initializer_list<QWidget *>{&add, &name})
+            window.layout()->addWidget(widget);
+        add.setProperty("opensFormForText", true);
+        connect(&add, &QPushButton::clicked, &name, [&] { name.setFocus(); });
+        for (const bool canAdd : {true, false}) {
+            add.setVisible(canAdd);
+            name.clear();
+            list.selectRow(0);
+            OCContainer::focusAfterAction(&list, &add);
+            waitForTypingPause();
+            typeKeys(window, "\r");
+            QVERIFY(list.hasFocus());
+            waitForTypingPause();
+            QTest::keyClick(window.windowHandle(), Qt::Key_CapsLock);
+            typeKeys(window, "k");
+            QTRY_COMPARE(name.text(), canAdd ? "k" : "");
+            QCOMPARE(value(list.selectedItem(), "name"), canAdd ? "Zhou" : "Kim");
+        }
+    }
+
     // In a list, letters select the row that begins with them. Any other text was meant for something else.
     void textThatListCantUseIsRefused()
     {

@@ -60,7 +60,7 @@ protected:
             return false;
         lastKeyTarget = static_cast<QWidget *>(object);
         const auto &key = *static_cast<QKeyEvent *>(event);
-        const bool canAddAnother = addButton && widgetIgnoringEnter == object;
+        const bool canAddAnother = addButton && addButton->isVisible() && widgetIgnoringEnter == object;
         if (key.key() == Qt::Key_Tab) {
             if (!tabCount || timeSinceTab.hasExpired(TypeAhead::typingPause.count())) {
                 widgetBeforeTab = canAddAnother ? addButton.get() : lastKeyTarget.get();
@@ -74,7 +74,7 @@ protected:
         const bool isList = qobject_cast<QAbstractItemView *>(object);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
         const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
-        if (canAddAnother && (isText || (isEnter(key) && !isRightAfterAction))) {
+        if (canAddAnother && isText) {
             std::exchange(addButton, nullptr)->setFocus(Qt::OtherFocusReason);
             QCoreApplication::sendEvent(QApplication::focusWidget(), event);
             return true;
@@ -82,9 +82,10 @@ protected:
         const bool isIgnored = isEnter(key) && widgetIgnoringEnter == object && (isList || isRightAfterAction);
         if (isIgnored && !isRightAfterAction)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
-        const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt;
-        const bool isStillIgnored = isIgnored && (isList || key.isAutoRepeat());
-        if (!isModifier && !isStillIgnored && (key.key() != Qt::Key_unknown || !key.text().isEmpty()))
+        // Other keys, such as Caps Lock, select no row. The user may press them before they type the next record.
+        const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
+        const bool isRepetitionOver = isIgnored && !isList && !key.isAutoRepeat();
+        if (isText || isNavigation || isRepetitionOver)
             widgetIgnoringEnter = nullptr;
         return isIgnored;
     }

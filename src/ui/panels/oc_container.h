@@ -39,7 +39,7 @@ public:
     void moveFocusToContainer();
     // Focuses the widget with which the user goes on after an action. If they have pressed Enter twice by accident, the
     // second press has no effect there. In a list, Enter has no effect until the user has selected a row. If they have
-    // added a record to the list, pass its button "Add": text and Enter then begin the next record, as on this button.
+    // added a record to the list, pass its button "Add": text then begins the next record, as on this button.
     static void focusAfterAction(QWidget *widget, QAbstractButton *addButton = nullptr);
     static OCContainer *containerOf(const QWidget *widget);
 
