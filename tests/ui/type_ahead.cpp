@@ -622,7 +622,10 @@ private Q_SLOTS:
         const auto clickAt = [&](QPoint place) { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place); };
         clickAt(okPosition);
         QVERIFY(!Popup::isCoveredByModalPopup(&below));
-        clickAt(okPosition);
+        for (int i = 0; i < 2; ++i) {
+            pause(400ms);
+            clickAt(okPosition);
+        }
         QCOMPARE(pressCount, 0);
         waitForTypingPause();
         clickAt(okPosition);

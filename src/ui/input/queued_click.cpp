@@ -101,11 +101,12 @@ void QueuedClick::compareWith(const QueuedClick &before)
     if (button != before.button ||
         std::max(std::abs(distance.x()), std::abs(distance.y())) > hints->mouseDoubleClickDistance())
         return;
-    // If the previous click has closed a popup, the user may click again before they notice that.
-    const bool hasClosedPopup =
-        before.isOnPopupButton && !(before.widget && before.widget->isVisible()) && !findSelfOrAncestor<Popup>(widget);
-    isSecondPress = pressTime - before.pressTime <
-                    quint64(hasClosedPopup ? TypeAhead::typingPause.count() : hints->mouseDoubleClickInterval());
+    // If a click has closed a popup, the user may click several times before they notice that.
+    const bool hasClosedPopup = before.isOnPopupButton && !(before.widget && before.widget->isVisible());
+    popupCloseTime = hasClosedPopup ? before.pressTime : before.popupCloseTime;
+    const bool isPopupExpected = popupCloseTime && !findSelfOrAncestor<Popup>(widget) &&
+                                 pressTime - *popupCloseTime < quint64(TypeAhead::typingPause.count());
+    isSecondPress = isPopupExpected || pressTime - before.pressTime < quint64(hints->mouseDoubleClickInterval());
     isOnRevealedWidget = isSecondPress && (!isSameWidget || before.isOnRevealedWidget);
     // A popup has its own protection.
     isUnnoticed = !findSelfOrAncestor<Popup>(widget) &&
