@@ -863,6 +863,7 @@ private Q_SLOTS:
         for (const bool closes : {true, false}) {
             auto *form = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}}, {});
             form->open();
+            typeKeys(window, "5"); // otherwise, the second click would only repeat the first one
             auto inputPause = TypeAhead::pauseInput();
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, next.geometry().topLeft() + QPoint(5, 5));
             if (closes)
