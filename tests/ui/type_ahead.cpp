@@ -979,7 +979,8 @@ private Q_SLOTS:
         inputPause.reset();
         QTRY_COMPARE(amount.text(), "5");
 
-        // After a partial payment, further clicks must not pay the rest, or return money, until the user pauses.
+        // After a partial payment, further clicks must not pay the rest, or return money, until the user pauses. That
+        // also applies if they click while another request is running.
         QPushButton payButton;
         window.layout()->addWidget(&payButton);
         payButton.show();
@@ -994,8 +995,11 @@ private Q_SLOTS:
         pause(TypeAhead::typingPause); // until the reply arrives
         payButton.setText("Return");
         TypeAhead::requireReading(&window);
+        inputPause = TypeAhead::pauseInput();
         for (int i = 0; i < 2; ++i)
             clickAfter(TypeAhead::screenReadingPause);
+        inputPause.reset();
+        clickAfter(TypeAhead::screenReadingPause);
         QCOMPARE(paymentCount, 1);
         clickAfter(TypeAhead::typingPause);
         QCOMPARE(paymentCount, 2);

@@ -460,6 +460,7 @@ private:
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
         lastShortcut = {};
         const auto ignoreClick = [this](const char *reason) {
+            refusal.recordInput(); // an impatient user hasn't paused
             return logIgnoredInput("Click", lastClick->target(), reason);
         };
         const bool isExempt = lastClick->isExemptFromQueue();
@@ -484,7 +485,6 @@ private:
         // The user clicks impatiently. After a part payment, the same button would pay the rest, or return money.
         if (refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause &&
             lastClick->isOnLastClickedButton()) {
-            refusal.recordInput();
             refusal.showMessage();
             return ignoreClick("the user hasn't read the new content yet");
         }
