@@ -1403,6 +1403,12 @@ private Q_SLOTS:
             bool filterEvent(const QEvent *event) override
             {
                 const auto &key = *static_cast<const QKeyEvent *>(event);
+                if (inputMethodAccepted() && key.modifiers() & Qt::ALT) { // returns shortcuts later, as fcitx does
+                    auto *returnedKey = key.clone();
+                    returnedKey->setTimestamp(0);
+                    QCoreApplication::postEvent(QGuiApplication::focusWindow(), returnedKey);
+                    return true;
+                }
                 if (!inputMethodAccepted() || key.type() != QEvent::KeyPress)
                     return false;
                 lastKey = key.key();
@@ -1427,9 +1433,9 @@ private Q_SLOTS:
         city.show();
         const QScopedValueRollback useInputMethod(QInputMethodPrivate::get(QGuiApplication::inputMethod())->testContext,
                                                   static_cast<QPlatformInputContext *>(&inputMethod));
-        const auto type = [&](const QString &text) {
+        const auto type = [&](const QString &text, Qt::KeyboardModifiers modifiers = {}) {
             for (const auto letter : text) {
-                QKeyEvent key(QEvent::KeyPress, letter.toUpper().unicode(), {}, 1, letter.unicode(), 0, letter);
+                QKeyEvent key(QEvent::KeyPress, letter.toUpper().unicode(), modifiers, 1, letter.unicode(), 0, letter);
                 key.setTimestamp(1);
                 if (!inputMethod.filterEvent(&key))
                     QCoreApplication::sendEvent(window.windowHandle(), &key);
@@ -1450,11 +1456,19 @@ private Q_SLOTS:
         inputPause.reset();
         QTRY_VERIFY(city.hasFocus());
         QCOMPARE(name.text() + '/' + city.text(), "王li/");
-        // The user saves the form while they are still composing.
-        bindShortcut(&window, Qt::ALT | Qt::Key_S, [] {});
-        type("lu");
-        QTest::keyClick(window.windowHandle(), Qt::Key_S, Qt::AltModifier);
-        QCOMPARE(city.text(), "lu");
+        // The user saves the form while they are still composing. The program may be busy until then.
+        QString savedCity;
+        bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] { savedCity = city.text(); });
+        for (const bool isBusy : {false, true}) {
+            city.clear();
+            savedCity.clear();
+            inputPause = isBusy ? TypeAhead::pauseInput() : nullptr;
+            QCoreApplication::processEvents(); // Qt asks again whether the input method is enabled
+            type("lu");
+            type("s", Qt::AltModifier);
+            inputPause.reset();
+            QTRY_COMPARE(savedCity, "lu");
+        }
         // A busy program reads a shortcut and the accent after it at once. The input method has missed the accent.
         name.setFocus();
         QKeyEvent accent(QEvent::KeyPress, Qt::Key_Dead_Acute, {}, 1, 1, 0);

@@ -223,6 +223,8 @@ protected:
             const bool isFirstEvent = object->isWindowType(); // Qt then passes the event from the field to its parents
             if (isFirstEvent)
                 composedText.resetIfCancelled();
+            if (isFirstEvent && isShortcut(key))
+                composedText.commitBeforeAction();
             // A key from the input method triggers a shortcut only when interceptKey() sends it again.
             if (!isSentByInputMethod(key) && (isReplaying || acceptsNewKey(key, isFirstEvent))) {
                 if (isFirstEvent && isEffective(key))
@@ -278,8 +280,6 @@ private:
     {
         if (isEffective(key)) {
             hasTypedSinceClick = true;
-            if (isFirstEvent && isShortcut(key))
-                composedText.commitBeforeAction();
             composedText.endComposing();
         }
         if (isFirstEvent && isEffective(key)) {
