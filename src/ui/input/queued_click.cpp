@@ -116,7 +116,7 @@ void QueuedClick::compareWith(const QueuedClick &before)
                   });
 }
 
-bool QueuedClick::isCoveredByList() const
+bool QueuedClick::isTargetCovered() const
 {
     return QApplication::widgetAt(widget->mapToGlobal(pressPosition).toPoint()) != widget;
 }

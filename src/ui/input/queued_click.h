@@ -44,8 +44,9 @@ public:
     QueuedClick(const QMouseEvent &press, const QueuedClick *before,
                 const std::function<bool(const DropDown &list)> &willClose);
 
-    // Whether a drop-down list has opened above the target, so that Qt would send the click to the list.
-    bool isCoveredByList() const;
+    // Whether a drop-down list or the dimmed background of a form lies above the target, so that Qt would send the
+    // click there.
+    bool isTargetCovered() const;
     // Whether the click takes effect at once. True for open menus, for panels that were exempted with
     // allowClicksToBypassQueue(), and for the window on the guest's own screen, which doesn't depend on the
     // receptionist's input.

@@ -491,7 +491,7 @@ private:
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         if (endsPause || lastClick->isOnButtonWithTextKey("cancelLabel"))
             discardQueuedInput();
-        if (!waits() && !lastClick->isCoveredByList())
+        if (!waits() && !lastClick->isTargetCovered())
             return false;
         enqueue({.click = lastClick});
         return true;

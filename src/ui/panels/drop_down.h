@@ -26,8 +26,8 @@ public:
     // Returns the widget that the user wants to click at this point. If a list has just opened there by itself, the
     // user hasn't seen it yet, so the click is meant for the widget below it. The click is also meant for the widget
     // below if the list will close before the click is handled, because of a key or click that is still queued.
-    // `willClose` returns whether that is the case. While a form is being saved, the user can already click a button
-    // behind it.
+    // `willClose` returns whether that is the case. While a form is being saved, the click is meant for the widget
+    // behind the form's dimmed background.
     static QWidget *findIntendedClickTarget(QPoint position,
                                             const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.
