@@ -918,6 +918,15 @@ private Q_SLOTS:
         QVERIFY(currentToast()); // tells them that the program is busy
         inputPause.reset();
         QTRY_COMPARE(cancelCount, 2);
+        // If this button also cancels what the program is waiting for, neither the click nor Esc has to wait.
+        TypeAhead::setCancelButton(&cancel);
+        inputPause = TypeAhead::pauseInput();
+        for (const bool isByKey : {true, false}) {
+            QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+            isByKey ? QTest::keyClick(window.windowHandle(), Qt::Key_Escape) : clickWidget(cancel);
+            QCOMPARE(cancelCount, isByKey ? 3 : 4);
+            QVERIFY(!TypeAhead::isInputQueued());
+        }
         QCOMPARE(enterCount, 1);
     }
 

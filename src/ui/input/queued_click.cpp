@@ -57,10 +57,7 @@ void recordButtonChange(const QObject *object, bool isOtherRow)
 
 bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
 
-void allowClicksToBypassQueue(QWidget *panel, bool isAllowed)
-{
-    panel->setProperty(bypassesClickQueueProperty, isAllowed);
-}
+void allowClicksToBypassQueue(QWidget *panel) { panel->setProperty(bypassesClickQueueProperty, true); }
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function. If a button shows a changing number, it has an object name, which is used instead.

@@ -21,7 +21,7 @@ public:
 
 // Clicks in this panel take effect at once, even while other input is queued. For panels in which the user can cancel
 // what the program is waiting for.
-void allowClicksToBypassQueue(QWidget *panel, bool isAllowed = true);
+void allowClicksToBypassQueue(QWidget *panel);
 
 // Accepts all clicks on this button, even in quick succession. For buttons such as "next month", plus and minus.
 void allowRepeatedClicks(QAbstractButton *button);

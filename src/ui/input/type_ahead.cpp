@@ -368,6 +368,7 @@ private:
         }
         if (!cancelButton || !cancelButton->isVisible() || Popup::isCoveredByModalPopup(cancelButton))
             return false;
+        discardQueuedInput();
         beginUserAction();
         cancelButton->click();
         return true;
@@ -489,9 +490,10 @@ private:
             return ignoreClick("the user hasn't read the new content yet");
         }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
-        if (endsPause || lastClick->isOnButtonWithTextKey("cancelLabel"))
+        const bool cancelsWait = lastClick->target() == cancelButton;
+        if (endsPause || cancelsWait || lastClick->isOnButtonWithTextKey("cancelLabel"))
             discardQueuedInput();
-        if (!waits() && !lastClick->isTargetCovered())
+        if ((cancelsWait || !waits()) && !lastClick->isTargetCovered())
             return false;
         enqueue({.click = lastClick});
         return true;
@@ -747,15 +749,7 @@ std::shared_ptr<void> TypeAhead::pauseInput(QWidget *field, const QKeyEvent &fir
     return inputQueue().pauseInput(field, &first, click);
 }
 
-void TypeAhead::setCancelButton(QAbstractButton *button)
-{
-    auto &current = inputQueue().cancelButton;
-    if (current)
-        allowClicksToBypassQueue(current, false);
-    if (button)
-        allowClicksToBypassQueue(button);
-    current = button;
-}
+void TypeAhead::setCancelButton(QAbstractButton *button) { inputQueue().cancelButton = button; }
 
 void TypeAhead::runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded)
 {

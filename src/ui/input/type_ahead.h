@@ -38,8 +38,8 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 // Queues input for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
 // discard the queue with Esc.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
-// Lets the user cancel what the program is waiting for: while input is queued, a click on this button takes effect at
-// once, and Esc presses it. Null ends this, for example because a request can't be cancelled any more.
+// Lets the user cancel what the program is waiting for: while the button is visible, a click on it takes effect at once
+// and discards the queue, and so does Esc. Null ends this, for example because a request can't be cancelled any more.
 void setCancelButton(QAbstractButton *button);
 // Runs the action after all input that is already queued. Use it for events that don't come from the keyboard or mouse,
 // for example when a document was scanned. If a queued key or click is being replayed and causes this call, the action

@@ -123,16 +123,14 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
                                std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited));
     };
     new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
-    connect(cancel, &QPushButton::clicked, this, [this] {
-        TypeAhead::discardQueuedInput();
-        stopWaitingForMember();
-    });
+    connect(cancel, &QPushButton::clicked, this, &QuickBookingPanel::stopWaitingForMember);
 }
 
 void QuickBookingPanel::opened()
 {
     priceRow->setFixedHeight(roomTypeRateEditors.first()->sizeHint().height()); // so that the board below doesn't move
     readCard->connectReader(contextWhileOpen());
+    TypeAhead::setCancelButton(cancel);
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); });
 }
@@ -341,8 +339,6 @@ void QuickBookingPanel::applyActionToSelectedRooms()
 {
     if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
-    // "Cancel" also works while the program waits for replies that it needs before the check-in.
-    TypeAhead::setCancelButton(cancel);
     if (const auto windowBlockedUntilBooked = runningMemberLookup.lock()) {
         // Holds back the next keys, which are for the guest's name.
         *windowBlockedUntilBooked = Service::createWindowBlockingToken({this, [this] { stopWaitingForMember(); }});
@@ -405,6 +401,7 @@ void QuickBookingPanel::checkInSelectedRooms()
     const auto sendStays = [this](const QList<FMasterDto> &stays) {
         TypeAhead::setCancelButton(nullptr); // the check-in can't be cancelled any more
         CheckIns::checkInWalkIns(stays, {this, [this](const QList<ResrvListDto> &checkedInStays) {
+                                             TypeAhead::setCancelButton(cancel); // needed if the check-in has failed
                                              Q_EMIT guestsCheckedIn(checkedInStays);
                                          }});
     };
