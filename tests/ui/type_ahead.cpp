@@ -1330,6 +1330,9 @@ private Q_SLOTS:
         QVERIFY(currentToast() && list.hasFocus());
         QCOMPARE(value(list.selectedItem(), "name"), "Zhou");
         waitForTypingPause();
+        typeKeys(window, "k");
+        QCOMPARE(value(list.selectedItem(), "name"), "Kim");
+        waitForTypingPause();
     }
 
     // The user has chosen "No" with Tab. A letter must not select the default answer again, unless it follows at once:

@@ -77,7 +77,7 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
     const bool isOnButton = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
     return isRefusing && !startsAgain && !isHidden &&
            (timeSinceInput() < requiredPause || (isEnterExpected && isEnter(key) && !isOnButton) ||
-            (isRestOfTextExpected && (key.key() == Qt::Key_Tab || isPrintableKey(key))));
+            (isRestOfTextExpected && (key.key() == Qt::Key_Tab || (isPrintableKey(key) && isOnButton))));
 }
 
 bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
