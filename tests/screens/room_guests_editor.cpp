@@ -8,6 +8,7 @@
 #include "peers/hotel_fixture.h"
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
+#include "screens/stay/guests/member_card_reader_button.h"
 #include "ui/forms/layout.h"
 #include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
@@ -793,6 +794,21 @@ private Q_SLOTS:
         pair.masterLiveList = {other};
         QTRY_VERIFY(!scanner.scannedGuestsOfStay(pair)[scannedIdNos[1]].pic.isEmpty());
         QVERIFY(scanner.scannedGuestsOfStay(pair)[scannedIdNos[0]].pic.isEmpty());
+    }
+
+    // The form has opened before the card reader was switched on.
+    void firstClickReadsCardAlthoughReaderWasOff()
+    {
+        EncryptedLocalStoreUtil::setItem("fserver_membercard",
+                                         QString("127.0.0.1:%1").arg(practiceDevices->serverPort()));
+        practiceDevices->setSimulatedState("208", "stall");
+        MemberCardReaderButton reader;
+        QSignalSpy cardsRead(&reader, &MemberCardReaderButton::cardRead);
+        reader.connectReader(&reader);
+        QTRY_VERIFY(!practiceDevices->receivedCommands.filter("208|4").isEmpty());
+        practiceDevices->setSimulatedState("208", "works");
+        reader.click();
+        QTRY_COMPARE(cardsRead.size(), 1);
     }
 };
 

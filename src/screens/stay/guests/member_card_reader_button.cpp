@@ -2,6 +2,7 @@
 
 #include "base/constants.h"
 #include "device/commands.h"
+#include "device/device_request.h"
 #include "hotel/member/member_service.h"
 #include "hotel/member/parsed_member_card_data.h"
 #include "hotel/staff/session.h"
@@ -14,6 +15,8 @@ MemberCardReaderButton::MemberCardReaderButton()
     connect(this, &QPushButton::clicked, this, [this] {
         latestMemberQuery.discardPending();
         send(IntSocketUtil::memCard("4"));
+        // The reader may not reply at all.
+        QTimer::singleShot(4000, this, latestMemberQuery([this] { saveDelayToken.reset(); }));
     });
 }
 
@@ -22,11 +25,17 @@ void MemberCardReaderButton::connectReader(QObject *owner)
     latestMemberQuery.discardPending();
     openDeviceConnection(
         IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
-        [this] {
-            isProbingReader = false;
-            saveDelayToken.reset();
-        });
-    isProbingReader = send(IntSocketUtil::memCard("4"));
+        [this] { saveDelayToken.reset(); });
+    // This request has its own connection. Otherwise, if the reader doesn't reply to it, the reply to the user's first
+    // click would be taken for the missing one.
+    const DeviceRequest availabilityCheck{
+        .command = IntSocketUtil::memCard("4"),
+        .replyHandler =
+            [this](const DeviceReply &reply) {
+                setConnectionError(reply.field(2) == u"4" ? QString() : reply.field(2));
+            },
+        .connectionFailureHandler = [this](const QString &error) { setConnectionError(error); }};
+    availabilityCheck.send(owner);
 }
 
 // The reply is "SUCCESS", "4" and the data of the card, or a message instead of "4".
@@ -35,14 +44,13 @@ void MemberCardReaderButton::handleReply(const DeviceReply &reply)
     // Ignores replies to write commands, which another window has sent.
     if (reply.field(2) == u"3")
         return;
-    const bool wasProbing = std::exchange(isProbingReader, false);
-    const auto hold = wasProbing ? nullptr : std::exchange(saveDelayToken, {});
+    const auto hold = std::exchange(saveDelayToken, {});
     const bool isRead = reply.field(2) == u"4";
     const auto message = reply.field(isRead ? 3 : 2);
-    if (!isRead && (wasProbing || message == StaticConst::SERVER_NOT_START))
+    if (!isRead && message == StaticConst::SERVER_NOT_START)
         return setConnectionError(message);
     setConnectionError();
-    if (wasProbing || message.isEmpty())
+    if (message.isEmpty())
         return;
     isRead &&reply.isSuccess() ? parseCardAndFetchMember(message, hold) : void(TheAlert::show(message));
 }

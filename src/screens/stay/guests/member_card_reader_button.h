@@ -12,7 +12,8 @@ public:
     // Checks whether the reader is connected. Ignores a card that is already on it.
     void connectReader(QObject *owner);
 
-    std::shared_ptr<void> saveDelayToken; // delays a save until the card's holder is known
+    // Delays a save until the card's holder is known. Released after a few seconds if the reader doesn't reply.
+    std::shared_ptr<void> saveDelayToken;
 
 Q_SIGNALS:
     void cardRead(const MemberWithCardDto &member);
@@ -22,6 +23,5 @@ private:
     void parseCardAndFetchMember(const QString &text, const std::shared_ptr<void> &hold);
     void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &hold);
 
-    bool isProbingReader = false;
     StaleReplyFilter latestMemberQuery;
 };
