@@ -225,6 +225,13 @@ GridHeader::GridHeader(QWidget *parent, TableDensity density)
     setMinimumSectionSize(Theme::size(21));
 }
 
+void GridHeader::setMaxDisplayedLines(int lines)
+{
+    maxDisplayedLines = lines;
+    updateGeometry();
+    viewport()->update();
+}
+
 void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     const bool hovered = isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
@@ -265,8 +272,15 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
                                   : isCurrentColumn ? Theme::Accent
                                                     : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
-    painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter,
-                      painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
+    if (maxDisplayedLines == 1)
+        return painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter,
+                                 painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
+    // If the caption has too many lines, only the first ones are painted.
+    const int height = std::min(painter->boundingRect(captionArea, Qt::TextWordWrap, text).height(),
+                                maxDisplayedLines * painter->fontMetrics().lineSpacing());
+    captionArea.adjust(0, (captionArea.height() - height) / 2, 0, 0);
+    captionArea.setHeight(height);
+    painter->drawText(captionArea, horizontalAlignment | Qt::TextWordWrap, text);
 }
 
 int GridHeader::captionWidth(int section) const
@@ -278,8 +292,10 @@ int GridHeader::captionWidth(int section) const
 
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
+    const int lineHeight = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
     return {captionWidth(section) + Theme::size(Theme::Gap + sortArrowSize),
-            Theme::size(density == TableDensity::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight)};
+            Theme::size(density == TableDensity::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight) +
+                (maxDisplayedLines - 1) * lineHeight};
 }
 
 void applyGridStyle(QTableView *table, TableDensity density)

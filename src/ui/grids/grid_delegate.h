@@ -57,6 +57,8 @@ class GridHeader : public QHeaderView
 {
 public:
     explicit GridHeader(QWidget *parent = nullptr, TableDensity density = TableDensity::Normal);
+    // Wraps long captions. No screen needs this yet. It is kept for lists with long captions and narrow columns.
+    void setMaxDisplayedLines(int lines);
     // Returns the width that the caption needs without the sort arrow. sectionSizeHint() includes the arrow.
     int captionWidth(int section) const;
 
@@ -66,6 +68,7 @@ protected:
 
 private:
     TableDensity density;
+    int maxDisplayedLines = 1;
 };
 
 void applyGridStyle(QTableView *, TableDensity = TableDensity::Normal);
