@@ -27,7 +27,7 @@ QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
 }
 
 // The list of sales groups, with a button for the screen that manages them.
-constexpr CodeListDefinition salesGroupListDefinition{.searchedFields = {},
+constexpr CodeListDefinition SuggestSalesCodeDescript{.searchedFields = {},
                                                       .createFilterControls = createManageSalesGroupsButton};
 
 QString idNumberError(const QVariant &number, const FieldTable &form)
@@ -116,7 +116,7 @@ SalesManClient::SalesManClient()
                        .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
                        .matches = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
           {.fields = {{"salesmanBusiness.salesGroup", "ss_team",
-                       new SuggestDataInput(salesGroupListDefinition, createServerListSource("salesGroup_f")),
+                       new SuggestDataInput(SuggestSalesCodeDescript, createServerListSource("salesGroup_f")),
                        FieldRules{.check = required("choise_sales_type"),
                                   .unknownCodeError = "choise_true_sales_type"}},
                       {"salesman.code", "code", new QLineEdit,
