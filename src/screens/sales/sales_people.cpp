@@ -77,10 +77,21 @@ const RecordStore<SalesManDto> salespersonRecordStore{
     .deletedRecordError = "the_salesman_not_exist_or_delete",
     .unchangedMessage = "no_find_any_modify"};
 
+// Adds a sales group. If the server has an unexpected error, the code or the description is probably taken.
+void addSalesGroup(const SalesGroup &group, const RecordStore<SalesGroup>::SaveCallback &saved)
+{
+    const auto explainServerError = [failed = saved.failureCallback()](const Fault &fault) {
+        failed(fault.kind == Fault::UnexpectedServerError
+                   ? Fault::createLocalBusinessFault(Language::text("save_fault_check_code_desc_re"))
+                   : fault);
+    };
+    saveSalesGroup(group, saved, {UserManager::sessionContext(), explainServerError});
+}
+
 const RecordStore<SalesGroup> salesGroupRecordStore{
     .find = [](const SalesGroup &group,
                const auto &found) { findSalesGroupByCode(group.code, HotelIds().hotel, found); },
-    .add = saveSalesGroup,
+    .add = addSalesGroup,
     .update = updateSalesGroup,
     .key = "code",
     .duplicateError = "code_repeat",
