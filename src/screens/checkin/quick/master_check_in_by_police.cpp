@@ -115,8 +115,10 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
 {
     auto *login = UserManager::sessionContext();
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::YES ? replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved)
-                                 : saved(RegisteredGuests::markReportedToPolice(checkedInStay));
+        if (pressed == TheAlert::YES)
+            replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved);
+        else
+            saved(RegisteredGuests::markReportedToPolice(checkedInStay));
     };
     const auto offerRetry = [=](const Fault &fault) {
         auto text =
@@ -191,8 +193,12 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connect(guestGrid, &Grid::rowSelectionChanged, this,
             &MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest);
-    connect(guestGrid, &Grid::rowActivated, this,
-            [this] { depositForm->isEnabled() ? depositForm->focusAmountOrPhoneCode() : okBtn->setFocus(); });
+    connect(guestGrid, &Grid::rowActivated, this, [this] {
+        if (depositForm->isEnabled())
+            depositForm->focusAmountOrPhoneCode();
+        else
+            okBtn->setFocus();
+    });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
         setBookedByHour(byHour);
         updateEnabledFields();
@@ -448,7 +454,9 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
                      if (stayAtRequest.serialVersionUID != stay->serialVersionUID ||
                          !MasterUtil::isSameGuest(stay->masterGuest, holder))
                          return;
-                     MasterUtil::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData, true);
+                     constexpr bool isDocumentScanned = true;
+                     MasterUtil::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData,
+                                                     isDocumentScanned);
                      guestFields->showChangesMadeOutsideForm(*stay);
                  }});
 }
@@ -488,23 +496,24 @@ void MasterCheckInByPolice::updateEnabledFields()
 {
     const auto &guest = shownGuest;
     const bool joinsOtherGuests = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
-               reserved = listResrv->selectedItem().isValid();
-    const bool isCheckInFinished = is_done->isChecked() && !(guest && guest->isDone != u"T");
+               hasReservation = listResrv->selectedItem().isValid();
+    const bool isCheckInFinished = is_done->isChecked() && (!guest || guest->isDone == u"T");
     detailStep->setEnabled(!isCheckInRunning && !isCheckInFinished);
     okBtn->setEnabled(!isCheckInFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!isCheckInRunning);
     rateFieldsContainer->setEnabled(!joinsOtherGuests);
-    rateFieldsContainer->setVisible(!reserved); // the reservation already determines the rate
+    rateFieldsContainer->setVisible(!hasReservation); // the reservation already determines the rate
     depositForm->setEnabled(!joinsOtherGuests);
-    dur->setEnabled(!joinsOtherGuests && !reserved);
+    dur->setEnabled(!joinsOtherGuests && !hasReservation);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
     guestFields->lock("joins", joinsOtherGuests);
-    guestFields->lock("line", reserved);
+    guestFields->lock("line", hasReservation);
     guestFields->lock("hour", dur->isChecked());
     okBtn->setText(joinsOtherGuests ? Language::text("police_join", guest->rmno) : Language::text("police_confirm"));
 }
 
-// Called when the user has edited the field `name`. Updates the other dates and the length of stay, then the price.
+// Updates the other dates and the length of stay, then the price. `name` is the field that the user has edited, or
+// empty if the program has changed the dates.
 void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
     auto &base = stay->masterBase;
@@ -578,14 +587,13 @@ void MasterCheckInByPolice::fillGuestFromDataInIdNo()
     guestFields->writeEditsTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
-    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo,
-                                             {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
-                                                  if (asked.masterGuest.idNo != stay->masterGuest.idNo)
-                                                      return;
-                                                  MasterUtil::applyFoundGuestData(
-                                                      *stay, asked, GuestDataSource::IdNumber, holder, false);
-                                                  guestFields->showChangesMadeOutsideForm(*stay);
-                                              })});
+    GuestInfoFacadeService::validateIdCardNo(
+        stay->masterGuest.idNo, {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
+                                     if (asked.masterGuest.idNo != stay->masterGuest.idNo)
+                                         return;
+                                     MasterUtil::applyFoundGuestData(*stay, asked, GuestDataSource::IdNumber, holder);
+                                     guestFields->showChangesMadeOutsideForm(*stay);
+                                 })});
 }
 
 void MasterCheckInByPolice::validateAndCheckIn()
@@ -609,11 +617,15 @@ void MasterCheckInByPolice::validateAndCheckIn()
         forms << rateFields->rateFieldTable;
     const auto inputPause = TypeAhead::pauseInput(this);
     runningChecks = inputPause;
+    // The following functions are the steps of the check-in, beginning with the last one.
     const auto checkIn = [=, this] {
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
         const auto checkInUnoccupiedRoom = [=, this] {
-            hasReservation ? checkInToReservedRoom(*guest) : checkInWalkIn(*guest, inputPause);
+            if (hasReservation)
+                checkInToReservedRoom(*guest);
+            else
+                checkInWalkIn(*guest, inputPause);
         };
         const auto confirmPayment = [=, this] {
             depositForm->validateAndConfirm(*stay, {this, checkInUnoccupiedRoom});
@@ -684,7 +696,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
     };
     // The guests in the room may be stored under their names in Latin letters.
     const auto loadRoomStay = [=, this, inputPause = TypeAhead::pauseInput(this)](const FMasterDto &enteredStay) {
-        StayDesk::load(guest.hasMasterId.toDouble(), false,
+        StayDesk::load(guest.hasMasterId.toDouble(),
                        {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
     };
     addMissingGuestData(*stay, {this, loadRoomStay});
@@ -772,12 +784,15 @@ void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refused
                  refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
                  [refusedPayment](FMasterDto &stay) { stay.value = refusedPayment; });
     };
-    if (orgPage == u"roomItem")
+    if (orgPage == OpenedFromStay)
         return openCheckedInStay();
     TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
                     [this, openCheckedInStay](TheAlert::Button pressed) {
-                        pressed == TheAlert::YES ? openCheckedInStay() : fetchStaysOfRegisteredGuests();
+                        if (pressed == TheAlert::YES)
+                            openCheckedInStay();
+                        else
+                            fetchStaysOfRegisteredGuests();
                     }},
                    {.defaultButtonFlag = TheAlert::YES});
 }

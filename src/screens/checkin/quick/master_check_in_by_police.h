@@ -22,8 +22,9 @@ class MasterCheckInByPolice : public AbstractWnd
     Q_OBJECT
 
 public:
-    // `orgPage` says from where the window is opened. "roomSta" is the room board: the window lists the guests of all
-    // rooms. "roomItem" is a stay: the window lists the guests of its room.
+    // Values of `orgPage`. From the room board, the window lists the guests of all rooms. From a stay, it lists the
+    // guests of its room.
+    static constexpr QLatin1String OpenedFromRoomBoard{"roomSta"}, OpenedFromStay{"roomItem"};
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
@@ -80,13 +81,16 @@ private:
     std::weak_ptr<void> runningChecks;
 
     QLineEdit *filterRmno;
-    QCheckBox *is_done, *dur;
+    QCheckBox *is_done; // lists the guests who have already checked in
+    QCheckBox *dur;     // the stay is booked by the hour
     Grid *guestGrid;
-    SuggestDataInput *listResrv;
+    SuggestDataInput *listResrv; // the reserved room that the guest gets
     FieldTable *guestFields;
     RateFields *rateFields;
     PaymentForm *depositForm;
     ElidedLabel *daysCaption, *listStatusLabel;
-    QWidget *detailStep, *liveG, *rateFieldsContainer;
+    QWidget *detailStep;
+    QWidget *liveG; // contains the check boxes for the companions
+    QWidget *rateFieldsContainer;
     QPushButton *okBtn, *cancel;
 };

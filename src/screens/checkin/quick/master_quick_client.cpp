@@ -380,11 +380,14 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
         const auto matchesWithoutDocument = [&](Guest guest) { return guest.idNo.isEmpty() && matches(guest); };
         QList<Num> rooms;
         for (const auto &line : std::as_const(resrvDetailList)) {
-            FMasterDto stayWithNameOnly;
-            stayWithNameOnly.masterGuest.name = line.name;
-            if (line.sta == sta &&
-                hasGuestMatching(sta == StaySta::RESERVED ? stayWithNameOnly : lastLoadedStayByRoom.value(line.rmno),
-                                 matchesWithoutDocument))
+            if (line.sta != sta)
+                continue;
+            FMasterDto stay;
+            if (sta == StaySta::RESERVED)
+                stay.masterGuest.name = line.name; // only the name in the list is known
+            else
+                stay = lastLoadedStayByRoom.value(line.rmno);
+            if (hasGuestMatching(stay, matchesWithoutDocument))
                 rooms << line.id;
         }
         return rooms;
@@ -428,8 +431,9 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
     const auto room = resrvDetailList.value(roomIndex);
     if (!(room.id > 0))
         return inputPauseToken.reset();
-    StayDesk::load(room.id, false,
+    StayDesk::load(room.id,
                    {contextWhileOpen(), latestRoomRequest([this, proceed](const std::optional<FMasterDto> &stay) {
+                        // Released when the room is shown.
                         const auto inputPauseForLoad = std::exchange(inputPauseToken, nullptr);
                         if (!stay)
                             return void(TheAlert::show(Language::text("data_error")));
@@ -561,7 +565,8 @@ void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then)
         return confirmCheckInBeforeReservedDay(base.arr, proceed);
     // The room was given to a guest whose name wasn't entered then. This guest may have a reservation for another
     // room.
-    if (!(base.rsvId.orZero() > 0) && shownRoomStay.loadedRecord().masterGuest.name.isEmpty())
+    const bool isNamelessWalkIn = !(base.rsvId.orZero() > 0) && shownRoomStay.loadedRecord().masterGuest.name.isEmpty();
+    if (isNamelessWalkIn)
         return confirmWalkInDespiteReservation(*shownRoomStay, proceed,
                                                {contextWhileOpen(), [this] {
                                                     shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
@@ -639,8 +644,9 @@ void MasterQuickClient::setSaving(bool isOn)
 
 void MasterQuickClient::showNextRoom()
 {
-    const int returnLine = roomIndexOfStay(std::exchange(stayIdShownBeforeScan, {}));
-    const int nextIndex = nextRoomIndexToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
+    const int roomIndexBeforeScan = roomIndexOfStay(stayIdShownBeforeScan);
+    stayIdShownBeforeScan = {};
+    const int nextIndex = nextRoomIndexToCheckIn(roomIndexBeforeScan < 0 ? shownRoomIndex() + 1 : roomIndexBeforeScan);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     if (areAllCheckedIn)
         steps->setSelected(DepositStepName);
@@ -660,16 +666,18 @@ void MasterQuickClient::discardEdits()
 
 void MasterQuickClient::offerReservationDepositTransfer()
 {
-    if (const auto id = std::exchange(reservationIdWithDeposit, {}); id > 0)
-        StayDesk::load(id, false,
-                       {contextWhileOpen(),
-                        [this](const std::optional<FMasterDto> &current) {
-                            if (current)
-                                transferDepositAfterCheckIn(
-                                    *current, "vad_if_together",
-                                    {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
-                        }},
-                       createFaultMessageCallback(contextWhileOpen()));
+    const auto id = std::exchange(reservationIdWithDeposit, {}); // offers the transfer only once
+    if (!(id > 0))
+        return;
+    StayDesk::load(id,
+                   {contextWhileOpen(),
+                    [this](const std::optional<FMasterDto> &current) {
+                        if (current)
+                            transferDepositAfterCheckIn(
+                                *current, "vad_if_together",
+                                {contextWhileOpen(), [this] { Q_EMIT shownGuest.folioChanged(); }});
+                    }},
+                   createFaultMessageCallback(contextWhileOpen()));
 }
 
 void MasterQuickClient::openShownStay()

@@ -63,8 +63,9 @@ private:
     void offerReservationDepositTransfer();
     void openShownStay();
 
-    QList<ResrvListDto> resrvDetailList;
-    ShownStay shownRoomStay, shownGuest;
+    QList<ResrvListDto> resrvDetailList; // the rooms to check in
+    ShownStay shownRoomStay;             // the main guest and the sharers of the shown room
+    ShownStay shownGuest;                // the guest that the summaries and the deposit step show
     StaleReplyFilter latestRoomRequest, latestRoomListRequest, latestSaveCheck;
     std::shared_ptr<void> inputPauseToken; // delays key presses and scanned documents until the next room is shown
     std::weak_ptr<void> activeSave;        // alive while the current room is being saved
@@ -74,7 +75,7 @@ private:
     // The stays that were shown before, by room number.
     QHash<QString, FMasterDto> lastLoadedStayByRoom;
 
-    Grid *dgDetail;
+    Grid *dgDetail; // the list of rooms
     QLabel *title, *noticeLabel;
     QWidget *stepSummaryBar;
     StepContainer *steps;

@@ -76,13 +76,14 @@ bool MasterQuickClieckStepContainer2::canReplaceMainGuestWithoutAsking() const
 
 void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGuest> &documents)
 {
-    const bool isContinuous = scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests;
+    const bool letsUserSelectGuest = scanmodeBtnBar->selectedIndex() == SelectFromScannedGuests;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
     MasterStepContainer2::offerScannedGuests(
-        isContinuous && scannedNamesAtOpening ? MasterUtil::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
-                                              : documents);
-    if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
+        letsUserSelectGuest && scannedNamesAtOpening
+            ? MasterUtil::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
+            : documents);
+    if (letsUserSelectGuest && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
         nameinput->openDropDown(); // lets the user select the guest with a single key
     if (scannedNamesAtOpening && !documents.isEmpty())
         return;
