@@ -18,7 +18,7 @@
 
 namespace {
 
-// The columns of a row and their relative widths.
+// The columns of a row and their relative widths. The last one, for the delete button, has no caption.
 constexpr struct
 {
     const char *caption;

@@ -28,7 +28,7 @@ public:
     void setEditable(bool isOn);
     bool validateDto();
     void focusNameField();
-    QWidget *memberNo() const;
+    QWidget *memberNo() const; // the field for the member card
 
 Q_SIGNALS:
     // The user has clicked or focused the row.

@@ -253,8 +253,8 @@ void ReservationPage::updateFieldLocks()
         table->lock("market", stay->isTaobaoface());
     }
     guestGroup->setEnabled(!locks.isRateLocked);
-    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !stay->isTaobaoface() &&
-                          !(stay->isNew() && stay->value.isValid()));
+    const bool areRoomsPreselected = stay->isNew() && stay->value.isValid();
+    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !stay->isTaobaoface() && !areRoomsPreselected);
 }
 
 void ReservationPage::opened()
@@ -278,13 +278,15 @@ void ReservationPage::getPageValues()
     const auto &before = stay.loadedRecord().masterBase;
     auto &base = stay->masterBase;
     // Takes the reservation's arrival from its blocks, because only they have a field for it.
-    if (const auto arrival = periodOfAllBlocks(*stay).arr;
-        stay->isNew() || arrival != periodOfAllBlocks(stay.loadedRecord()).arr)
+    const auto arrival = periodOfAllBlocks(*stay).arr;
+    if (stay->isNew() || arrival != periodOfAllBlocks(stay.loadedRecord()).arr)
         base.arr = arrival;
     // The user enters only the time until which the rooms are held, without a date. It is meant for the day of arrival
     // or the night after it.
-    if (auto &heldUntil = base.cutoffDate;
-        heldUntil.isValid() && (heldUntil != before.cutoffDate || (base.arr != before.arr && heldUntil < base.arr)))
+    auto &heldUntil = base.cutoffDate;
+    const bool isHoldEdited = heldUntil != before.cutoffDate;
+    const bool endsBeforeNewArrival = base.arr != before.arr && heldUntil < base.arr;
+    if (heldUntil.isValid() && (isHoldEdited || endsBeforeNewArrival))
         heldUntil = roomHoldDeadline(base.arr, heldUntil.time());
 }
 
@@ -302,6 +304,7 @@ bool ReservationPage::validate()
 
 void ReservationPage::runSaveChecks(const Callback<> &allowed)
 {
+    // Checks one block after the other, and then the whole form. The chain of callbacks is built from its end.
     Callback<> next{this, [this, allowed] {
                         if (validate())
                             allowed();

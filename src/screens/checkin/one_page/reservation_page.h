@@ -42,12 +42,12 @@ private:
     void updatePayerFields();
     void updateFieldLocks();
 
-    SingleChoiceButtonBar *guestGroup;
+    SingleChoiceButtonBar *guestGroup; // the type of guest
     FieldTable *bookerAndGuestFields, *payerFields, *reservationDetailFields;
     DocumentScanner *documentScanner;
     bool isScanStartedByUser = false;
     QPushButton *addRsvSrc;
     QLabel *rsvNo;
-    QVBoxLayout *rsvSrcGroup;
+    QVBoxLayout *rsvSrcGroup; // contains the rows of the blocks
     QList<RsvSrcItem *> blockRows;
 };

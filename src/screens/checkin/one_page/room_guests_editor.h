@@ -44,9 +44,9 @@ private:
     void addGuestTile();
 
     ShownStay &stay;
-    DocumentScanner *const warnBtn;
+    DocumentScanner *const warnBtn; // the button that starts a scan
     QPushButton *const addPeople;
-    QVBoxLayout *const liveMasterG;
+    QVBoxLayout *const liveMasterG; // contains the tiles
     RoomGuests *const guests;
     QList<MasterLiveItem *> guestTiles; // hidden tiles are reused for new guests
     int selectedGuestIndex = 0;

@@ -20,9 +20,9 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     // fields are placed beside them.
     const auto &fields = priceFields.fields();
     const auto isPriceField = [](const FormField &field) { return field.name != "ratecode"; };
-    const auto price = std::find_if(fields.begin(), fields.end(), isPriceField);
-    blockForm = new BlockFields(this, stay, pricing, {fields.begin(), price});
-    rateFields = new FieldTable(this, {price, fields.end()});
+    const auto firstPriceField = std::find_if(fields.begin(), fields.end(), isPriceField);
+    blockForm = new BlockFields(this, stay, pricing, {fields.begin(), firstPriceField});
+    rateFields = new FieldTable(this, {firstPriceField, fields.end()});
     setStyleClass(this, "card");
     setStyleClass(closeButton, "link");
     setTip(closeButton, "delete_label");

@@ -14,7 +14,9 @@
 using namespace StaticConst;
 
 SimpleFMasterClient::SimpleFMasterClient()
-    : CheckInAndStayScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::SelectGuestType)
+    : CheckInAndStayScreen(
+          {.key = CLIENT_SIMPLE_MASTER, .isResrv = false, .globalOpenStayRecord = StaticVar::masterClientData},
+          Pricing::SelectGuestType)
     , page(new StayPage(stay, pricing))
 {
     guestEditor = page->guests;
@@ -39,7 +41,10 @@ QString SimpleFMasterClient::initialStepName() const { return CLIENT_SIMPLE_MAST
 
 void SimpleFMasterClient::validateAndConfirmDeposit(const Callback<> &proceed)
 {
-    stay->isNew() ? page->payment->validateAndConfirm(*stay, proceed) : proceed();
+    if (stay->isNew())
+        page->payment->validateAndConfirm(*stay, proceed);
+    else
+        proceed();
 }
 
 void SimpleFMasterClient::focusRoomSelection() { page->focusRoomField(); }
@@ -61,8 +66,10 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
     const auto submitDeposit = [this, answer, openNextStep, inputPause = TypeAhead::pauseInput(this)] {
         page->payment->submitCheckInDeposit(
             answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
-                         isTaken ? openNextStep(MASTER_STEP6)
-                                 : openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
+                         if (isTaken)
+                             openNextStep(MASTER_STEP6);
+                         else
+                             openNextStep(MASTER_STEP4, page->payment->failedPaymentFieldValues());
                      }});
     };
     // Requests that are sent while a save is being completed run in the background, and don't hold back keys. So the

@@ -39,6 +39,6 @@ private:
     FieldTable *remarkFields;
     QList<ElidedLabel *> folioAmountLabels;
     QPushButton *rsvNoLink;
-    QWidget *payInfoBorder;
-    Num depositStayKey; // the stay for which the deposit was entered
+    QWidget *payInfoBorder; // the bar with the totals of the folio
+    Num depositStayKey;     // the stay for which the deposit was entered
 };

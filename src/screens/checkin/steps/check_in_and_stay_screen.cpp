@@ -26,10 +26,12 @@ CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pric
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
     , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
     , policeCheckin(createPushButton("board_police_check_in", this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { // the user may have just typed the room
-                                      getStepValues();
-                                      (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open();
-                                  }});
+        FieldTable::submit(
+            this,
+            {contextWhileOpen(), [this] { // the user may have just typed the room
+                 getStepValues();
+                 (new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromStay, stay->masterBase.rmno))->open();
+             }});
     }))
 {
     showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
@@ -117,7 +119,8 @@ void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto
                                          if (stay->serialVersionUID != serial)
                                              return;
                                          getStepValues();
-                                         pricing.applyMember(member, isSelf, true);
+                                         constexpr bool atAnyPrice = true;
+                                         pricing.applyMember(member, isSelf, atAnyPrice);
                                      }};
     NoticeBar::showNotice("memberRate" + guestName,
                           guestName + u'\n' + Language::text("member_rate_dearer", price, stay->masterBase.realRate),
@@ -163,12 +166,14 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
     if (!stepContainer->validateAll())
         return;
     // A stay that was restored from the tray may be unchanged since. If it is new, it still has to be saved.
-    if (isAutoSave || stay.hasUnsavedEdits() || (stay->isTray && stay->isNew()))
+    if (isAutoSave || stay.hasUnsavedEdits() || (stay->isTray && stay->isNew())) {
         proceed();
-    else if (afterSave) // nothing has to be saved before this action
-        std::exchange(afterSave, {})();
-    else
+    } else if (afterSave) { // nothing has to be saved before this action
+        const auto then = std::exchange(afterSave, {});
+        then();
+    } else {
         showSaveResult(Language::text("not_find_modify"));
+    }
 }
 
 void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
@@ -187,7 +192,10 @@ void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
 
 void CheckInAndStayScreen::confirmWalkInWithReservation(const Callback<> &proceed)
 {
-    stay->isNew() ? confirmWalkInDespiteReservation(*stay, proceed) : proceed();
+    if (stay->isNew())
+        confirmWalkInDespiteReservation(*stay, proceed);
+    else
+        proceed();
 }
 
 void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)

@@ -183,10 +183,12 @@ void MasterStepContainer2::updateScanningOnAllSteps()
     if (scansOnAllSteps == bool(allStepsScannerConnection))
         return;
     delete allStepsScannerConnection;
-    if (scansOnAllSteps)
-        guests->connectScannerDevice(allStepsScannerConnection = new QObject(contextWhileScreenOpen));
-    else if (openFlag())
+    if (scansOnAllSteps) {
+        allStepsScannerConnection = new QObject(contextWhileScreenOpen);
+        guests->connectScannerDevice(allStepsScannerConnection);
+    } else if (openFlag()) {
         guests->connectScannerDevice(contextWhileOpen());
+    }
 }
 
 void MasterStepContainer2::opened()
@@ -194,8 +196,10 @@ void MasterStepContainer2::opened()
     stay->selectedStepName = stepName;
     guestForm->showChangesMadeOutsideForm(shownGuest());
     updateFieldLocks();
-    allStepsScannerConnection ? warnBtn->readAlreadyPlacedDocuments()
-                              : guests->connectScannerDevice(contextWhileOpen());
+    if (allStepsScannerConnection)
+        warnBtn->readAlreadyPlacedDocuments();
+    else
+        guests->connectScannerDevice(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
@@ -317,7 +321,8 @@ void MasterStepContainer2::showOrCreateMemberCard()
 {
     getPageValues();
     const auto memberSystem = optionValue("member", "interface_mod");
-    if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
+    const bool hasOtherMemberSystem = memberSystem == u"SHVQ" || memberSystem == u"SIEBEL";
+    if (hasOtherMemberSystem)
         return applyForNewMemberCard();
     const auto snapshot = shownGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
@@ -331,12 +336,10 @@ void MasterStepContainer2::showOrCreateMemberCard()
 void MasterStepContainer2::applyForNewMemberCard()
 {
     const auto person = shownGuest().masterGuest;
-    const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"
-                                   : person.idNo.isEmpty() ? "vqcard_member_idno"
-                                                           : nullptr;
-    if (missingFieldText)
-        return void(
-            rejectField(guestForm->inputOfField(person.mobile.isEmpty() ? "mobile" : "idNo"), missingFieldText));
+    if (person.mobile.isEmpty())
+        return void(rejectField(guestForm->inputOfField("mobile"), "vqcard_member_mobile"));
+    if (person.idNo.isEmpty())
+        return void(rejectField(guestForm->inputOfField("idNo"), "vqcard_member_idno"));
     TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile),
                                {this, [this, person] {
                                     CardFacadeService::vqApplySliverCard(

@@ -55,7 +55,7 @@ protected:
 
     SuggestDataInput *nameinput;
     GuestForm *guestForm;
-    DocumentScanner *warnBtn;
+    DocumentScanner *warnBtn; // the button that starts a scan
     MemberCardReaderButton *memReadCard;
     QPushButton *btn_addvip;
     SingleChoiceButtonBar *btnbar; // a number for each guest, if there are several

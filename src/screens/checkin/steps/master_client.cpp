@@ -20,7 +20,8 @@
 #include <QPushButton>
 
 FMasterClient::FMasterClient()
-    : CheckInAndStayScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
+    : CheckInAndStayScreen(
+          {.key = StaticConst::CLIENT_MASTER, .isResrv = false, .globalOpenStayRecord = StaticVar::masterClientData})
     , guestStep(new MasterStepContainer2(stay))
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
@@ -88,9 +89,10 @@ void FMasterClient::opened()
 
 QString FMasterClient::initialStepName() const
 {
-    return stay.editedRecord()->isNew()                               ? StaticConst::MASTER_STEP1
-           : stay.editedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
-                                                                      : StaticConst::MASTER_STEP6;
+    if (stay.editedRecord()->isNew())
+        return StaticConst::MASTER_STEP1;
+    const bool isReserved = stay.editedRecord()->masterBase.sta == StaySta::RESERVED;
+    return isReserved ? StaticConst::MASTER_STEP5 : StaticConst::MASTER_STEP6; // the check-in or the folio
 }
 
 void FMasterClient::focusRoomSelection() { stepContainer->setSelected(StaticConst::MASTER_STEP1); }

@@ -35,8 +35,9 @@ bool MasterStepContainer1::validate() { return fields->validateDates() && valida
 // If a room is already selected, Enter in the field for the nights opens the next step.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
-    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
-        errorAfterLeavingField(fields->livedayNum).isEmpty() && fields->areFieldsValid())
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && fields->livedayNum->hasFocus() && errorAfterLeavingField(fields->livedayNum).isEmpty() &&
+        fields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
         StayScreenStep::keyPressEvent(event);

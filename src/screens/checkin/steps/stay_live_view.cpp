@@ -25,6 +25,8 @@
 
 namespace {
 
+enum PriceSource { EnteredRate, RateCodePrices }; // the buttons for the price of the added nights
+
 QString guestNamesText(const FMasterDto &stay)
 {
     QStringList names{stay.masterGuest.name};
@@ -52,7 +54,8 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     setLocked(pricePerNightInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRangeIfTypeable({firstAddedNight.date(), {}});
-    priceSourceButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
+    const bool usesRateCodeByDefault = optionValue("walkin", "stay_rate_rule") == u"1";
+    priceSourceButtons->setSelectedIndex(usesRateCodeByDefault ? RateCodePrices : EnteredRate);
     setStyleClass(extensionPriceLabel, "title");
 
     const auto dateTimeFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
@@ -100,7 +103,7 @@ void StayLiveView::handleCloseRequest()
 // If the stay was booked by the hour, its rate code has no prices for nights.
 bool StayLiveView::usesRateCodeForAddedNights() const
 {
-    return priceSourceButtons->selectedIndex() == 1 && !storedStay.isDayuse();
+    return priceSourceButtons->selectedIndex() == RateCodePrices && !storedStay.isDayuse();
 }
 
 QList<RsvRate> StayLiveView::addedNightsWithPrices() const
@@ -147,8 +150,9 @@ void StayLiveView::showAddedNightPrices()
                                                 *rateCodePricesOfAddedNights);
         for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
-        (new ResrvEditRsvRateCalloutPanel(storedStay,
-                                          rateCodePricesOfAddedNights->isEmpty() ? QList<RsvRate>() : nights, false))
+        constexpr bool isEditable = false;
+        (new ResrvEditRsvRateCalloutPanel(
+             storedStay, rateCodePricesOfAddedNights->isEmpty() ? QList<RsvRate>() : nights, isEditable))
             ->open(nullptr, true);
     });
 }
