@@ -92,7 +92,8 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
             continue;
         tile.room = rooms[i];
         tile.roomFlagBits = newFlags;
-        isTileVisibilityChanged |= roomFilter.matchesRoom(tile.room, newFlags) == tile.rect.isEmpty();
+        const bool wasHidden = tile.rect.isEmpty(), isHidden = !roomFilter.matchesRoom(tile.room, newFlags);
+        isTileVisibilityChanged |= isHidden != wasHidden;
         repaintTile(i);
     }
     if (isTileVisibilityChanged)
@@ -141,9 +142,10 @@ void ChartContainer::layOutOverviewTiles()
         return roomFilter.matchesRoom(tile.room, tile.roomFlagBits);
     });
     int height = Theme::size(34), columns = 1;
+    const auto contentHeight = [&] { return int((visibleTileCount + columns - 1) / columns) * (height + gap); };
     for (;; --height) {
-        columns = std::max(1, availableWidth / (height * 2 + gap));
-        if (height <= minHeight || (visibleTileCount + columns - 1) / columns * (height + gap) <= viewport()->height())
+        columns = std::max(1, availableWidth / (height * 2 + gap)); // a tile is at least twice as wide as high
+        if (height <= minHeight || contentHeight() <= viewport()->height())
             break;
     }
     const int width = availableWidth / columns - gap;
@@ -155,7 +157,7 @@ void ChartContainer::layOutOverviewTiles()
         tile.rect = {gap + index % columns * (width + gap), gap + index / columns * (height + gap), width, height};
         ++index;
     }
-    updateScrollRange(int((visibleTileCount + columns - 1) / columns) * (height + gap) + gap);
+    updateScrollRange(contentHeight() + gap);
 }
 
 // Returns how many tiles are placed side by side. If every floor has fewer rooms than would fit, the tiles become wider
@@ -244,8 +246,10 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const bool isSelected = selectedRoomNumbers.contains(room.rmno);
     if (isOverview) {
         // A selected tile is filled like an occupied one, but in the colour of the selection.
-        isSelected ? paintOverviewTile(painter, area, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
-                   : paintOverviewTile(painter, area, state, colour, room.rmno);
+        if (isSelected)
+            paintOverviewTile(painter, area, OccupiedClean, Theme::colour(Theme::Accent), room.rmno);
+        else
+            paintOverviewTile(painter, area, state, colour, room.rmno);
         if (isCurrent && hasFocus()) {
             painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
             painter.drawRect(area);
@@ -302,7 +306,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     painter.setPen(Theme::colour(Theme::Text));
     const auto lineHeight = painter.fontMetrics().height();
     const bool showsGuestName = tileStyle.isName == u"T" && !room.names.isEmpty();
-    const auto text = showsGuestName ? room.names : room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
+    const auto shortDescription = room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
+    const auto text = showsGuestName ? room.names : shortDescription;
     painter.drawText(QRect(content.x(), content.y() + firstLineHeight, content.width(), lineHeight),
                      Qt::AlignLeft | Qt::AlignVCenter,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, content.width()));
@@ -312,7 +317,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     int x = content.x();
     quint32 bit = 1;
     for (const auto &flag : allRoomFlags()) {
-        if (tile.roomFlagBits & bit && flag.icon && flagIconSize > 6 && x + flagIconSize <= iconsEnd) {
+        const bool hasSpace = flagIconSize > 6 && x + flagIconSize <= iconsEnd;
+        if (tile.roomFlagBits & bit && flag.icon && hasSpace) {
             painter.drawPixmap(x, content.bottom() - flagIconSize + 1,
                                cachedRoomFlagIcon(flag.icon, flagIconSize, devicePixelRatioF()));
             x += flagIconSize + Theme::size(3);
@@ -432,7 +438,8 @@ void ChartContainer::toggleTileSelection(int tile)
     const auto rmno = roomTiles[tile].room.rmno;
     setCurrentTile(tile);
     auto rooms = allowsMultiSelection ? selectedRoomNumbers : QStringList();
-    if (!allowsMultiSelection || !rooms.removeOne(rmno))
+    const bool wasSelected = rooms.removeOne(rmno);
+    if (!wasSelected)
         rooms.append(rmno);
     selectRooms(rooms);
     Q_EMIT roomSelectionChanged(rmno);
@@ -461,14 +468,18 @@ void ChartContainer::mouseMoveEvent(QMouseEvent *event)
 {
     const int tile = findTileAt(event->pos());
     const auto rmno = tile < 0 ? QString() : roomTiles[tile].room.rmno;
-    if (rmno != hoveredRoomNumber)
-        Q_EMIT hoveredRoomChanged(hoveredRoomNumber = rmno);
+    if (rmno == hoveredRoomNumber)
+        return;
+    hoveredRoomNumber = rmno;
+    Q_EMIT hoveredRoomChanged(rmno);
 }
 
 void ChartContainer::leaveEvent(QEvent *)
 {
-    if (!hoveredRoomNumber.isEmpty())
-        Q_EMIT hoveredRoomChanged(hoveredRoomNumber = QString());
+    if (hoveredRoomNumber.isEmpty())
+        return;
+    hoveredRoomNumber.clear();
+    Q_EMIT hoveredRoomChanged({});
 }
 
 // Up and down move to the nearest tile of the next line.
@@ -532,15 +543,17 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
             break;
         typedRoomNumber.chop(1);
         timeSinceLastKey.start();
-        return typedRoomNumber.isEmpty() ? setCurrentTile(-1) : jumpToRoom(typedRoomNumber);
+        if (typedRoomNumber.isEmpty())
+            return setCurrentTile(-1);
+        return jumpToRoom(typedRoomNumber);
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (currentTile < 0 && !typedRoomNumber.isEmpty())
             return rejectTypedRoomNumber();
         // If the user has typed a room number, Enter adds this room to the selection.
-        const bool hadTypedNumber = !std::exchange(typedRoomNumber, {}).isEmpty();
-        if (currentTile >= 0 && allowsMultiSelection &&
-            (selectedRoomNumbers.isEmpty() || (hadTypedNumber && !selectedRoomNumbers.contains(focusedRoomNumber))))
+        const bool isNewRoomTyped = !typedRoomNumber.isEmpty() && !selectedRoomNumbers.contains(focusedRoomNumber);
+        typedRoomNumber.clear();
+        if (currentTile >= 0 && allowsMultiSelection && (selectedRoomNumbers.isEmpty() || isNewRoomTyped))
             toggleTileSelection(currentTile);
         else if (currentTile >= 0 || (allowsMultiSelection && !selectedRoomNumbers.isEmpty()))
             Q_EMIT roomActivated(focusedRoomNumber);

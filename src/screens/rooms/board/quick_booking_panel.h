@@ -53,7 +53,7 @@ private:
     void updateRateEditors();
     void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
-    void fetchAndApplyMember(const QString &cardNo, bool isSelf);
+    void fetchAndApplyMember(const QString &cardNo, bool isSelf); // `isSelf`: the guest is the card's holder
     void stopWaitingForMember();
     void validateRatesAndCheckIn(int firstRateEditor);
     void checkInSelectedRooms();
@@ -66,18 +66,18 @@ private:
     std::optional<VipGuestInfoDto> selectedMember;
     QStringList lastRatecodeQueryKey;
     StaleReplyFilter latestMemberLookup;
-    // Exists while the member's data is loading. Rooms can't be booked meanwhile. If the user confirms the booking, it
-    // contains a token that blocks the window, and the rooms are booked afterwards. The user can cancel this wait.
+    // Valid while the member's data is loading. If the user confirms the booking meanwhile, the rooms are booked when
+    // the data has arrived. Until then, it contains a token that blocks the window. The user can cancel this wait.
     std::weak_ptr<WindowBlockingToken> runningMemberLookup;
 
     MemberCardNumberInput *vipInput;
     SingleChoiceButtonBar *rsvClassSuggest, *guestType;
     QLabel *stayLengthFieldCaption;
-    CusNumericStepper *liveTime;
-    QWidget *guestTypeInVip;
+    CusNumericStepper *liveTime; // number of nights or hours
+    QWidget *guestTypeInVip;     // contains the input fields for a member
     MemberCardReaderButton *readCard;
     QWidget *priceRow;
     CompanyInput *companyInput;
-    SuggestDataInput *rateCodeInput, *coderateHour;
+    SuggestDataInput *rateCodeInput, *coderateHour; // for stays by the night and by the hour
     QList<RoomRateEditor *> roomTypeRateEditors;
 };

@@ -40,6 +40,8 @@ int secondsFromHotelOption(const char *item, int defaultSeconds)
 
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
 
+bool hasBorrowedItems(const RoomCheckReportInfoDto &request) { return request.isRental != u"0"; }
+
 // Requests of different types may have the same id.
 QString requestKey(const QVariant &row)
 {
@@ -73,12 +75,14 @@ QList<GridColumn> createRequestColumns()
         return kind ? createColourSquareIcon(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
     };
     auto rental =
-        createComputedColumn("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
+        createComputedColumn("rental", 75, [](const auto &request) { return hasBorrowedItems(request) ? "T" : "F"; });
     rental.icon = [](const QVariant &row) {
-        return toRequest(row).isRental == u"0" ? QIcon() : createColourSquareIcon(Qt::red);
+        return hasBorrowedItems(toRequest(row)) ? createColourSquareIcon(Qt::red) : QIcon();
     };
     const auto requestStateText = [](const RoomCheckReportInfoDto &request) {
-        return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
+        if (isDone(request))
+            return Language::text("complete");
+        return Language::text(request.isAnswered() ? "reply" : "the_report");
     };
     return {{"rmno", "room_no", 85},
             type,
@@ -115,11 +119,11 @@ struct SelectedRequests
     QList<RoomCheckReportInfoDto> requests;
 };
 
-auto createActionVisibilityCondition(bool isQuick)
+bool areGuestsWaitingForRoomSelected(const SelectedRequests &selected) { return selected.kind == GuestWaitingForRoom; }
+
+bool areRoomChecksSelected(const SelectedRequests &selected)
 {
-    return [isQuick](const SelectedRequests &selected) {
-        return selected.kind && (selected.kind == GuestWaitingForRoom) == isQuick;
-    };
+    return selected.kind && selected.kind != GuestWaitingForRoom;
 }
 
 QString noValidSelectionError(const SelectedRequests &selected)
@@ -151,9 +155,11 @@ auto createSelectedRequestsUpdater(const FetchRoomCheckRequests &fetchRequests,
                     std::ranges::find_if(currentRequests, [&](const RoomCheckReportInfoDto &candidate) {
                         return candidate.checkType == request.checkType && candidate.id == request.id;
                     });
+                if (currentRequest == currentRequests.end() || isDone(*currentRequest))
+                    continue;
                 const bool marksAsAnswered = createUpdate == &RoomCheckReportInfoDto::toAnsweredCheck;
-                if (currentRequest != currentRequests.end() && !isDone(*currentRequest) &&
-                    (!marksAsAnswered || currentRequest->sta == request.sta))
+                const bool isAnsweredByColleague = currentRequest->sta != request.sta;
+                if (!marksAsAnswered || !isAnsweredByColleague)
                     changes << ((*currentRequest).*createUpdate)();
             }
             if (changes.isEmpty())
@@ -169,17 +175,17 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequest
 {
     return {{.caption = "queue_accept",
              .shortcut = '1',
-             .isShown = createActionVisibilityCondition(false),
+             .isShown = areRoomChecksSelected,
              .refusalReason = noValidSelectionError,
              .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .shortcut = '2',
-             .isShown = createActionVisibilityCondition(false),
+             .isShown = areRoomChecksSelected,
              .refusalReason = noValidSelectionError,
              .execute = createSelectedRequestsUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .shortcut = '1',
-             .isShown = createActionVisibilityCondition(true),
+             .isShown = areGuestsWaitingForRoomSelected,
              .refusalReason = noValidSelectionError,
              .question =
                  [](const SelectedRequests &selected) {
@@ -191,7 +197,11 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequest
 } // namespace
 
 RoomCheckClient::RoomCheckClient()
-    : requestListRefreshTask(20, [this] { reloadRequestList(true); })
+    : requestListRefreshTask(20,
+                             [this] {
+                                 const IgnoreFailuresScope backgroundCallScope;
+                                 reloadRequestList();
+                             })
     , oneSecondTimer(1, [this] { updateWaitingTimesAndAlertCountdown(); })
     , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
@@ -274,15 +284,19 @@ RoomCheckClient::RoomCheckClient()
         filterDateText = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
         const QSignalBlocker signalBlocker(cbjilu);
         cbjilu->setChecked(false);
-        reloadRequestList(false);
+        reloadRequestList();
     });
     connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
         filterDateText.clear();
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
-        reloadRequestList(false);
+        reloadRequestList();
     });
-    connect(cbRefresh, &QCheckBox::toggled, this,
-            [this](bool on) { on ? requestListRefreshTask.start() : requestListRefreshTask.stop(); });
+    connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) {
+        if (on)
+            requestListRefreshTask.start();
+        else
+            requestListRefreshTask.stop();
+    });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
     connect(requestListView->grid, &Grid::rowSelectionChanged, this, &RoomCheckClient::handleRequestSelectionChanged);
@@ -291,19 +305,20 @@ RoomCheckClient::RoomCheckClient()
 
 void RoomCheckClient::opened()
 {
+    // Contains a character for each button, such as "0100". A "1" selects the type.
     const auto presetTypes = optionValue("house", "def_chk_repsel");
-    const bool showsAllTypes =
-        presetTypes.isEmpty() || presetTypes.mid(3, 1) == u"1" || !presetTypes.left(checkKindCount).contains(u'1');
-    for (int i = 0; i <= checkKindCount; ++i)
-        requestTypeButtons[i]->setChecked(i == checkKindCount ? showsAllTypes
-                                                              : !showsAllTypes && presetTypes.mid(i, 1) == u"1");
+    const auto isPreset = [&](int type) { return presetTypes.mid(type, 1) == u"1"; };
+    const bool showsAllTypes = isPreset(checkKindCount) || !presetTypes.left(checkKindCount).contains(u'1');
+    for (int i = 0; i < checkKindCount; ++i)
+        requestTypeButtons[i]->setChecked(!showsAllTypes && isPreset(i));
+    requestTypeButtons.last()->setChecked(showsAllTypes);
     requestListRefreshTask.setInterval(secondsFromHotelOption("roomCheck_refresh", 20));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
     if (cbRefresh->isChecked())
         requestListRefreshTask.start();
     oneSecondTimer.start();
-    reloadRequestList(false);
+    reloadRequestList();
     requestListView->setFocus();
 }
 
@@ -320,12 +335,9 @@ void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>
                                                                   filterDateText, requests);
 }
 
-void RoomCheckClient::reloadRequestList(bool quietly)
+void RoomCheckClient::reloadRequestList()
 {
     requestListRefreshTask.reset();
-    std::optional<IgnoreFailuresScope> backgroundCallScope;
-    if (quietly)
-        backgroundCallScope.emplace();
     requestListView->reload();
 }
 
@@ -334,8 +346,9 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
     rows.removeIf([this](const QVariant &row) {
         const auto request = toRequest(row);
         const auto kind = kindOf(request);
-        return !matchesGuestClass(request, selectedGuestClass()) ||
-               (kind && !requestTypeButtons[checkKindCount]->isChecked() && !requestTypeButtons[*kind]->isChecked());
+        const bool isTypeSelected =
+            !kind || requestTypeButtons.last()->isChecked() || requestTypeButtons[*kind]->isChecked();
+        return !isTypeSelected || !matchesGuestClass(request, selectedGuestClass());
     });
     return rows;
 }
@@ -347,7 +360,7 @@ void RoomCheckClient::handleRequestTypeToggled(int kind, bool on)
         for (int i = 0; i <= checkKindCount; ++i)
             requestTypeButtons[i]->setChecked(i == checkKindCount);
     else if (on)
-        requestTypeButtons[checkKindCount]->setChecked(false);
+        requestTypeButtons.last()->setChecked(false);
     requestListView->refilterLoadedRows();
     requestListView->setFocus();
 }
@@ -441,6 +454,9 @@ void RoomCheckClient::updateWaitingTimesAndAlertCountdown()
     requestListView->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())
         setStyleClass(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
-    if (secondsToNextAlert > 0 && --secondsToNextAlert == 0)
+    if (secondsToNextAlert <= 0)
+        return;
+    --secondsToNextAlert;
+    if (secondsToNextAlert == 0)
         startOrStopAlert();
 }

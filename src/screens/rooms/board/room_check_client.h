@@ -26,11 +26,11 @@ public:
 
     void opened() override;
     void closed() override;
-    void refresh() override { reloadRequestList(false); }
+    void refresh() override { reloadRequestList(); }
 
 private:
     void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
-    void reloadRequestList(bool quietly);
+    void reloadRequestList();
     QVariantList filterRows(QVariantList rows) const;
     void handleRequestTypeToggled(int kind, bool on);
     void showRequestCountsByType();
@@ -41,7 +41,7 @@ private:
     void startOrStopAlert();
     void updateWaitingTimesAndAlertCountdown();
 
-    std::optional<RoomCheckQueue::Kind> typeOfLastSelectedRequest; // type of the request that was selected last
+    std::optional<RoomCheckQueue::Kind> typeOfLastSelectedRequest;
     QString filterDateText;
     bool mutesAnsweredRequests = false; // no sound for requests that were answered already
     int secondsToNextAlert = 0;
@@ -53,10 +53,11 @@ private:
     QList<QPushButton *> requestTypeButtons; // one for each type of request; the last button means all types
     SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
-    DateField *depDateDf;
-    QCheckBox *cbjilu, *cbRefresh, *cbSound;
+    DateField *depDateDf; // the day whose requests are listed
+    QCheckBox *cbjilu;    // lists past requests instead of open ones
+    QCheckBox *cbRefresh, *cbSound;
     ActionList *requestActions;
     QLabel *alertLabel;
     ListView *requestListView;
-    QPlainTextEdit *taStr;
+    QPlainTextEdit *taStr; // a summary of the stay that the selected request belongs to
 };

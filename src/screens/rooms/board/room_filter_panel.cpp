@@ -17,7 +17,8 @@ using RoomBoard::Filter;
 namespace {
 constexpr int captionWidth = 70, captionHeight = 24,
               linkButtonWidth = 56; // aligns the captions with the first check boxes
-}
+constexpr int neverCollapsed = 99;  // a value of `collapsedLineCount`
+} // namespace
 
 RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
     : roomBoardFilter(boardFilter)
@@ -25,7 +26,7 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
                    {Filter::RoomType, "room_type", 2},
                    {Filter::Feature, "board_features", 4},
                    {Filter::CardLevel, "board_card_levels", 2},
-                   {Filter::RoomFlags, "board_marks", 99, RoomBoard::filterableFlags()}}
+                   {Filter::RoomFlags, "board_marks", neverCollapsed, RoomBoard::filterableFlags()}}
 {
     setStyleClass(this, "card");
     auto *column = new QVBoxLayout(this);

@@ -13,13 +13,15 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
     : CalloutPanel("board_legend")
 {
     auto *grid = new QGridLayout(content());
-    int nextCellIndex = 0;
+    constexpr int entriesPerRow = 3;
+    int nextEntryIndex = 0;
     const auto addLegendEntry = [&](const QPixmap &picture, const QString &text) {
         auto *image = new QLabel;
         image->setPixmap(picture);
-        grid->addWidget(image, nextCellIndex / 3, nextCellIndex % 3 * 2);
-        grid->addWidget(new QLabel(text), nextCellIndex / 3, nextCellIndex % 3 * 2 + 1);
-        ++nextCellIndex;
+        const int row = nextEntryIndex / entriesPerRow, column = 2 * (nextEntryIndex % entriesPerRow);
+        grid->addWidget(image, row, column);
+        grid->addWidget(new QLabel(text), row, column + 1);
+        ++nextEntryIndex;
     };
     for (int i = RoomBoard::VacantClean; i <= RoomBoard::Inspected; ++i) {
         const auto state = RoomBoard::RoomState(i);
@@ -31,7 +33,8 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
         addLegendEntry(tilePixmap, Language::text(RoomBoard::stateShortNameTextKey(state)) + " – " +
                                        Language::text(RoomBoard::stateDescriptionTextKey(state)));
     }
-    nextCellIndex = (nextCellIndex + 2) / 3 * 3;
+    while (nextEntryIndex % entriesPerRow != 0) // the marks begin in a new row
+        ++nextEntryIndex;
     QHash<QString, QString> flagNames{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
     for (const auto &flagRecord : RoomBoard::filterableFlags())
         flagNames.insert(value(flagRecord, "code").toString(), value(flagRecord, "descript").toString());

@@ -21,7 +21,10 @@ RoomRateEditor::RoomRateEditor()
             [this] { pricing.setUserPrice(rateInput->text().isEmpty() ? Money() : rateInput->value()); });
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         const auto price = stayForRate.masterBase.realRate;
-        price.hasValue() ? rateInput->setValue(price.toDouble()) : rateInput->clear(); // empty is different from 0
+        if (price.hasValue())
+            rateInput->setValue(price.toDouble());
+        else
+            rateInput->clear(); // empty is different from 0
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, &RoomRateEditor::minimumHoursChanged);
     connect(&pricing, &Pricing::rateSelectionRejected, this,
@@ -37,8 +40,9 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
     roomTypeLabel->setText(rmtype + u'*' + QString::number(rooms));
     show();
     const QStringList rateQuery{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
-    if (std::exchange(lastRateQueryKey, rateQuery) == rateQuery)
+    if (rateQuery == lastRateQueryKey)
         return;
+    lastRateQueryKey = rateQuery;
     stayForRate = stayTemplate;
     stayForRate.masterBase.rmtype = rmtype;
     stayForRate.masterBase.rackRate = stayForRate.masterBase.negoRate = stayForRate.masterBase.realRate = 0;

@@ -28,7 +28,9 @@ namespace {
 // Returns an error unless the room is out of use for at least one night.
 QString endDateError(const QVariant &end, const FieldTable &fields)
 {
-    return end.isNull() ? "end_date_not_null" : end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
+    if (end.isNull())
+        return "end_date_not_null";
+    return end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
 }
 
 } // namespace
@@ -39,9 +41,9 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
           SuggestDescReason,
           [this](const SuggestedRecordsCallback &answer) {
               if (currentChange->requiredInput == RoomStateCommand::Reason) {
-                  const QString departmentCondition = responsibleDepartmentButtons->selectedIndex() == 0
-                                                          ? " and (belong_dept = 'F' or belong_dept = 'G') "
-                                                          : " and belong_dept = 'H'";
+                  const bool isFrontDesk = responsibleDepartmentButtons->selectedIndex() == 0;
+                  const QString departmentCondition =
+                      isFrontDesk ? " and (belong_dept = 'F' or belong_dept = 'G') " : " and belong_dept = 'H'";
                   return FCommonFacadeService::listBySql(
                       bindSqlValues(
                           u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? "
@@ -50,7 +52,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
                           departmentCondition,
                       answer);
               }
-              const QString category = currentChange->mode == QByteArrayView("O") ? "OOO" : "OS";
+              const QString category = RoomChanges::closureKind(*currentChange);
               QVariantList rows;
               for (const auto &row : LocalDBUtil::getCodeReason())
                   if (row.codeCategory == category)
@@ -131,12 +133,14 @@ QStringList RoomStateChangePanel::enteredRoomNumbers() const
     QStringList numbers;
     for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]")))
         for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
-            auto count = words.size();
-            QString room;
-            while ((room = findRoomByTypedNumberCallback(words.first(count).join(u' '))).isEmpty() && count > 1)
-                --count;
+            auto wordCount = words.size();
+            auto room = findRoomByTypedNumberCallback(words.join(u' '));
+            while (room.isEmpty() && wordCount > 1) {
+                --wordCount;
+                room = findRoomByTypedNumberCallback(words.first(wordCount).join(u' '));
+            }
             numbers << (room.isEmpty() ? words.first() : room);
-            words.remove(0, count);
+            words.remove(0, wordCount);
         }
     numbers.removeDuplicates();
     return numbers;
@@ -166,21 +170,21 @@ void RoomStateChangePanel::confirmSelectedRooms()
 {
     if (!reasonInput->isVisible() || !reasonInput->text().isEmpty())
         return pressOkButton();
-    // This isn't an error, which would refuse the keys that the user types for this field without waiting.
+    // Shows a hint instead of an error. An error would discard the keys that the user is already typing for this field.
     reasonInput->setFocus(Qt::TabFocusReason);
     showFieldHint(reasonInput, Language::text("reason_not_null"));
 }
 
 void RoomStateChangePanel::applyActionToSelectedRooms()
 {
-    FieldTable::submit({fields},
-                       {this, [this] {
-                            Q_EMIT confirmed(enteredRoomNumbers(),
-                                             {.cleanedBy = fields->text("housekeeper"),
-                                              .reason = fields->text("reason"),
-                                              .remark = fields->text("remark"),
-                                              .stateAfterTemporaryState = fields->value("target") == 1 ? "R" : "D",
-                                              .begin = fields->value("begin").toDate(),
-                                              .end = fields->value("end").toDate()});
-                        }});
+    FieldTable::submit({fields}, {this, [this] {
+                                      const bool isCleanSelected = fields->value("target") == 1;
+                                      const QString nextState = isCleanSelected ? RoomSta::CLEAN : RoomSta::DIRTY;
+                                      Q_EMIT confirmed(enteredRoomNumbers(), {.cleanedBy = fields->text("housekeeper"),
+                                                                              .reason = fields->text("reason"),
+                                                                              .remark = fields->text("remark"),
+                                                                              .stateAfterTemporaryState = nextState,
+                                                                              .begin = fields->value("begin").toDate(),
+                                                                              .end = fields->value("end").toDate()});
+                                  }});
 }

@@ -15,7 +15,6 @@
 #include "remote/call_context.h"
 #include "screens/checkin/quick/master_check_in_by_police.h"
 #include "screens/rooms/board/chart_container.h"
-#include "screens/rooms/board/quick_booking_panel.h"
 #include "screens/rooms/board/room_filter_panel.h"
 #include "screens/rooms/board/room_legend.h"
 #include "screens/rooms/board/room_state_change_panel.h"
@@ -55,23 +54,9 @@ RoomStatusView::RoomStatusView()
     , filterPanel(new RoomFilterPanel(itemFilter))
     , roomBoardWidget(new ChartContainer)
     , roomToolTip(new RoomToolTip(this))
-    , roomPollingTask(defaultPollingSeconds + 1, [this] { loadRooms(true); })
+    , roomPollingTask(defaultPollingSeconds, [this] { loadRoomsInBackground(); })
 {
-    Row filterBar{noMargin, {search, 1}};
-    filterBar->setSpacing(Theme::size(3));
-    search->setMinimumWidth(Theme::size(80));
-    search->setMaximumWidth(Theme::size(150));
-    for (int i = 0; i < RoomBoard::stateFilterButtonData().size(); ++i) {
-        auto *stateFilterButton = new QPushButton;
-        stateFilterButton->setObjectName(RoomBoard::stateFilterButtonData()[i].text);
-        stateFilterButton->setCheckable(true);
-        setStyleClass(stateFilterButton, "segment");
-        connect(stateFilterButton, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
-        stateFilterButtons << stateFilterButton;
-        filterBar->addWidget(stateFilterButton);
-    }
-    filterBar->addWidget(roomCount);
-    filterBar->addStretch();
+    auto *filterBar = createFilterBar();
     auto *openLegendButton = new QPushButton(icon("help"), {});
     setTip(openLegendButton, "board_legend");
     setStyleClass(openLegendButton, "narrow");
@@ -133,7 +118,32 @@ RoomStatusView::RoomStatusView()
         connect(panel, &SelectedRoomsPanel::cancelled, this, &RoomStatusView::endRoomSelection);
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
+    connectBoardAndToolTip();
+    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountsPerFilterButton, totalRooms); });
+}
 
+QLayout *RoomStatusView::createFilterBar()
+{
+    Row filterBar{noMargin, {search, 1}};
+    filterBar->setSpacing(Theme::size(3));
+    search->setMinimumWidth(Theme::size(80));
+    search->setMaximumWidth(Theme::size(150));
+    for (int i = 0; i < RoomBoard::stateFilterButtonData().size(); ++i) {
+        auto *stateFilterButton = new QPushButton;
+        stateFilterButton->setObjectName(RoomBoard::stateFilterButtonData()[i].text);
+        stateFilterButton->setCheckable(true);
+        setStyleClass(stateFilterButton, "segment");
+        connect(stateFilterButton, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
+        stateFilterButtons << stateFilterButton;
+        filterBar->addWidget(stateFilterButton);
+    }
+    filterBar->addWidget(roomCount);
+    filterBar->addStretch();
+    return filterBar;
+}
+
+void RoomStatusView::connectBoardAndToolTip()
+{
     connect(roomBoardWidget, &ChartContainer::roomSelectionChanged, this, &RoomStatusView::handleRoomPress);
     connect(roomBoardWidget, &ChartContainer::roomActivated, this, &RoomStatusView::handleRoomActivated);
     connect(roomBoardWidget, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
@@ -151,7 +161,6 @@ RoomStatusView::RoomStatusView()
     connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
     connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
     connect(roomToolTip, &RoomToolTip::newReservationRequested, this, &RoomStatusView::openNewReservation);
-    callNowAndOnLanguageChange(this, [this] { showRoomCounts(roomCountsPerFilterButton, totalRooms); });
 }
 
 void RoomStatusView::createActionButtons()
@@ -161,14 +170,17 @@ void RoomStatusView::createActionButtons()
         button->setIcon(icon(picture));
         return button;
     };
-    auto *EditMasterFast = createActionButton("quick_reg_model", "key", [this] { startQuickBooking(true); }),
-         *EditR = createActionButton("res_model", "calendar", [this] { startQuickBooking(false); }),
-         *clean = createActionButton("clean_house", "cleaning", [this] { startStateChange(*RoomChanges::find("C")); }),
+    auto *EditMasterFast =
+             createActionButton("quick_reg_model", "key", [this] { startQuickBooking(QuickBookingPanel::CheckIn); }),
+         *EditR =
+             createActionButton("res_model", "calendar", [this] { startQuickBooking(QuickBookingPanel::Reserve); }),
+         *clean = createActionButton("clean_house", "cleaning",
+                                     [this] { startStateChange(*RoomChanges::find(RoomChanges::Clean)); }),
          *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard),
          *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
-             auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
+             auto *checkInWindow = new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromRoomBoard, {});
              // Updates the states of the rooms, because the user may have checked in guests in this window.
-             connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRooms(true); });
+             connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRoomsInBackground(); });
              checkInWindow->open();
          });
     auto *roomStatesButton = new QPushButton(icon("down"), {});
@@ -178,7 +190,7 @@ void RoomStatusView::createActionButtons()
         statesMenu->arrowStyle = "top";
         Column changeButtons{};
         for (const auto &change : RoomChanges::table())
-            if (change.mode != QByteArrayView("C"))
+            if (change.mode != QByteArrayView(RoomChanges::Clean))
                 changeButtons->addWidget(statesMenu->createMenuItemButton(
                     change.buttonTextKey, [this, &change] { startStateChange(change); }));
         changeButtons.attachTo(statesMenu->content());
@@ -196,8 +208,9 @@ void RoomStatusView::createActionButtons()
 void RoomStatusView::opened()
 {
     bool isNumber = false;
-    const int interval = optionValue("house", "rmmap_interval").toDouble(&isNumber);
-    roomPollingTask.setInterval(std::max(minPollingSeconds, isNumber ? interval : defaultPollingSeconds) + 1);
+    const int configuredSeconds = optionValue("house", "rmmap_interval").toDouble(&isNumber);
+    const int seconds = std::max(minPollingSeconds, isNumber ? configuredSeconds : defaultPollingSeconds);
+    roomPollingTask.setInterval(seconds + 1); // periodic requests are sent a second later than configured
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();
@@ -222,7 +235,7 @@ void RoomStatusView::closed()
 void RoomStatusView::refresh()
 {
     if (tileStyle)
-        loadRooms(false);
+        loadRooms();
     else
         loadTileStyleAndRooms();
 }
@@ -261,13 +274,12 @@ void RoomStatusView::loadTileStyleAndRooms()
                  RoomBoard::clampTileSizes(*tileStyle);
                  StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
                  roomBoardWidget->setTileStyle(*tileStyle);
-                 loadRooms(false);
+                 loadRooms();
              }});
 }
 
-// Loads the rooms. With `quietly`, this is an update in the background, which ignores errors and doesn't block the
-// screen. The selection and the scroll position are kept.
-void RoomStatusView::loadRooms(bool quietly)
+// Loads the rooms. The selection and the scroll position are kept.
+void RoomStatusView::loadRooms()
 {
     if (!tileStyle)
         return;
@@ -275,9 +287,6 @@ void RoomStatusView::loadRooms(bool quietly)
     RoomStaQueryDto query;
     query.orderByColumn = tileStyle->orderByColumn;
     query.orderBySql = tileStyle->orderBySql;
-    std::optional<IgnoreFailuresScope> backgroundCallScope;
-    if (quietly)
-        backgroundCallScope.emplace();
     FRoomFacadeService::findRealTimeRoomSta(
         "1", lastUpdateTime, activeSearchText, query, tileStyle->isColumn, {},
         {contextWhileOpen(), latestRoomsRequest([this](const std::optional<RealTimeRoomStaPag> &page) {
@@ -288,12 +297,19 @@ void RoomStatusView::loadRooms(bool quietly)
          })});
 }
 
+// Like loadRooms(), but ignores errors and doesn't block the screen.
+void RoomStatusView::loadRoomsInBackground()
+{
+    const IgnoreFailuresScope backgroundCallScope;
+    loadRooms();
+}
+
 void RoomStatusView::roomQuery()
 {
     hideRoomToolTip();
     activeSearchText = search->text().trimmed();
     search->selectAll();
-    loadRooms(false);
+    loadRooms();
 }
 
 void RoomStatusView::roomFilter(int pressedToggle)
@@ -315,6 +331,7 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
     for (int i = 0; i < stateFilterButtons.size(); ++i)
         stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtonData()[i].text) + u' ' +
                                        QString::number(roomCountsPerFilterButton.value(i)));
+    // The first buttons filter by a RoomState, in the same order.
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(createColourSquareIcon(
             ChartContainer::roomStateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
@@ -331,12 +348,12 @@ void RoomStatusView::startStateChange(const RoomStateCommand &change)
     roomBoardWidget->setFocus();
 }
 
-void RoomStatusView::startQuickBooking(bool checksIn)
+void RoomStatusView::startQuickBooking(QuickBookingPanel::Mode mode)
 {
-    if (!UserManager::checkAuthAndAlert(checksIn ? "recept!fit!ci" : "resrv!fit!add"))
+    if (!UserManager::checkAuthAndAlert(mode == QuickBookingPanel::CheckIn ? "recept!fit!ci" : "resrv!fit!add"))
         return;
     startRoomSelection();
-    quickCheckInContainer->start(checksIn ? QuickBookingPanel::CheckIn : QuickBookingPanel::Reserve);
+    quickCheckInContainer->start(mode);
     roomBoardWidget->setFocus();
 }
 
@@ -382,7 +399,7 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
     focusAfterAction(roomBoardWidget); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
                       {contextWhileOpen(), [this, skippedText](const QString &rejectedText) {
-                           loadRooms(false);
+                           loadRooms();
                            const auto message = QStringList{skippedText, rejectedText}.join(u'\n').trimmed();
                            if (!message.isEmpty())
                                TheAlert::show(message);
@@ -443,8 +460,11 @@ void RoomStatusView::handleRoomActivated(const QString &rmno)
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room)
         return;
-    if (room->occSta != u"O")
-        return room->roomSta == u"O" || room->roomSta == u"S" ? fetchAndShowRoomToolTip(rmno) : openCheckIn(rmno);
+    const bool isOutOfUse = room->roomSta == RoomSta::OUT_OF_ORDER || room->roomSta == RoomSta::OUT_OF_SERVICE;
+    if (!room->isOccupied() && isOutOfUse)
+        return fetchAndShowRoomToolTip(rmno);
+    if (!room->isOccupied())
+        return openCheckIn(rmno);
     hideRoomToolTip();
     FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {}, {contextWhileOpen(), [](const RoomToopTip &answer) {
                                                                    for (const auto &stay : answer.lrif)
@@ -475,10 +495,11 @@ void RoomStatusView::openCheckIn(const QString &rmno)
 
 void RoomStatusView::openNewlyCheckedInStays(const QList<ResrvListDto> &stays)
 {
+    // No guest was checked in, maybe because a colleague has sold the room.
     if (stays.isEmpty())
-        return loadRooms(true); // a colleague may have sold the room
+        return loadRoomsInBackground();
     endRoomSelection();
-    loadRooms(false);
+    loadRooms();
     Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
 }
 

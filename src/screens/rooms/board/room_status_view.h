@@ -5,6 +5,7 @@
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_state_changes.h"
 #include "hotel/stay/stay_query.h"
+#include "screens/rooms/board/quick_booking_panel.h"
 #include "ui/panels/oc_container.h"
 
 class CalloutPanel;
@@ -13,7 +14,6 @@ class ChartContainer;
 class RoomFilterPanel;
 class QLabel;
 class QPushButton;
-class QuickBookingPanel;
 class RoomToolTip;
 class TextInputEx;
 
@@ -33,16 +33,19 @@ public:
     bool isQuickCheckInOpen() const;
 
 private:
+    QLayout *createFilterBar();
+    void connectBoardAndToolTip();
     void createActionButtons();
     void loadFilterLists();
     void loadTileStyleAndRooms();
-    void loadRooms(bool quietly);
-    void roomQuery();
-    void roomFilter(int toggle);
+    void loadRooms();
+    void loadRoomsInBackground();
+    void roomQuery();            // searches rooms by the text in the search field
+    void roomFilter(int toggle); // applies the state filter whose button the user has pressed
     void showRoomCounts(const QList<int> &newCounts, int newTotal);
 
     void startStateChange(const RoomStateCommand &change);
-    void startQuickBooking(bool checksIn);
+    void startQuickBooking(QuickBookingPanel::Mode mode);
     void startRoomSelection();
     bool isSelectingRooms() const;
     void sendStateChange(const QStringList &rooms, const RoomStateChangeDetails &details);
@@ -62,7 +65,7 @@ private:
     QPushButton *btnFilter;
     QWidget *actionButtonRow;
     RoomStateChangePanel *stateChangePanel;
-    QuickBookingPanel *quickCheckInContainer;
+    QuickBookingPanel *quickCheckInContainer; // also for reservations
     RoomFilterPanel *filterPanel;
     ChartContainer *roomBoardWidget;
     RoomToolTip *roomToolTip;

@@ -90,14 +90,13 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
         addTextLine(stay.remark, "muted");
     }
     for (const auto &closure : tip.lrid) {
-        if (closure.arr.isValid())
-            addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"),
-                        "warning"); // no times, because the room is closed for whole days
+        if (closure.arr.isValid()) // shows no times, because the room is closed for whole days
+            addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"), "warning");
         addTextLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
         addTextLine(closure.remark, "muted");
     }
     const auto state = RoomBoard::stateOf(shownRoom);
-    if (shownRoom.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
+    if (!shownRoom.isOccupied() && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
         auto *buttonRow = new QWidget;
         auto *checkInButton =
             createPushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
