@@ -17,10 +17,13 @@ constexpr const char *locallyFilteredFields[] = {"rmno", "guestName", "createUse
 
 QString doorCardTypeText(const DoorcardLog &entry)
 {
-    return !entry.cardTypeDescript.isEmpty() ? entry.cardTypeDescript
-           : entry.cardType == 1             ? Language::text("new_card")
-           : entry.cardType == 2             ? Language::text("copy_card")
-                                             : QString::number(entry.cardType);
+    if (!entry.cardTypeDescript.isEmpty())
+        return entry.cardTypeDescript;
+    if (entry.cardType == DoorcardLog::NewGuestCard)
+        return Language::text("new_card");
+    if (entry.cardType == DoorcardLog::CopiedGuestCard)
+        return Language::text("copy_card");
+    return QString::number(entry.cardType);
 }
 
 // The server filters only by day and stay; the other conditions are checked here.
@@ -37,13 +40,17 @@ bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
                     : doorCardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
 }
 
-ListSummaryDefinition createCardCountSummaryDefinition(const char *caption, bool countsMade, bool countsCancelled)
+// Adds `perMadeCard` for each card that was made, and `perCancelledCard` for each one that was cancelled.
+ListSummaryDefinition createCardCountSummaryDefinition(const char *caption, int perMadeCard, int perCancelledCard)
 {
     return {caption, [=](const QVariantList &rows) {
                 int sum = 0;
                 for (const auto &row : rows) {
                     const int num = value(row, "num").toInt();
-                    sum += num == 1 && countsMade ? 1 : num == -1 && countsCancelled ? (countsMade ? -1 : 1) : 0;
+                    if (num == 1)
+                        sum += perMadeCard;
+                    else if (num == -1)
+                        sum += perCancelledCard;
                 }
                 return sum;
             }};
@@ -85,9 +92,9 @@ ListView *createDoorCardLogList(const QString &stay)
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
                          .rowCountTextKey = "list_counted",
-                         .summaries = {createCardCountSummaryDefinition("door_card_made", true, false),
-                                       createCardCountSummaryDefinition("door_card_log_back", false, true),
-                                       createCardCountSummaryDefinition("door_card_log_net", true, true)}});
+                         .summaries = {createCardCountSummaryDefinition("door_card_made", 1, 0),
+                                       createCardCountSummaryDefinition("door_card_log_back", 0, 1),
+                                       createCardCountSummaryDefinition("door_card_log_net", 1, -1)}});
 }
 
 // Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next

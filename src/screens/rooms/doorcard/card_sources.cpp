@@ -31,20 +31,17 @@ bool isRoomShared(const DoorCardScope &stay) { return isSingleStayScope(stay) &&
 bool isReservationScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
 bool isSelectedStaysScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SelectedStays; }
 
-// A new card invalidates the existing cards of the room. If the room has cards already, the next one is made as a copy.
-void markAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, bool usesDirectEncoder,
-                              const CardsCallback &loaded)
+// Returns a callback that receives the existing cards of the room's guests, and passes `card` to `loaded`. If the room
+// has cards already, this card is made as a copy, because a new card would invalidate them.
+CardsCallback passAsCopyIfRoomHasCards(DoorcardMakeDto card, const CardsCallback &loaded)
 {
-    const CardsCallback markCopiesAndReturn{UserManager::sessionContext(),
-                                            [=](const QList<DoorcardMakeDto> &guests) mutable {
-                                                if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
-                                                        return guest.rmno == card.rmno && guest.num.orZero() != 0;
-                                                    }))
-                                                    card.cardType = false;
-                                                loaded({card});
-                                            }};
-    usesDirectEncoder ? getLiveMakeCardDto({}, stay.id.toString(), markCopiesAndReturn)
-                      : masterIdRead(stay.id, markCopiesAndReturn);
+    return {UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &guests) mutable {
+                if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
+                        return guest.rmno == card.rmno && guest.num.orZero() != 0;
+                    }))
+                    card.cardType = false;
+                loaded({card});
+            }};
 }
 
 void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &loaded)
@@ -60,7 +57,7 @@ void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &load
                                                 card.rsvId = stay.groupId;
                                                 card.adult = stay.adult;
                                                 card.num = cardCount.orZero();
-                                                markAsCopyIfRoomHasCards(stay, card, false, loaded);
+                                                masterIdRead(stay.id, passAsCopyIfRoomHasCards(card, loaded));
                                             }});
 }
 
@@ -68,7 +65,10 @@ void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &l
 {
     getMasterMakeCardDto(stay.id.toString(),
                          {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
-                              card ? markAsCopyIfRoomHasCards(stay, *card, true, loaded) : loaded({});
+                              if (card)
+                                  getLiveMakeCardDto({}, stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
+                              else
+                                  loaded({});
                           }});
 }
 
@@ -78,71 +78,66 @@ void fetchCardRowsMergedByRoom(const DoorCardScope &stay, const CardsCallback &l
         UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
     if (hasLinkedRooms(stay))
         linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
+    else if (isRoomShared(stay))
+        masterIdRead(stay.id, mergeCardsOfGuests);
     else
-        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests)
-                           : fetchCardToMakeForRoom(stay, mergeCardsOfGuests);
+        fetchCardToMakeForRoom(stay, mergeCardsOfGuests);
 }
 
 } // namespace
 
 QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
 {
-    QList<DoorCardTab> sources;
+    QList<DoorCardTab> tabs{{.caption = "door_card_this_room",
+                             .isAvailable = isSingleStayScope,
+                             .fetchCardsToMake = usesDirectEncoder ? fetchCardForDirectEncoder : fetchCardToMakeForRoom,
+                             .promptsForEachCard = false}};
     if (usesDirectEncoder)
-        sources = {
-            {"door_card_this_room", isSingleStayScope, fetchCardForDirectEncoder},
+        tabs += QList<DoorCardTab>{
             {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
-             },
-             true},
+             }},
             {"door_card_group", belongsToGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getGroupMakeCardDto({}, stay.groupId.toString(), loaded);
-             },
-             true},
+             }},
             {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLiveMakeCardDto({}, stay.id.toString(), loaded);
-             },
-             true},
+             }},
         };
     else
-        sources = {
-            {"door_card_this_room", isSingleStayScope, fetchCardToMakeForRoom},
+        tabs += QList<DoorCardTab>{
             {"door_card_sharers", isRoomShared,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
+             [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }},
             {"door_card_linked", hasLinkedRooms,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) { linkDoorcardRead(stay.linkId, loaded); },
-             true},
+             [](const DoorCardScope &stay, const CardsCallback &loaded) { linkDoorcardRead(stay.linkId, loaded); }},
             {"door_card_group", belongsToGroup,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); },
-             true},
-            {"door_card_people", isSingleStayScope, fetchCardRowsMergedByRoom, true, true},
+             [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); }},
+            {.caption = "door_card_people",
+             .isAvailable = isSingleStayScope,
+             .fetchCardsToMake = fetchCardRowsMergedByRoom,
+             .makesOneCardPerPerson = true},
         };
-    return sources + QList<DoorCardTab>{
-                         {.caption = "door_card_reserved",
-                          .isAvailable = isReservationScope,
-                          .fetchCardsToMake =
-                              [=](const DoorCardScope &stay, const CardsCallback &loaded) {
-                                  usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
-                                                    : rsvDoorcardRead(stay.id.toString(), loaded);
-                              },
-                          .promptsForEachCard = true,
-                          .isForCheckedInGuests = false},
-                         {.caption = "door_card_arrived",
-                          .isAvailable = isReservationScope,
-                          .fetchCardsToMake =
-                              [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                                  getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
-                              },
-                          .promptsForEachCard = true},
-                         {.caption = "door_card_chosen",
-                          .isAvailable = isSelectedStaysScope,
-                          .fetchCardsToMake =
-                              [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                                  getBatchMakeCardDto({}, stay.idsOfSelectedStays, loaded);
-                              },
-                          .promptsForEachCard = true},
-                     };
+    return tabs + QList<DoorCardTab>{
+                      {.caption = "door_card_reserved",
+                       .isAvailable = isReservationScope,
+                       .fetchCardsToMake =
+                           [=](const DoorCardScope &stay, const CardsCallback &loaded) {
+                               if (usesDirectEncoder)
+                                   getResrvMakeCardDto({}, stay.id.toString(), StaySta::RESERVED, loaded);
+                               else
+                                   rsvDoorcardRead(stay.id.toString(), loaded);
+                           },
+                       .isForCheckedInGuests = false},
+                      {"door_card_arrived", isReservationScope,
+                       [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                           getResrvMakeCardDto({}, stay.id.toString(), StaySta::IN_HOUSE, loaded);
+                       }},
+                      {"door_card_chosen", isSelectedStaysScope,
+                       [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                           getBatchMakeCardDto({}, stay.idsOfSelectedStays, loaded);
+                       }},
+                  };
 }

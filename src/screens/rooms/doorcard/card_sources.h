@@ -28,7 +28,7 @@ struct DoorCardTab
     const char *caption;
     std::function<bool(const DoorCardScope &stay)> isAvailable;
     std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCardsToMake;
-    bool promptsForEachCard = false;
+    bool promptsForEachCard = true;
     bool makesOneCardPerPerson = false;
     bool isForCheckedInGuests = true;
 };

@@ -103,6 +103,25 @@ QString encoderDescription(const DoorCardManager *manager)
                                                     : QString();
 }
 
+// Returns how long the cards are valid before the arrival and after the departure.
+QString extraValidityText(const DoorCardSettings &rules)
+{
+    const int minutesBefore = rules.validMinutesBeforeArrival.value_or(0),
+              minutesAfter = rules.validMinutesAfterDeparture.value_or(0);
+    if (!minutesBefore)
+        return minutesAfter ? Language::text("remark_text2", minutesAfter) : QString();
+    const auto textBefore =
+        Language::text("compare_with_reg_form") + QString::number(minutesBefore) + Language::text("minute");
+    return minutesAfter ? Language::text("remark_text1", textBefore, minutesAfter) : textBefore;
+}
+
+DoorCardManager::Answer answerForPressedButton(TheAlert::Button pressed)
+{
+    if (pressed == TheAlert::YES || pressed == TheAlert::OK)
+        return DoorCardManager::Yes;
+    return pressed == TheAlert::NO ? DoorCardManager::No : DoorCardManager::Cancel;
+}
+
 } // namespace
 
 void installDoorCardPromptHandlers()
@@ -118,11 +137,7 @@ void installDoorCardPromptHandlers()
                 buttons |= button;
         TheAlert::show(question.text, question.title, buttons ? buttons : TheAlert::OK, nullptr,
                        {UserManager::sessionContext(),
-                        [handleAnswer](TheAlert::Button pressed) {
-                            handleAnswer(pressed == TheAlert::YES || pressed == TheAlert::OK ? DoorCardManager::Yes
-                                         : pressed == TheAlert::NO                           ? DoorCardManager::No
-                                                                                             : DoorCardManager::Cancel);
-                        }},
+                        [handleAnswer](TheAlert::Button pressed) { handleAnswer(answerForPressedButton(pressed)); }},
                        {.defaultButtonFlag = buttons ? TheAlert::YES : TheAlert::OK,
                         .cancelLabel = question.cancelLabel,
                         .yesLabel = question.yesLabel,
@@ -142,7 +157,7 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
         return;
     // Loads the stay first. If the user has entered another room without saving it, the card must open the saved room.
     auto *login = UserManager::sessionContext();
-    StayDesk::load(stay.masterBase.id, false,
+    StayDesk::load(stay.masterBase.id,
                    {login,
                     [makesRoomCardAtOnce](const std::optional<FMasterDto> &current) {
                         if (!current)
@@ -177,14 +192,14 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
         modifyShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; });
     }))
 {
-    auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(true); });
+    auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(AdditionalCards); });
     bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setStyleClass(markDoorCard, "primary");
     quitBtn = markDoorCard;
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
          .isShown = [](const CardActionContext &context) { return context.cardSettings.allowsRefreshingExistingCards; },
-         .execute = [this] { makeSelectedCards(false); }},
+         .execute = [this] { makeSelectedCards(ExistingCards); }},
         {.caption = "door_card_read",
          .shortcut = 'R',
          .execute =
@@ -252,34 +267,23 @@ void DoorCardMake::showAvailableTabs()
 {
     const auto &rules = cardManager->cardSettings;
     QStringList captions;
-    for (const auto &source : createDoorCardTabs(rules.usesEncoderWithoutGateway))
-        if (source.isAvailable(includedStays)) {
-            availableTabs.append({source});
-            captions.append(source.caption);
+    for (const auto &tab : createDoorCardTabs(rules.usesEncoderWithoutGateway))
+        if (tab.isAvailable(includedStays)) {
+            availableTabs.append({tab});
+            captions.append(tab.caption);
         }
     tabButtons->setTexts(captions);
     cardActions->refresh();
     lateDepartureButton->setVisible(rules.usesEncoderWithoutGateway);
     lateDepartureButton->setText(Language::text("door_card_until", rules.lateDepartureTime.hour()));
-
-    const auto minutesBeforeArrival = rules.validMinutesBeforeArrival.value_or(0),
-               minutesAfter = rules.validMinutesAfterDeparture.value_or(0);
-    const auto earlyArrivalText =
-        minutesBeforeArrival
-            ? Language::text("compare_with_reg_form") + QString::number(minutesBeforeArrival) + Language::text("minute")
-            : QString();
-    extraValidityMinutesLabel->setText(!minutesAfter ? earlyArrivalText
-                                       : minutesBeforeArrival
-                                           ? Language::text("remark_text1", earlyArrivalText, minutesAfter)
-                                           : Language::text("remark_text2", minutesAfter));
+    extraValidityMinutesLabel->setText(extraValidityText(rules));
     if (rules.usesEncoderWithoutGateway)
         extraValidityMinutesLabel->setText(encoderDescription(cardManager) + "  " + extraValidityMinutesLabel->text());
 
-    const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu");
-    const auto initialTab =
-        preselectsSharers && !rules.usesEncoderWithoutGateway ? captions.indexOf("door_card_sharers") : 0;
-    tabButtons->setSelectedIndex(int(qMax(0, initialTab)));
-    switchToTab(int(qMax(0, initialTab)));
+    const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu") && !rules.usesEncoderWithoutGateway;
+    const int initialTab = preselectsSharers ? std::max(0, int(captions.indexOf("door_card_sharers"))) : 0;
+    tabButtons->setSelectedIndex(initialTab);
+    switchToTab(initialTab);
     connect(cardManager, &DoorCardManager::guestCardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
     connect(cardManager, &DoorCardManager::guestCardCountChangedTo, this, &DoorCardMake::updateCardCountOfGuest);
     connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::setReplacementCardTypeToNew);
@@ -294,13 +298,13 @@ void DoorCardMake::showAvailableTabs()
 
 void DoorCardMake::storeEditsOfCurrentTab()
 {
-    if (availableTabs[currentPage].cardsToMake)
-        availableTabs[currentPage].cardsToMake = cardsInGrid();
+    if (availableTabs[currentTabIndex].cardsToMake)
+        availableTabs[currentTabIndex].cardsToMake = cardsInGrid();
 }
 
 void DoorCardMake::showLoadedCardsOfCurrentTab()
 {
-    const auto &loadedCards = availableTabs[currentPage].cardsToMake;
+    const auto &loadedCards = availableTabs[currentTabIndex].cardsToMake;
     setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
     if (loadedCards && loadedCards->isEmpty())
         roomAndCardCountsLabel->setText(Language::text("list_nothing_found"));
@@ -308,11 +312,11 @@ void DoorCardMake::showLoadedCardsOfCurrentTab()
 
 void DoorCardMake::switchToTab(int index)
 {
-    if (index != currentPage)
+    if (index != currentTabIndex)
         storeEditsOfCurrentTab();
-    currentPage = index;
-    const auto &source = availableTabs[currentPage];
-    invertChoice->setVisible(source.promptsForEachCard);
+    currentTabIndex = index;
+    const auto &tab = availableTabs[currentTabIndex];
+    invertChoice->setVisible(tab.promptsForEachCard);
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
@@ -321,14 +325,14 @@ void DoorCardMake::switchToTab(int index)
                               createValidityStartOrEndColumn("dep", "door_card_end_date", true),
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
-    if (source.makesOneCardPerPerson)
+    if (tab.makesOneCardPerPerson)
         columns.append(createCardsToMakeColumn(cardManager->cardSettings.maxCardsPerCheckedInGuest));
     cardGrid->setColumns(columns);
     showLoadedCardsOfCurrentTab();
-    if (!source.cardsToMake)
-        source.fetchCardsToMake(includedStays, {this, [=, this](const QList<DoorcardMakeDto> &loaded) {
-                                                    prepareAndShowFetchedCards(index, loaded);
-                                                }});
+    if (!tab.cardsToMake)
+        tab.fetchCardsToMake(includedStays, {this, [=, this](const QList<DoorcardMakeDto> &loaded) {
+                                                 prepareAndShowFetchedCards(index, loaded);
+                                             }});
 }
 
 void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
@@ -340,8 +344,10 @@ void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMak
                                        {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
                                             availableTabs[index].cardsToMake = preparedCards;
                                             showLoadedCardsOfCurrentTab();
-                                            if (std::exchange(makesCardAtOnce, false))
-                                                makeSelectedCards(true);
+                                            if (!makesCardAtOnce)
+                                                return;
+                                            makesCardAtOnce = false;
+                                            makeSelectedCards(AdditionalCards);
                                         }});
 }
 
@@ -381,14 +387,13 @@ void DoorCardMake::modifyShownCards(const std::function<void(DoorcardMakeDto &ro
     setCards(rows);
 }
 
-void DoorCardMake::modifyCardsOnAllTabs(
-    const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change)
+void DoorCardMake::modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &tab, DoorcardMakeDto &row)> &change)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : availableTabs)
-        if (page.cardsToMake)
-            for (auto &row : *page.cardsToMake)
-                change(page, row);
+    for (auto &tab : availableTabs)
+        if (tab.cardsToMake)
+            for (auto &row : *tab.cardsToMake)
+                change(tab, row);
     showLoadedCardsOfCurrentTab();
 }
 
@@ -397,16 +402,18 @@ void DoorCardMake::modifyCardsOnAllTabs(
 // guest stays selected, because the user may want to make another card.
 void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
-    modifyCardsOnAllTabs([&](const DoorCardTab &source, DoorcardMakeDto &row) {
+    const bool isNewCard = card.cardType;
+    const bool hasMaximumNumber = addedCards == 0; // so no card was made
+    modifyCardsOnAllTabs([&](const DoorCardTab &tab, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
-        if (addedCards > 0 && (card.cardType || row.id == card.id))
+        if (addedCards > 0 && (isNewCard || row.id == card.id))
             row.cardType = false;
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
-        if (addedCards == 0 ||
-            (addedCards > 0 && source.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway))
+        const bool listsSeveralGuests = tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
+        if (hasMaximumNumber || (addedCards > 0 && listsSeveralGuests))
             row.selected = false;
     });
 }
@@ -424,10 +431,10 @@ void DoorCardMake::updateCardCountOfGuest(Num stayId, Num cardCount)
 void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 {
     storeEditsOfCurrentTab();
-    for (auto &page : availableTabs) {
-        if (!page.cardsToMake)
+    for (auto &tab : availableTabs) {
+        if (!tab.cardsToMake)
             continue;
-        auto &cardRows = *page.cardsToMake;
+        auto &cardRows = *tab.cardsToMake;
         auto replacementRow = std::ranges::find_if(
             cardRows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
         if (replacementRow == cardRows.end())
@@ -443,39 +450,39 @@ void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
 
 void DoorCardMake::reloadAllTabs()
 {
-    const auto reloadCurrentPage = [this] {
-        for (auto &page : availableTabs)
-            page.cardsToMake.reset();
-        switchToTab(currentPage);
+    const auto reloadCurrentTab = [this] {
+        for (auto &tab : availableTabs)
+            tab.cardsToMake.reset();
+        switchToTab(currentTabIndex);
     };
     if (includedStays.kind == DoorCardScope::SelectedStays)
-        return reloadCurrentPage();
-    StayDesk::load(includedStays.id, false,
+        return reloadCurrentTab();
+    StayDesk::load(includedStays.id,
                    {this,
-                    [this, reloadCurrentPage](const std::optional<FMasterDto> &current) {
+                    [this, reloadCurrentTab](const std::optional<FMasterDto> &current) {
                         if (current)
                             includedStays = DoorCardScope::fromStay(*current);
-                        reloadCurrentPage();
+                        reloadCurrentTab();
                     }},
                    createFaultMessageCallback(this));
 }
 
-void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
+void DoorCardMake::makeSelectedCards(CardsToWrite cards)
 {
     if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
         return;
     if (cardManager->isBusy() || availableTabs.isEmpty())
         return;
-    const auto &page = availableTabs[currentPage];
+    const auto &tab = availableTabs[currentTabIndex];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{
-        .isGuestCheckedIn = page.isForCheckedInGuests,
+        .isGuestCheckedIn = tab.isForCheckedInGuests,
         .promptsForEachCard =
-            page.promptsForEachCard && (!cardManager->cardSettings.usesEncoderWithoutGateway || selectedCount > 1),
-        .makesCardForEachGuest = page.makesOneCardPerPerson,
-        .increasesGuestCardCount = increasesGuestCardCount,
-        .source = page.isForCheckedInGuests ? "1" : "4"};
+            tab.promptsForEachCard && (!cardManager->cardSettings.usesEncoderWithoutGateway || selectedCount > 1),
+        .makesCardForEachGuest = tab.makesOneCardPerPerson,
+        .increasesGuestCardCount = cards == AdditionalCards,
+        .source = tab.isForCheckedInGuests ? DoorcardMakeDto::StayScreen : DoorcardMakeDto::BeforeCheckInScreen};
     const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
     for (const auto &row : rows)
@@ -515,7 +522,8 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     const auto makeTemporaryCard = [](const DoorcardMakeDto &card) {
         auto *doorCardManager = DoorCardManager::instance();
         doorCardManager->loadSettingsAndFindEncoder(
-            {doorCardManager, [=] { doorCardManager->makeCards({card}, {.source = "3"}); }});
+            {doorCardManager,
+             [=] { doorCardManager->makeCards({card}, {.source = DoorcardMakeDto::QuickCardScreen}); }});
     };
     (new FormDialog("temporary_write_card", card,
                     {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
@@ -578,24 +586,24 @@ ReadDoorCardDialog::ReadDoorCardDialog()
     , cardManager(DoorCardManager::instance())
     , encoderLabel(new QLabel)
 {
-    auto *readB = createPushButton("door_card_read", this, readCard);
-    auto *cancelB = createPushButton("door_card_cancel", this, [this] {
+    auto *readButton = createPushButton("door_card_read", this, readCard);
+    auto *cancelButton = createPushButton("door_card_cancel", this, [this] {
         if (!cardManager->isBusy())
             cardManager->cancelCard({});
     });
-    bindShortcut(readB, Qt::ALT | Qt::Key_R);
-    bindShortcut(cancelB, Qt::ALT | Qt::Key_X);
-    setStyleClass(readB, "primary");
-    quitBtn = readB;
-    auto *logB = createPushButton("door_card_log", this, [this] {
+    bindShortcut(readButton, Qt::ALT | Qt::Key_R);
+    bindShortcut(cancelButton, Qt::ALT | Qt::Key_X);
+    setStyleClass(readButton, "primary");
+    quitBtn = readButton;
+    auto *logButton = createPushButton("door_card_log", this, [this] {
         close(false);
         (new DoorcardLogDiolog)->open();
     });
     auto *encoderBusyLabel = new QLabel;
     bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
     encoderBusyLabel->setMinimumWidth(Theme::size(200));
-    Column{
-        encoderLabel, encoderBusyLabel,
-        Row{noMargin, readB, cancelB, logB, stretch, createPushButton("close_label", this, [this] { close(false); })}}
+    Column{encoderLabel, encoderBusyLabel,
+           Row{noMargin, readButton, cancelButton, logButton, stretch,
+               createPushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }

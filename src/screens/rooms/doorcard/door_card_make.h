@@ -35,12 +35,14 @@ private:
     void setCards(const QList<DoorcardMakeDto> &cards);
     void markOtherCardsOfRoomAsCopies(int row, const QByteArray &field);
     void modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
-    void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &source, DoorcardMakeDto &row)> &change);
+    void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &tab, DoorcardMakeDto &row)> &change);
     void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
     void updateCardCountOfGuest(Num stayId, Num cardCount);
     void setReplacementCardTypeToNew(const DoorcardMakeDto &card);
     void reloadAllTabs();
-    void makeSelectedCards(bool increasesGuestCardCount);
+    // ExistingCards are written again, so that the number of the guest's cards stays the same.
+    enum CardsToWrite { AdditionalCards, ExistingCards };
+    void makeSelectedCards(CardsToWrite cards);
     void openValidityForm();
     std::optional<DoorcardMakeDto> selectedCard() const;
     QList<DoorcardMakeDto> cardsInGrid() const;
@@ -54,7 +56,7 @@ private:
         std::optional<QList<DoorcardMakeDto>> cardsToMake{};
     };
     QList<TabWithCardsToMake> availableTabs;
-    int currentPage = 0;
+    int currentTabIndex = 0;
     StaleReplyFilter latestOriginalCardsRequest;
 
     SingleChoiceButtonBar *tabButtons;

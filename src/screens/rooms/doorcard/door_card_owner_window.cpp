@@ -64,7 +64,10 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
     if (!guest.isValid())
         return;
     const auto runAction = action.handleGuest;
-    action.keepsOpen ? setInitialFocus() : close(false);
+    if (action.keepsOpen)
+        setInitialFocus();
+    else
+        close(false);
     runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
 
@@ -83,13 +86,14 @@ void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)
         Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
         {{"account_handle", openStayAndCloseReader(StaticConst::MASTER_STEP6)},
          {"door_card_open_stay", openStayAndCloseReader(StaticConst::MASTER_STEP5)},
-         {"door_card_check_room",
-          [](const DoorcardReadMasterDto &guest) {
-              RoomCheckReportFacadeService::addRoomCheck(
-                  {RoomCheck::forDeparture(guest.rmno, guest.id.toDouble())},
-                  {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
-          },
-          true}});
+         {.caption = "door_card_check_room",
+          .handleGuest =
+              [](const DoorcardReadMasterDto &guest) {
+                  RoomCheckReportFacadeService::addRoomCheck(
+                      {RoomCheck::forDeparture(guest.rmno, guest.id.toDouble())},
+                      {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
+              },
+          .keepsOpen = true}});
     ownerWindow->open();
     if (owner.stayId.toLongLong() > 0)
         getCardReadMasterByAccnt({}, owner.stayId,

@@ -122,15 +122,18 @@ void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const
         const bool hasOutdatedNotice = card != noticedCards.end(),
                    hasMoved = base.rmno != previousGuest->masterBase.rmno;
         const auto addedSeconds = previousGuest->masterBase.dep.secsTo(base.dep);
-        if (!hasMoved && (addedSeconds == 0 || (addedSeconds < 0 && !hasOutdatedNotice)))
+        // After a later departure, the card may expire too early. An earlier departure may only end an existing notice.
+        const bool isExpiryAffected = addedSeconds > 0 || (addedSeconds < 0 && hasOutdatedNotice);
+        if (!hasMoved && !isExpiryAffected)
             continue;
         const auto cardRoom = hasOutdatedNotice ? card->rmno : previousGuest->masterBase.rmno;
         const auto updateOutdatedReason = [=, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
                                            dep = base.dep](Num cards) {
             OutdatedCard card{id, guestName, cardRoom};
-            if (cards.orZero() > 0 && cardRoom == rmno)
+            const bool hasCard = cards.orZero() > 0;
+            if (hasCard && cardRoom == rmno)
                 return updateEarlyCardExpiryNotice(card, dep);
-            if (cards.orZero() > 0)
+            if (hasCard)
                 card.reason = Language::text("door_card_opens_old", cardRoom, rmno);
             updateCardNotice(card);
         };

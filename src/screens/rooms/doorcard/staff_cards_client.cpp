@@ -18,7 +18,7 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
-enum StaffCardType { Manager, ShortTerm, LockSetting };
+enum StaffCardType { Manager, LockTime, LockSetting }; // in the order of staffCardKinds
 
 QList<FormField> createEncoderFields()
 {
@@ -32,6 +32,13 @@ QList<FormField> createPeriodAndEncoderFields()
                {"begin", "door_card_begin_date", new DateTimeField, {.check = required("staff_card_begin_missing")}},
                {"end", "door_card_end_date", new DateTimeField, {.check = required("staff_card_end_missing")}}} +
            createEncoderFields();
+}
+
+QString successTitle(EncoderReply::Operation operation)
+{
+    if (operation == EncoderReply::WriteCard)
+        return Language::text("write_card_success");
+    return Language::text(operation == EncoderReply::ReadCard ? "read_card_success" : "logout_card_success");
 }
 
 } // namespace
@@ -49,7 +56,7 @@ DoorcardMakeClient::DoorcardMakeClient()
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };
     fieldsByCardType[Manager] = new FieldTable(this, createPeriodAndEncoderFields());
-    fieldsByCardType[ShortTerm] = new FieldTable(this, createPeriodAndEncoderFields());
+    fieldsByCardType[LockTime] = new FieldTable(this, createPeriodAndEncoderFields());
     fieldsByCardType[LockSetting] = new FieldTable(
         this, QList<FormField>{{"rmno",
                                 "room_no",
@@ -66,10 +73,11 @@ DoorcardMakeClient::DoorcardMakeClient()
     }
 
     Row actions{noMargin};
-    const std::pair<const char *, const char *> operations[] = {
-        {"door_card_make", "10"}, {"door_card_read", "20"}, {"door_card_cancel", "30"}};
+    const std::pair<const char *, QLatin1String> operations[] = {{"door_card_make", DoorCardOperation::Write},
+                                                                 {"door_card_read", DoorCardOperation::Read},
+                                                                 {"door_card_cancel", DoorCardOperation::Cancel}};
     for (const auto &[caption, operation] : operations) {
-        auto *button = createPushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
+        auto *button = createPushButton(caption, this, [this, operation = QString(operation)] {
             FieldTable::submit({fieldsByCardType[selectedCardType]},
                                {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
         });
@@ -114,7 +122,7 @@ void DoorcardMakeClient::selectCardType(int index)
     cardForms->setCurrentIndex(index);
     madeCardCountLabel->clear();
     const auto now = DateUtils::localTime();
-    if (selectedCardType == ShortTerm)
+    if (selectedCardType == LockTime)
         showCardPeriod({now, now.addSecs(5 * 60)});
     if (selectedCardType == Manager)
         findDoorcardConfigByType(
@@ -179,7 +187,7 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
                  return;
              if (!rules)
                  TheAlert::show(Language::text("staff_card_no_rules"));
-             else if (operation == u"10" && !canMakeMoreStaffCards(*rules))
+             else if (operation == DoorCardOperation::Write && !canMakeMoreStaffCards(*rules))
                  TheAlert::show(Language::text("staff_card_limit", rules->makeNum), Language::text("write_card_error"));
              else
                  sendCardCommandToEncoder(operation, *rules);
@@ -190,7 +198,7 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto card = staffCardKinds[selectedCardType];
-    DoorCardData encoderJob{.cardType = "1"};
+    DoorCardData encoderJob{.cardType = "1"}; // a new card
     if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
         encoderJob.lockNo = cardFields->text("lockNo");
@@ -209,9 +217,7 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
                 TheAlert::show(reply.errorText);
             return;
         }
-        const auto title = Language::text(reply.operation == EncoderReply::WriteCard  ? "write_card_success"
-                                          : reply.operation == EncoderReply::ReadCard ? "read_card_success"
-                                                                                      : "logout_card_success");
+        const auto title = successTitle(reply.operation);
         logStaffCardOperation(card, rules, reply,
                               {UserManager::sessionContext(), [=] {
                                    TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
