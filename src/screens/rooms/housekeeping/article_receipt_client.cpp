@@ -172,10 +172,10 @@ struct StockReceiptListScreen : ListScreen<>
 private:
     static QString receiptDeletionError(const QVariant &row)
     {
-        const auto bizDate = value(row, "bizDate").toDateTime();
-        return !row.isValid() || DateUtils::dateEquals(bizDate, DateUtils::bizDate)
-                   ? noRowSelectedError(row)
-                   : QStringLiteral("article_receipt_del_info");
+        const bool isFromToday = DateUtils::dateEquals(value(row, "bizDate").toDateTime(), DateUtils::bizDate);
+        if (row.isValid() && !isFromToday)
+            return "article_receipt_del_info";
+        return noRowSelectedError(row);
     }
 
     static void deleteStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler &done)

@@ -1,13 +1,14 @@
 #include "screens/rooms/housekeeping/house_keeping_client.h"
 
 #include "app/commands.h"
-#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/housekeeping/housekeepers.h"
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/housekeeping/room_check_service.h"
+#include "hotel/room/room.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
 #include "local/codes/code_texts.h"
@@ -22,6 +23,7 @@
 namespace {
 
 constexpr auto roomStatusChangeCatalogueCode = "house_keep"; // changes of a room's state
+constexpr auto enteredByUser = "user";                       // a value of HouseKeepingLog::type
 constexpr CodeListDefinition housekeeperListDefinition{.descript = "descript",
                                                        .searchedFields = {"descript"},
                                                        .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
@@ -41,11 +43,13 @@ QVariant roomStatusChangeText(const QVariant &row)
         const auto changeDescription = MivoUtil::codeBaseCodeToDescript(roomStatusChangeCatalogueCode, code);
         return changeDescription.isEmpty() ? code : changeDescription;
     }
-    if (text("staOld") != u"D" || text("staNew") != u"R")
+    if (text("staOld") != RoomSta::DIRTY || text("staNew") != RoomSta::CLEAN)
         return {};
-    return text("staOccOld") == u"V"   ? Language::text("house_keep_sta_chg_1")
-           : text("staOccOld") == u"O" ? Language::text("house_keep_sta_chg_2")
-                                       : QVariant();
+    if (text("staOccOld") == RoomOccupancy::VACANT)
+        return Language::text("house_keep_sta_chg_1");
+    if (text("staOccOld") == RoomOccupancy::OCCUPIED)
+        return Language::text("house_keep_sta_chg_2");
+    return {};
 }
 
 // An empty score is displayed as 0.00.
@@ -108,7 +112,7 @@ struct CleaningLogListScreen : ListScreen<>
                     [](const QVariant &row, const CompletionHandler &done) {
                         auto entry = createRecordWithHotelIds<HouseKeepingLog>();
                         entry.id = value(row, "id").toDouble();
-                        entry.type = "user";
+                        entry.type = enteredByUser;
                         HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
                     },
                 .successMessage = "delete_successs"},
@@ -126,11 +130,11 @@ struct CleaningLogListScreen : ListScreen<>
     }
 
 private:
-    static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant("user"); }
+    static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant(enteredByUser); }
 
     static void openLogEntryForm(HouseKeepingLog entry, const CompletionHandler &done)
     {
-        entry.type = "user";
+        entry.type = enteredByUser;
         (new FormDialog(entry.isNew() ? "cleaning_add" : "cleaning_modify", entry,
                         {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
                          {"staChg", "house_keep_sta_chg", new CodeBaseInput(roomStatusChangeCatalogueCode)},
@@ -170,7 +174,7 @@ private:
     static QVariant sexText(const QVariant &user)
     {
         const auto sex = value(user, "sex").toString();
-        return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
+        return sex.isEmpty() ? QString() : Language::text(sex == StaticConst::SEX_FEMALE ? "woman" : "man");
     }
 
     static void openHousekeeperDefinitionSetting(const CompletionHandler &done)

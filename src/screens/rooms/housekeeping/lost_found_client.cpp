@@ -26,7 +26,8 @@ struct ItemOwnerFieldNames
 };
 
 // Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
-// Another name clears them again, unless the user has edited them.
+// Another name clears them again, unless the user has edited them. `form` points to the variable for the form, because
+// the form is created later than its fields.
 FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
 {
     auto *nameInput =
@@ -41,15 +42,19 @@ FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable 
                 for (const auto &[field, guestField] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
                     const auto previousValue = value(previousGuest, guestField).toString(),
                                newValue = value(selectedGuest, guestField).toString();
-                    if (!newValue.isEmpty() || (!previousValue.isEmpty() && (*form)->text(field) == previousValue))
+                    const bool isFromPreviousGuest = !previousValue.isEmpty() && (*form)->text(field) == previousValue;
+                    if (!newValue.isEmpty() || isFromPreviousGuest)
                         (*form)->set(field, newValue);
                 }
             }}};
 }
 
-FieldRules createRequiredRuleUnlessHistory(bool isHistory)
+// Whether the server's list contains the settled cases.
+bool isHistoryList(const char *list) { return QByteArrayView(list).startsWith("history"); }
+
+FieldRules createRequiredRuleUnlessHistory(const char *list)
 {
-    return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
+    return isHistoryList(list) ? FieldRules{} : FieldRules{.check = required("not_is_null")};
 }
 
 QList<SearchFieldDefinition> createSearchFields(const QString &ownerColumn, const QString &placeColumn,
@@ -67,7 +72,6 @@ QList<SearchFieldDefinition> createSearchFields(const QString &ownerColumn, cons
         {dateCaption, new DateField, "DATE(" + dateColumn + ") = DATE(?)", FieldRules{.requiredPermission = "lf!s"}}};
 }
 
-template <class T>
 ListView::Table createLostFoundTableDefinition(const char *list, const QList<GridColumn> &columns,
                                                const QList<SearchFieldDefinition> &search)
 {
@@ -111,7 +115,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
                 onSaved(id);
         };
         auto *login = UserManager::sessionContext();
-        if (QByteArrayView(list).startsWith("history"))
+        if (isHistoryList(list))
             saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::fromRecord(item),
                                                {login, [=] { showSavedItem(item.id); }});
         else
@@ -129,24 +133,25 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
 class FoundItemList : public ListWithFormScreen<LostFoundReg>
 {
 public:
-    explicit FoundItemList(const char *list, bool isHistory)
+    explicit FoundItemList(const char *list)
         : ListWithFormScreen(
-              createLostFoundTableDefinition<LostFoundReg>(
+              createLostFoundTableDefinition(
                   list, {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"pickDate", "found_date", 90}},
                   createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(list)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(list)},
                           {"pickDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"pickAddress", "pick_address", new QLineEdit},
                           {"pickDate", "found_date", new DateField},
                           {"pickMan", "pick_man", new QLineEdit},
-                          isHistory ? FormField{"hostName", "lost_name", new QLineEdit}
-                                    : createItemOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
+                          isHistoryList(list)
+                              ? FormField{"hostName", "lost_name", new QLineEdit}
+                              : createItemOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
                           {"hostGuestId", "lost_id", new QLineEdit},
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
                           {"getIdent", "lost_fetched_id", new QLineEdit}},
-               .createRecord = isHistory ? std::function<LostFoundReg()>() : createFoundItemRecord,
+               .createRecord = isHistoryList(list) ? std::function<LostFoundReg()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .additionalActions = {createReturnToHomeScreenAction<LostFoundReg>()},
@@ -171,23 +176,24 @@ private:
 class GuestLostItemList : public ListWithFormScreen<LostFoundRep>
 {
 public:
-    explicit GuestLostItemList(const char *list, bool isHistory)
+    explicit GuestLostItemList(const char *list)
         : ListWithFormScreen(
-              createLostFoundTableDefinition<LostFoundRep>(
+              createLostFoundTableDefinition(
                   list, {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"loseDate", "lost_date", 90}},
                   createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(isHistory)},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(list)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(list)},
                           {"loseDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
-                          isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
-                                    : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemForm),
+                          isHistoryList(list)
+                              ? FormField{"loseName", "lost_name", new QLineEdit}
+                              : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemForm),
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
                           {"sta", "status", new ChoiceBox(lostItemStateChoices())}},
-               .createRecord = isHistory ? std::function<LostFoundRep()>() : createLostItemRecord,
+               .createRecord = isHistoryList(list) ? std::function<LostFoundRep()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .additionalActions = {createReturnToHomeScreenAction<LostFoundRep>()},
@@ -202,12 +208,14 @@ public:
 private:
     static ChoiceBox::Choices lostItemStateChoices()
     {
-        return {{"I", "lost_open"}, {"O", "lost_settled"}, {"X", "lost_given_up"}};
+        return {{LostFoundRep::StillLost, "lost_open"},
+                {LostFoundRep::Settled, "lost_settled"},
+                {LostFoundRep::GivenUp, "lost_given_up"}};
     }
     static LostFoundRep createLostItemRecord()
     {
         auto lost = createRecordWithHotelIds<LostFoundRep>();
-        lost.sta = "I";
+        lost.sta = LostFoundRep::StillLost;
         lost.loseDate = DateUtils::bizDate;
         return lost;
     }
@@ -217,8 +225,8 @@ private:
 } // namespace
 
 LostFoundClient::LostFoundClient()
-    : TabbedScreen({{"pick_things", [] { return new FoundItemList("lost_found_reg_f", false); }},
-                    {"lose_things", [] { return new GuestLostItemList("lost_found_rep_f", false); }},
-                    {"history_pick_things", [] { return new FoundItemList("history_lost_found_reg_f", true); }},
-                    {"history_lose_things", [] { return new GuestLostItemList("history_lost_found_rep_f", true); }}})
+    : TabbedScreen({{"pick_things", [] { return new FoundItemList("lost_found_reg_f"); }},
+                    {"lose_things", [] { return new GuestLostItemList("lost_found_rep_f"); }},
+                    {"history_pick_things", [] { return new FoundItemList("history_lost_found_reg_f"); }},
+                    {"history_lose_things", [] { return new GuestLostItemList("history_lost_found_rep_f"); }}})
 {}

@@ -33,15 +33,24 @@ ListSource createRentalScreenListSource(const char *list, const QString &fixedCo
 
 QString formatYuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
 
-bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != u"O"; }
+bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != Rental::Returned; }
+
+ChoiceBox::Choices rentalStateChoices()
+{
+    return {{Rental::WithGuest, "rental_out"}, {Rental::Returned, "rental_back"}, {"", "all"}};
+}
 
 void openStayOfBorrower(Num stay)
 {
     auto *login = UserManager::sessionContext();
     const auto openPastStay = [stay] { openStay(stay, StayScreenChoice::ArchivedStay); };
-    StayDesk::load(stay, false,
-                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : openPastStay(); }},
-                   {login, [=](const Fault &) { openPastStay(); }});
+    const auto openFoundStay = [=](const std::optional<FMasterDto> &found) {
+        if (found)
+            openStay(stay);
+        else
+            openPastStay();
+    };
+    StayDesk::load(stay, {login, openFoundStay}, {login, [=](const Fault &) { openPastStay(); }});
 }
 
 // Records that the guest has returned an item. The row doesn't contain the rental's id, so the rental is found by its
@@ -52,10 +61,12 @@ void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done
         for (const auto &pair : pairs) {
             auto rental = toRecord<Rental>(pair.toList().value(0));
             const auto item = pair.toList().value(1);
-            if (rental.sta != u"I" || value(item, "descript") != value(row, "descript") ||
-                !DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime()))
+            const bool isSameRental =
+                value(item, "descript") == value(row, "descript") &&
+                DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime());
+            if (rental.sta != Rental::WithGuest || !isSameRental)
                 continue;
-            rental.sta = "O";
+            rental.sta = Rental::Returned;
             rental.endDatetime = DateUtils::serverTime();
             return updateRental(rental, done);
         }
@@ -92,7 +103,7 @@ struct RentedItemListScreen : ListScreen<>
                                  {"guest_name", new QLineEdit, "c.name LIKE %?%"},
                                  {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
                                  {.caption = "status",
-                                  .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
+                                  .field = new ChoiceBox(rentalStateChoices()),
                                   .conditionTemplate = "a.sta = ?",
                                   .searchesOnEdit = true}},
                       .pageSize = 20},
@@ -181,9 +192,10 @@ private:
             item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
             if (item.contains("price"))
                 item["price"] = Money(item["price"].toDouble()).toString();
-            if (before.isEmpty() && kind == Item)
-                item["sta"] = "R";
-            operateRental(before.isEmpty() ? "add" : "update", kind, item, saved);
+            const bool isNew = before.isEmpty();
+            if (isNew && kind == Item)
+                item["sta"] = "R"; // the initial state of an item
+            operateRental(isNew ? "add" : "update", kind, item, saved);
         };
         const auto findCurrentEntry = [=](const QVariantMap &record,
                                           const Callback<std::optional<QVariantMap>> &current) {
@@ -211,7 +223,7 @@ SuggestDataInput *createRentalCategoryInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestedRecordsCallback &answer) {
         auto example = createRecordWithHotelIds<CodeRentalSort>();
-        example.codeType = "ZL";
+        example.codeType = CodeRentalSort::LentToGuests;
         example.isHalt = "F";
         listCodeRentalSort(example, answer);
     });
@@ -224,7 +236,8 @@ QWidget *createRentableItemPage()
                            }};
     return new RentalCatalogueScreen(
         {.kind = Item,
-         .source = createRentalScreenListSource("rental_ud_f", "crs.code_type = 'ZL'"),
+         .source = createRentalScreenListSource("rental_ud_f",
+                                                bindSqlValues(u"crs.code_type = ?", {CodeRentalSort::LentToGuests})),
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
                      price,
@@ -248,9 +261,11 @@ QWidget *createRentableItemPage()
 
 QWidget *createRentalCategoryPage()
 {
+    const auto lentItemCategoriesCondition =
+        bindSqlValues(u"crs.code_type = ? AND crs.is_halt = 'F'", {CodeRentalSort::LentToGuests});
     return new RentalCatalogueScreen(
         {.kind = Category,
-         .source = createRentalScreenListSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
+         .source = createRentalScreenListSource("rental_sort_f", lentItemCategoriesCondition),
          .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
          .newEntryTitle = "rental_sort_add",

@@ -4,6 +4,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/housekeeping/self_service.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "remote/call_context.h"
@@ -22,9 +23,11 @@ namespace {
 constexpr int defaultPollingSeconds = 15;
 constexpr std::chrono::milliseconds blinkInterval{800};
 constexpr auto dateTimeFormat = "MM-DD JJ:NN";
+constexpr QLatin1String pendingRequest("I"), completedRequest("O");               // values of `sta`
+constexpr QLatin1String checkInRequest("CHECK_IN"), checkOutRequest("CHECK_OUT"); // values of `type`
 
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
-bool isGuestRequestPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
+bool isGuestRequestPending(const QVariant &row) { return fieldText(row, "sta") == pendingRequest; }
 
 // Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
 void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
@@ -41,8 +44,16 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
                                                 }
                                                 show(page);
                                             }};
-    findSelfService(emptyFilter, emptyFilter, showsOnlyPending ? QStringLiteral("I") : emptyFilter,
+    findSelfService(emptyFilter, emptyFilter, showsOnlyPending ? QString(pendingRequest) : emptyFilter,
                     DateUtils::shortDate(day), {}, query.pageSize * (query.page - 1), query.pageSize, addRowNumbers);
+}
+
+QVariant requestTypeText(const QVariant &row)
+{
+    const auto type = fieldText(row, "type");
+    if (type == checkInRequest)
+        return Language::text("check_in");
+    return type == checkOutRequest ? Language::text("out_house") : type;
 }
 
 // Returns an icon that blinks while the request is pending.
@@ -77,7 +88,7 @@ QList<Action<QVariant>> createGuestRequestActions()
          .icon = "walkIn",
          .isEnabled =
              [](const QVariant &row) {
-                 return fieldText(row, "type") == u"CHECK_IN" && fieldText(row, "masterSta") == u"R";
+                 return fieldText(row, "type") == checkInRequest && fieldText(row, "masterSta") == StaySta::RESERVED;
              },
          .permission = "recept!fit!ci",
          .refusalReason =
@@ -103,7 +114,7 @@ QList<Action<QVariant>> createGuestRequestActions()
          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
          .execute =
              [](const QVariant &row, const CompletionHandler &) {
-                 openStay(value(row, "masterId").toDouble(), StayScreenChoice::Automatic, "masterStep6");
+                 openStay(value(row, "masterId").toDouble(), StayScreenChoice::Automatic, StaticConst::MASTER_STEP6);
              }},
         {.caption = "self_reservation",
          .icon = "reservation",
@@ -113,12 +124,14 @@ QList<Action<QVariant>> createGuestRequestActions()
          .icon = "done",
          .refusalReason =
              [](const QVariant &row) {
-                 return !row.isValid() ? "self_none_chosen" : isGuestRequestPending(row) ? "" : "self_not_pending";
+                 if (!row.isValid())
+                     return "self_none_chosen";
+                 return isGuestRequestPending(row) ? "" : "self_not_pending";
              },
          .question = "self_done_question",
          .execute =
              [](const QVariant &row, const CompletionHandler &done) {
-                 updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), QStringLiteral("O"), done);
+                 updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), completedRequest, done);
              }},
         createReturnToHomeScreenAction()};
 }
@@ -134,14 +147,7 @@ SelfClient::SelfClient()
                                    return Language::text(isGuestRequestPending(row) ? "self_waits" : "complete");
                                },
                                .icon = pendingRequestIcon},
-                              {.title = "self_asked",
-                               .width = 90,
-                               .text = [](const QVariant &row) -> QVariant {
-                                   const auto requestType = fieldText(row, "type");
-                                   return requestType == u"CHECK_IN"    ? Language::text("check_in")
-                                          : requestType == u"CHECK_OUT" ? Language::text("out_house")
-                                                                        : requestType;
-                               }},
+                              {.title = "self_asked", .width = 90, .text = requestTypeText},
                               {"name", "guest_name", 130},
                               {"rmno", "room_no", 70},
                               {"rmtype", "room_type", 80},
@@ -154,6 +160,7 @@ SelfClient::SelfClient()
                   .search = createSearchFields(),
                   .pageSize = 200},
                  createGuestRequestActions(), "self_reservation")
+    // This check box is the only field without a name.
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
     , requestPollingTask(defaultPollingSeconds, [this] {
         const auto today = DateUtils::bizDate.value();
@@ -166,8 +173,12 @@ SelfClient::SelfClient()
     list->setFocusProxy(list->grid);
     connect(&blinkTimer, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
     autoRefreshCheckBox->setChecked(true);
-    connect(autoRefreshCheckBox, &QAbstractButton::toggled, this,
-            [this](bool on) { on ? requestPollingTask.start() : requestPollingTask.stop(); });
+    connect(autoRefreshCheckBox, &QAbstractButton::toggled, this, [this](bool on) {
+        if (on)
+            requestPollingTask.start();
+        else
+            requestPollingTask.stop();
+    });
 }
 
 void SelfClient::opened()

@@ -153,7 +153,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                                  ArticleReceiptDto receiptToSave,
                                  const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
         receiptToSave.mergeLineEdits(before, *validatedLines);
-        ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
+        ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved.failureCallback());
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
                                        const Callback<std::optional<ArticleReceiptDto>> &current) {
@@ -162,11 +162,10 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     auto *readOnlyNote = new QLabel;
     setText(readOnlyNote, "article_not_today_modify");
     setStyleClass(readOnlyNote, "muted");
+    const auto *existingReceiptTitle = isEditable ? "article_receipt_modify" : "article_storage";
+    constexpr int fieldsPerRow = 2;
     auto *dialog =
-        new FormDialog(receipt.isNew() ? "add_article_receipt"
-                       : isEditable    ? "article_receipt_modify"
-                                       : "article_storage",
-                       receipt,
+        new FormDialog(receipt.isNew() ? "add_article_receipt" : existingReceiptTitle, receipt,
                        {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
                         {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
                         {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
@@ -183,7 +182,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                                                       .update = saveReceipt,
                                                       .key = "articleReceiptMaster.id",
                                                       .savesUnchangedRecords = isEditable},
-                       2);
+                       fieldsPerRow);
     dialog->fields->lockAllFields("earlier", !isEditable);
     dialog->open(saved);
 }
