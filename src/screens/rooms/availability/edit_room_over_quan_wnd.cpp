@@ -88,7 +88,10 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
     const auto saveEdits = [this](const FormEdits &formEdits) {
         const bool isAnyLimitModified = std::ranges::any_of(
             loadedOverbookingLimits.roomTypes, [this](const RoomType &type) { return isLimitModified(type.code); });
-        formEdits.edits.isEmpty() && !isAnyLimitModified ? close(false) : fetchLimitsAndMergeEdits(formEdits);
+        if (formEdits.edits.isEmpty() && !isAnyLimitModified)
+            close(false);
+        else
+            fetchLimitsAndMergeEdits(formEdits);
     };
     FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
 }
@@ -117,12 +120,14 @@ void EditRoomOverQuanWnd::mergeWithServerLimitsAndSave(const RmtypeControlNumDto
         codes += type.code + u',';
         if (!isLimitModified(type.code))
             continue;
-        newLimits.roomTypes[i].overQuan = overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), type.code);
-        if (type.overQuan == overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, type.code) ||
-            type.overQuan == newLimits.roomTypes[i].overQuan)
-            limitsAfterRefusal.roomTypes[i].overQuan = newLimits.roomTypes[i].overQuan;
-        else
+        const int loadedLimit = overbookingLimitForRoomType(loadedOverbookingLimits.roomTypes, type.code),
+                  editedLimit = overbookingLimitForRoomType(roomTypeGrid->rows<RoomType>(), type.code);
+        newLimits.roomTypes[i].overQuan = editedLimit;
+        const bool isConflict = type.overQuan != loadedLimit && type.overQuan != editedLimit;
+        if (isConflict)
             conflicts += u'\n' + type.code + ": " + QString::number(type.overQuan);
+        else
+            limitsAfterRefusal.roomTypes[i].overQuan = editedLimit;
     }
     if (conflicts.isEmpty())
         return RoomFacadeService::updateRmtypeControlNumDto(

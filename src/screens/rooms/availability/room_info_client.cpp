@@ -31,7 +31,8 @@ RoomInfoClient::RoomInfoClient()
     setRefreshButtonEnabled(true);
     availabilityGrid->setTreeMode(true);
     availabilityGrid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
-        return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
+        const bool isHotelTotal = value(row, "id") == "*";
+        return isHotelTotal ? Theme::colour(Theme::GreenPale) : plain;
     });
     auto *nextWeekButton = new QPushButton(icon("right"), {});
     auto *overbookingLimitsButton =

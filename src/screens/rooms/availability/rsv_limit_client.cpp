@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr int fieldsPerRow = 2;
+
 RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
@@ -35,14 +37,13 @@ auto *createRoomTypeInput()
 
 QList<FormField> createPeriodAndRoomTypeFields(SuggestDataInput *type)
 {
-    const auto isKnownRoomType = [type] {
-        return type->selectedItem().isValid();
-    }; // the room class is taken from the selected record
+    // A typed code isn't enough, because the room class is taken from the selected record.
+    const auto isRoomTypeSelected = [type] { return type->selectedItem().isValid(); };
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"startDate"}}},
             {"roomType", "room_type", type,
-             FieldRules{.check = required("choise_house_type", isKnownRoomType), .takesWholeRow = true}},
+             FieldRules{.check = required("choise_house_type", isRoomTypeSelected), .takesWholeRow = true}},
             {"day", "week_k", new WeekdayCheckBoxes,
              FieldRules{.check = required("wjb_selectweed"), .takesWholeRow = true}}};
 }
@@ -170,7 +171,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
                             saved();
                         }});
         },
-        2);
+        fieldsPerRow);
     dialog->open(done);
 }
 
@@ -181,6 +182,6 @@ void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &lim
         [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
             RoomFacadeService::deleteRsvLimits(limit, deleted);
         },
-        2);
+        fieldsPerRow);
     dialog->open(done);
 }
