@@ -22,8 +22,8 @@ bool isDueOrJustArrived(const MasterBase &base)
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
 }
 
-// Loads the stays one after the other, and adds those that isDueOrJustArrived() accepts to `previousRows`. Stops if the
-// user cancels the search.
+// Loads the stays one after the other, each with the other guests of its room, and adds those that isDueOrJustArrived()
+// accepts to `previousRows`. Stops if the user cancels the search.
 void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previousRows,
                                      const std::shared_ptr<bool> &isCancelledByUser,
                                      const Callback<QVariantList> &found)
@@ -35,9 +35,14 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
     const auto id = stays.takeFirst();
     const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
         auto rows = previousRows;
-        if (stay && isDueOrJustArrived(stay->masterBase)) {
-            auto row = toMap(QVariant::fromValue(stay->masterGuest));
-            row.insert(toMap(QVariant::fromValue(stay->masterBase)));
+        for (const auto &guest : stay ? QList<FMasterDto>{*stay} + stay->masterLiveList : QList<FMasterDto>()) {
+            const auto isSameStay = [&guest](const QVariant &row) {
+                return value(row, "id").toDouble() == guest.masterBase.id;
+            };
+            if (!isDueOrJustArrived(guest.masterBase) || std::ranges::any_of(rows, isSameStay))
+                continue;
+            auto row = toMap(QVariant::fromValue(guest.masterGuest));
+            row.insert(toMap(QVariant::fromValue(guest.masterBase)));
             rows << row;
         }
         fetchAndFilterDueOrArrivedStays(stays, rows, isCancelledByUser, found);
@@ -105,7 +110,7 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         const auto addSearchResults = [handleOnce](const std::optional<SmartDto> &answer) {
             StayIds ids;
             for (const auto &row : answer ? answer->lm : QVariantList())
-                ids << value(row, "id").toDouble(); // "masterId" would be the main guest's stay
+                ids << value(row, "masterId").toDouble();
             handleOnce(ids);
         };
         SystemFacadeService::findSearchCondition(text, {found, addSearchResults},
