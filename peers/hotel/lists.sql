@@ -97,7 +97,7 @@ select id, id masterId, 'D' masterBaseType, sta, rsv_class rsvClass, rmno, arr, 
 
 -- list_master_cur_f
 select a.id, a.rmno, a.rmtype, a.sta, a.arr, a.dep, a.real_rate realRate, b.name, b.name2, b.id_no idNo from master_base a join master_guest b on b.id = a.id
-where a.sta in ('I', 'R', 'S') and (a.sta <> 'R' or a.rsv_id <> a.id or a.id in (select accnt from rsv_src where rmnum > 0))
+where a.sta in ('I', 'R', 'S') and (a.sta <> 'R' or a.rsv_id <> a.id or a.rsv_class = 'G' or a.id in (select accnt from rsv_src where rmnum > 0))
 and #CONDITION#
 
 -- list_guest_profile_f

@@ -1,14 +1,15 @@
 #include "screens/cashier/payments/folio_form.h"
 
 #include "base/rows.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/pending_request.h"
+#include "hotel/calls/sql.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/system_service.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_lists.h"
@@ -182,26 +183,33 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
     auto *article = new SuggestDataInput(articleListDefinition, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
-    // Nothing can be posted to guests who have checked out. The search also finds profiles, which have no folio.
     const auto canReceiveLines = [lines](const QVariant &account) {
         const Num id = value(account, "id").toDouble();
-        return value(account, "clas").toString() == u"MASTER" &&
-               value(account, "sta").toString() != StaySta::CHECKED_OUT &&
-               std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
+        return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
     auto *target = new SuggestDataInput(
         guestAccountListDefinition, [=](const QString &typed, const SuggestedRecordsCallback &showSuggestions) {
-            const auto showAccounts = [=](const auto &reply) {
+            const auto showAccounts = [=](const QVariantList &stays) {
                 QVariantList accounts;
-                for (const auto &row : filterRows(reply ? reply->lm : QVariantList(), canReceiveLines)) {
+                for (const auto &row : filterRows(stays, canReceiveLines)) {
                     auto account = toMap(row);
                     account["roomAndName"] =
                         (valueToText(account["rmno"]) + ' ' + valueToText(account["name"])).trimmed();
                     accounts.append(account);
                 }
+                // Enter selects the first row, so guests in house ("I") come before reservations ("R").
+                std::ranges::stable_sort(accounts, {},
+                                         [](const QVariant &account) { return value(account, "sta").toString(); });
                 showSuggestions(SuggestedRecords(accounts));
             };
-            SystemFacadeService::findSearchCondition(typed, {UserManager::sessionContext(), showAccounts});
+            // This list doesn't contain guests who have paid and left, to whom nothing can be posted.
+            const auto pattern = '%' + typed + '%';
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "list_master_cur_f",
+                bindSqlValues(u"? <> '' AND (a.rmno = ? OR b.name LIKE ? OR REPLACE(b.name2, ' ', '') LIKE "
+                              u"REPLACE(?, ' ', ''))",
+                              {typed, typed, pattern, pattern}),
+                {UserManager::sessionContext(), showAccounts});
         });
     for (auto *field : {code, article})
         field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
