@@ -311,7 +311,7 @@ private Q_SLOTS:
                                   .toList();
         QStringList found;
         for (const auto &stay : rows)
-            found << value(stay, field.isEmpty() ? "id" : "accnt").toString();
+            found << value(stay, field.isEmpty() ? "id" : "accnt").toString().remove(u'S');
         QTEST(found.join(u' '), "found");
     }
 

@@ -686,12 +686,13 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "(plain(rmno) = plain(?1) and (not has_left or not exists (select 1 from master_base where rmno = "
              "here.rmno and sta in ('I', 'R')))) then 1 when instr(plain(rsv_man), plain(?1)) then 2 end as place "
              "from here) "
-             "select accnt as id, (select master_id from master_base where id = accnt) as master_id, rmno, "
-             "username as name, arr, dep, sta, case sta when 'I' then ?2 when 'R' then ?3 when 'N' then ?5 else ?4 "
+             // "id" identifies the result, not the stay.
+             "select 'S' || accnt as id, (select master_id from master_base where id = accnt) as master_id, rmno, "
+             "username as name, arr, dep, case sta when 'I' then ?2 when 'R' then ?3 when 'N' then ?5 else ?4 "
              "end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from found "
              "where place >= 0 order by has_left, place, sta, rmno, "
              // Main guests come before their sharers.
-             "id <> master_id limit 20",
+             "accnt <> master_id limit 20",
              {text, call.localized("在住", "In house"), call.localized("预订", "Reserved"),
               call.localized("已离店", "Checked out"), call.localized("未到店", "No-show")})}};
 }
