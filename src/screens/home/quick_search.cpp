@@ -110,7 +110,7 @@ void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
         return;
     }
     TypeAhead::discardQueuedInput(); // the widget that has the focus by now would receive the queued Enter
-    if (found.size() == 1)
+    if (found.size() == 1 && wasSearchStartedByEnter)
         openResult(found.first());
 }
 
@@ -180,13 +180,14 @@ void QuickSearch::moveSelection(int rows)
 void QuickSearch::keyPressEvent(QKeyEvent *event)
 {
     const bool hasStartedSearch = std::exchange(isSearchKeyQueued, false);
+    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     switch (event->key()) {
     case Qt::Key_Up:
     case Qt::Key_Down:
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (dropDown->isOpen() && shownSearchText == text()) {
-            if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+            if (isArrow)
                 return moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
             return hasStartedSearch || !unreadUntil.hasExpired() ? dropDown->requireSelection()
                                                                  : openResult(resultGrid->selectedItem());
@@ -194,6 +195,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
             keyPressQueueHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
+            wasSearchStartedByEnter = !isArrow;
             search();
         }
         return;

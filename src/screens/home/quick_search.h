@@ -38,6 +38,7 @@ private:
     StaleReplyFilter latestSearch;
     QString shownSearchText; // the search text of the shown results
     std::shared_ptr<void> keyPressQueueHandle;
+    bool wasSearchStartedByEnter = false;
     bool isSearchKeyQueued = false; // the next key is the one that has started the search
     QDeadlineTimer unreadUntil;     // until then, the user can't have noticed that there are several results
     DropDown *dropDown;
