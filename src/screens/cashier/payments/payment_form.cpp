@@ -167,6 +167,8 @@ SingleChoiceButtonBar *PaymentForm::createHoldOrDepositModeButtons()
     payGroup = new SingleChoiceButtonBar({"simple_m_prePay", "pre_auth"});
     connect(payGroup, &SingleChoiceButtonBar::changedByUser, this,
             [this](int kind) { setHoldOrDepositMode(kind == 1); });
+    // The user types the amount next, also after a click on the button that is already selected.
+    connect(payGroup, &SingleChoiceButtonBar::selectionFinished, this, &PaymentForm::focusAmountOrPhoneCode);
     return payGroup;
 }
 

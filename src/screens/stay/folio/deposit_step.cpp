@@ -21,11 +21,10 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
 {
     setStyleClass(failureLabel, "error");
     failureLabel->setWordWrap(true);
-    auto *modeButtons = paymentForm->createHoldOrDepositModeButtons();
-    Column{Row{modeButtons, stretch}, paymentForm, Row{{failureLabel, 1}, takeDepositButton}, stretch}.attachTo(this);
+    Column{Row{paymentForm->createHoldOrDepositModeButtons(), stretch}, paymentForm,
+           Row{{failureLabel, 1}, takeDepositButton}, stretch}
+        .attachTo(this);
     setDefaultButton(takeDepositButton);
-    // The user types the amount next, also after a click on the button that is already selected.
-    connect(modeButtons, &SingleChoiceButtonBar::selectionFinished, paymentForm, &PaymentForm::focusAmountOrPhoneCode);
     connect(paymentForm, &PaymentForm::holdOrDepositModeChanged, this, [this](bool inAuth) {
         setText(takeDepositButton, inAuth ? "preauth_take" : "deposit_take");
         failureLabel->clear();
