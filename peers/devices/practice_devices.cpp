@@ -63,8 +63,8 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::setSimulatedState(const QString &channel, const QString &command)
 {
-    static const QStringList commands{"works", "fail",  "off",  "stall", "halves", "close", "lose", "slow",
-                                      "done",  "wrong", "full", "empty", "pin",    "says",  "blind"};
+    static const QStringList commands{"works", "fail",  "off",  "stall", "halves", "close", "lose",  "slow",
+                                      "done",  "wrong", "full", "empty", "pin",    "says",  "blind", "file"};
     if (channel == "206" && command.startsWith("card")) {
         doorCard = command == "card" ? MessageFields{} : command.mid(5).split(',');
         return true;
@@ -149,9 +149,11 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
 PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFields &command)
 {
     const auto acceptCommand = [](const MessageFields &) { return MessageFields{"SUCCESS", "完成"}; };
-    const auto captureSignature = [](const MessageFields &fields) {
+    const auto signatureFile = simulatedStates.value("212").section("file,", 1);
+    const auto captureSignature = [&](const MessageFields &fields) {
+        const auto image = signatureFile.isEmpty() ? makePassportPhoto(0).toBase64() : QByteArray();
         return fields[0] == "10" && fields.size() > 1
-                   ? MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
+                   ? MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(image), signatureFile}
                    : MessageFields{};
     };
     const auto bindHandler = [this](MessageFields (PracticeDevices::*handler)(const MessageFields &)) {

@@ -33,6 +33,7 @@ public:
     // - "wrong": the encoder writes cards for room 808.
     // - "lay": puts the next document on the scanner, which then sends its data.
     // - "blind": the scanner sends no photos.
+    // - "file,/folder/name": the signature pad returns this file instead of an image.
     // - "card,6222...": the next guest pays with this bank card.
     // - "says,1,250.00": the card terminal reports this amount.
     // - "pin": the connection is lost while the guest types the PIN. "done" completes the payment.

@@ -126,6 +126,14 @@ private Q_SLOTS:
         QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.temporaryFolder.filePath("wacom_temp_preview.pdf")));
 
+        // The gateway names a file that isn't a signature. It is neither uploaded nor deleted.
+        const auto otherFile = journey.temporaryFolder.filePath("hotel.db");
+        QVERIFY(journey.setDeviceBehaviour("212", "file," + otherFile));
+        QVERIFY(journey.click(journey.uiText("bill_sign")));
+        QVERIFY(journey.waitForText(journey.uiText("sign_failed")));
+        QVERIFY(QFile::exists(otherFile));
+        journey.pressKey("Return");
+
         // A document that wasn't signed is also removed when the receptionist opens another screen.
         QVERIFY(journey.setDeviceBehaviour("212", "stall"));
         QVERIFY(journey.click(journey.uiText("bill_sign")));

@@ -13,6 +13,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QImage>
 #include <QSaveFile>
 
 namespace {
@@ -32,7 +33,8 @@ void deleteTemporaryBillPdfs(const QString &path)
         QFile::remove(path + '/' + name);
 }
 
-// Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder.
+// Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder. Only a
+// picture is read and deleted, because the server sets the folder, and could name one with the user's private keys.
 QByteArray signatureImageFromPadReply(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
@@ -40,7 +42,7 @@ QByteArray signatureImageFromPadReply(const DeviceReply &reply)
     const bool isInSharedFolder = !signaturePadSharedFolder().isEmpty() &&
                                   file.dir().canonicalPath() == QDir(signaturePadSharedFolder()).canonicalPath();
     QFile picture(file.filePath());
-    if (!isInSharedFolder || !file.isFile())
+    if (!isInSharedFolder || !file.isFile() || file.isSymLink() || QImage(file.filePath()).isNull())
         return content;
     if (content.isEmpty() && file.size() <= maxSignatureFileSize && picture.open(QFile::ReadOnly))
         content = picture.readAll();
