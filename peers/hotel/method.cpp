@@ -40,28 +40,28 @@ static QString rejectNullSqlArguments(const Call &call, const QString &sql)
     return sql;
 }
 
-CallHandler rows(const char *sql)
+CallHandler returnRows(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
         return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
-CallHandler row(const char *sql)
+CallHandler returnRow(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
         return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments).value(0);
     };
 }
 
-CallHandler cell(const char *sql)
+CallHandler returnCell(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
         return call.database.queryValue(rejectNullSqlArguments(call, sql), call.arguments);
     };
 }
 
-CallHandler change(const char *sql)
+CallHandler runSql(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
         call.database.run(rejectNullSqlArguments(call, sql), call.arguments);

@@ -98,13 +98,12 @@ private:
     std::function<QVariant(Call &)> handler;
 };
 
-// Create methods that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may be
-// null only within coalesce(?1, ...). rows() returns all rows, row() the first row, and cell() the first column of the
-// first row. change() returns nothing.
-CallHandler rows(const char *sql);
-CallHandler row(const char *sql);
-CallHandler cell(const char *sql);
-CallHandler change(const char *sql);
+// Create handlers that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may
+// be null only within coalesce(?1, ...). returnCell() returns the first column of the first row.
+CallHandler returnRows(const char *sql);
+CallHandler returnRow(const char *sql);
+CallHandler returnCell(const char *sql);
+CallHandler runSql(const char *sql);
 
 // Unique names of the form "service.method", with their implementations.
 using CallHandlers = QList<std::pair<QByteArray, CallHandler>>;

@@ -408,6 +408,6 @@ CallHandlers billCallHandlers()
                                {stay, file});
          }},
         {"guestInfoFacadeService.findMasterBaseByLiveId",
-         rows("select l.* from master_base m join master_base l on l.master_id = m.master_id where m.id = ?1")},
+         returnRows("select l.* from master_base m join master_base l on l.master_id = m.master_id where m.id = ?1")},
     };
 }

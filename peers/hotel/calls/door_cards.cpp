@@ -89,25 +89,27 @@ CallHandlers doorCardCallHandlers()
 {
     CallHandlers methods{
         {"findDoorcardInfoByLinkIdFacadeService",
-         rows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
         {"findDoorcardInfoByResrvIdFacadeService",
-         rows("select * from card_guest where grp_accnt = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where grp_accnt = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
         {"findDoorcardInfoByBeforeCheckInFacadeService",
-         rows("select * from card_guest where rsv_id = ?1 and sta = 'R' and rmno <> '' order by rmno, id")},
-        {"findSameRoomPeople", rows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
-                                    "master_base where id = ?1) order by id")},
+         returnRows("select * from card_guest where rsv_id = ?1 and sta = 'R' and rmno <> '' order by rmno, id")},
+        {"findSameRoomPeople",
+         returnRows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
+                    "master_base where id = ?1) order by id")},
         {"sumDoorcardByaccnt",
-         cell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or "
-              "rmno = ?2)")},
-        {"getMasterMakeCardDto", row("select * from card_guest where id = ?1")},
+         returnCell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or "
+                    "rmno = ?2)")},
+        {"getMasterMakeCardDto", returnRow("select * from card_guest where id = ?1")},
         {"getLinkedMakeCardDto",
-         rows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
+         returnRows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
         {"getGroupMakeCardDto",
-         rows("select * from card_guest where grp_accnt = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
-        {"getLiveMakeCardDto", rows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
-                                    "master_base where id = ?3) order by id")},
+         returnRows("select * from card_guest where grp_accnt = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
+        {"getLiveMakeCardDto",
+         returnRows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
+                    "master_base where id = ?3) order by id")},
         {"getResrvMakeCardDto",
-         rows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
+         returnRows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
 
         {"getBatchMakeCardDto",
          [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
@@ -122,15 +124,17 @@ CallHandlers doorCardCallHandlers()
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 
-        {"singalDoorcardRead", row("select * from doorcard_map where rmno = ?1")},
-        {"readDoorcardMapbyLockNo", row("select * from doorcard_map where lock_no = ?1")},
+        {"singalDoorcardRead", returnRow("select * from doorcard_map where rmno = ?1")},
+        {"readDoorcardMapbyLockNo", returnRow("select * from doorcard_map where lock_no = ?1")},
         {"getDoorcardMapDtoByRmno",
-         row("select m.*, (select descript from code_base where parent_code = 'building' and code = m.building) as "
+         returnRow(
+             "select m.*, (select descript from code_base where parent_code = 'building' and code = m.building) as "
              "building_name, (select descript from room_floor where code = m.floor) as floor_name from doorcard_map m "
              "where rmno = ?3")},
-        {"updateDoorCardMapLotNo", change("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
+        {"updateDoorCardMapLotNo", runSql("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
 
-        {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
+        {"fingLastDoorCardLogByCardno",
+         returnRow("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
         {"getDoorcardBusinessByEntity", findDoorCardByCriteria},
         {"getDoorcardBusinessByCardNo",
          [](Call &call, const QVariant &searchCriteria) {
@@ -139,15 +143,16 @@ CallHandlers doorCardCallHandlers()
                  {value(searchCriteria, "cardNo")});
          }},
         {"preReadCardByMake",
-         row("select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
+         returnRow(
+             "select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
              "((?3 <> '' and physical_card_no = ?3) or (?4 <> '' and unique_flag = ?4)) order by id desc limit 1")},
-        {"getCardReadMasterByAccnt", row("select * from card_guest where id = ?3")},
-        {"getCardReadMasterByRmno", rows("select * from card_guest where rmno = ?3 and num > 0 order by id")},
-        {"getCardReadDtoByAccnt", row("select * from card_guest where id = ?3")},
-        {"findCheckInGuest", rows("select * from card_guest where rmno = ?1 and sta = 'I' order by id")},
-        {"getMasterSubById", row("select * from master_sub where id = ?1")},
+        {"getCardReadMasterByAccnt", returnRow("select * from card_guest where id = ?3")},
+        {"getCardReadMasterByRmno", returnRows("select * from card_guest where rmno = ?3 and num > 0 order by id")},
+        {"getCardReadDtoByAccnt", returnRow("select * from card_guest where id = ?3")},
+        {"findCheckInGuest", returnRows("select * from card_guest where rmno = ?1 and sta = 'I' order by id")},
+        {"getMasterSubById", returnRow("select * from master_sub where id = ?1")},
 
-        {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
+        {"saveJudgeRightsOfOpenWnd", returnRows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
          [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(
@@ -155,8 +160,9 @@ CallHandlers doorCardCallHandlers()
                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
                  {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});
          }},
-        {"getDoorcardConfigByCardType", row("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
-        {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
+        {"getDoorcardConfigByCardType",
+         returnRow("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
+        {"increaseMakedNum", runSql("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
                                     "where fangka_type = ?4")},
         {"saveManagerLog",
          [](Call &call, const QVariant &entry) { call.database.upsert("doorcard_manager_log", toMap(entry)); }},
@@ -166,7 +172,7 @@ CallHandlers doorCardCallHandlers()
     // Finds the guest of a card that contains only a room number.
     methods << CallHandlers::value_type{
         "fMasterFacadeService.findMasterBaseByrmno",
-        rows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
-             "?1 and sta = 'I' order by id")};
+        returnRows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
+                   "?1 and sta = 'I' order by id")};
     return methods;
 }

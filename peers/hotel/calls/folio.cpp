@@ -38,7 +38,7 @@ namespace {
 // SQL that selects the accounts.
 auto createAccountSummaryHandler(const QString &accounts)
 {
-    return cell(qPrintable(
+    return returnCell(qPrintable(
         QStringLiteral(
             "with selected as (%1) select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), "
             "count(nullif(pay, 0)), (select total(amount - amount_use) from accredit where accnt in "
@@ -210,8 +210,8 @@ CallHandlers folioCallHandlers()
     return {
         {"fAccountFacade.findPreAccountInfo", createAccountSummaryHandler("select ?1")},
         {"fAccountFacade.findPreAccountInfoLink", createAccountSummaryHandler("select id from party where accnt = ?1")},
-        {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
-        {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
+        {"fAccountFacade.updateTaremark", runSql("update account set ta_remark = ?2 where id = ?1")},
+        {"fAccountFacade.updateHistoryTaremark", runSql("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
                                                      double stay) { moveFolioLines(call, reservation, stay); }},
@@ -220,8 +220,8 @@ CallHandlers folioCallHandlers()
          [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
              return QVariantMap{{"code", sequence}, {"posCur", lastVoucherNumber(call)}, {"posInterval", 1}};
          }},
-        {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
-        {"fAccountFacade.findAccountHistoryById", row("select * from account where id = ?1")},
+        {"fAccountFacade.findAccountById", returnRow("select * from account where id = ?1")},
+        {"fAccountFacade.findAccountHistoryById", returnRow("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listAccountByAccnt",
          [](Call &call, double stay, bool thisRoom, bool openLines) {
@@ -235,17 +235,19 @@ CallHandlers folioCallHandlers()
         {"fAccountFacade.listResrvRmnoAccountHistory", listResrvRmnoAccount},
         // Returns the accounts of the linked rooms twice. The client displays the first list, and charges the accounts
         // in the second one.
-        {"fAccountFacade.listGroupAccnts", cell("select group_concat(id) || '|' || group_concat(id) from "
-                                                "party where accnt = ?1")},
-        {"fAccountFacade.listFixedCharge", rows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
+        {"fAccountFacade.listGroupAccnts", returnCell("select group_concat(id) || '|' || group_concat(id) from "
+                                                      "party where accnt = ?1")},
+        {"fAccountFacade.listFixedCharge",
+         returnRows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
         {"fAccountFacade.listCodeTransactionAndArticle",
-         rows("select code as tacode, descript, descript_en from code_transaction where arrange_code < '9' and is_halt "
-              "= 'F'")},
+         returnRows(
+             "select code as tacode, descript, descript_en from code_transaction where arrange_code < '9' and is_halt "
+             "= 'F'")},
         {"fAccountSubFacade.addRoomCharge", addRoomCharge},
         {"fAccountSubFacade.preAddRoomCharge", preAddRoomCharge},
         {"fAccountFacade.scanAndCharge", scanAndCharge},
         {"accountSubFacade.updateMasterPayway",
-         change("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
+         runSql("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj",
          [](Call &call, const QVariantMap &request) {
              return call.database
@@ -283,15 +285,15 @@ CallHandlers folioCallHandlers()
                                    "from card_slip",
                                    {sign, closeId});
          }},
-        {"fyFacadeService.updateCancelAccount", change("insert into cancelled_card_payment values (?1)")},
-        {"fyFacadeService.updateCancelAccredit", change("insert into cancelled_card_payment values (?1)")},
+        {"fyFacadeService.updateCancelAccount", runSql("insert into cancelled_card_payment values (?1)")},
+        {"fyFacadeService.updateCancelAccredit", runSql("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateMisposConfig",
          [](Call &call, const QStringList &, const QStringList &signs, double line) {
              for (const auto &sign : signs)
                  call.database.run("insert into card_slip(sign, line) values (?, ?)", {sign, line});
          }},
         {"masterFacadeService.listAccreditTagR",
-         rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
+         returnRows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
 
         // Returns the payments that the user has received today, as a text with three sums: by card, in cash and in
         // other ways.
@@ -308,7 +310,7 @@ CallHandlers folioCallHandlers()
              return call.database.queryValue("select 1 from open_cashier where user_code = ?", {user}).toBool();
          }},
         {"accountCashierLogFacadeService.updateOpenCahsier",
-         change("insert or ignore into open_cashier values (?3, ?5)")},
+         runSql("insert or ignore into open_cashier values (?3, ?5)")},
         {"accountCashierLogFacadeService.updateCloseCahsier",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
             const QString &shift) {

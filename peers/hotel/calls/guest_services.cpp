@@ -154,9 +154,9 @@ CallHandlers guestServiceCallHandlers()
          }},
 
         {"messageLocatorFacadeService.saveOrUpdateMsgLoc", saveRow<MessageLocator>},
-        {"messageLocatorFacadeService.deleteMsgLoc", change("delete from message_locator where id = ?1")},
+        {"messageLocatorFacadeService.deleteMsgLoc", runSql("delete from message_locator where id = ?1")},
         {"fAlarmClockFacadeService.saveNormalMessage",
-         change("insert into alarm_clock(hotel_group_id, hotel_id, from_client, to_client, header, body, accnt, times, "
+         runSql("insert into alarm_clock(hotel_group_id, hotel_id, from_client, to_client, header, body, accnt, times, "
                 "time_to_live, timestamp, create_user, create_datetime) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, "
                 "unixepoch() * 1000, ?3, now())")},
         {"fAlarmClockFacadeService.updateAlarmClockById",
@@ -168,7 +168,7 @@ CallHandlers guestServiceCallHandlers()
              call.database.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
          }},
 
-        {"fMasterFacadeService.findCodeRentalPluAll", rows("select * from code_rental_plu where is_halt = 'F'")},
+        {"fMasterFacadeService.findCodeRentalPluAll", returnRows("select * from code_rental_plu where is_halt = 'F'")},
         {"rentalFacadeService.findRentalByAccntId", listRentals},
         {"rentalFacadeService.saveRental", saveRow<Rental>},
         {"rentalFacadeService.updateRental", saveRow<Rental>},

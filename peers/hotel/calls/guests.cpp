@@ -78,20 +78,21 @@ CallHandlers guestCallHandlers()
                  {search.name, search.mobile, search.idNo, search.email});
          }},
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
-         cell("select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest "
-              "where id = ?1) "
-              "and id_no <> ''")},
+         returnCell(
+             "select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest "
+             "where id = ?1) "
+             "and id_no <> ''")},
         // The police system isn't simulated. Its reports are only stored.
         {"interfacePoliceFacadeService.saveInterfacePoliceByBizPoint",
-         change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
-        {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", change("select 1")},
+         runSql("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
+        {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", runSql("select 1")},
 
         {"superRatecodeFacadeService.listRateCodeByCodes",
-         rows("select * from code_ratecode where find_in_set(code, ?1)")},
+         returnRows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"superFileFacadeService.deleteUploadFile",
          [](Call &call, const QVariant &file) {
              call.database.run("delete from upload_file where id = ?", {value(file, "id")});
          }},
-        {"alertsFacadeService.showAlerts", rows("select 1 where 0")},
+        {"alertsFacadeService.showAlerts", returnRows("select 1 where 0")},
     };
 }

@@ -184,7 +184,7 @@ CallHandlers invoiceCallHandlers()
              call.database.run("delete from receipt where id = ?", {receipt});
          }},
         {"accountSubFacade.saveInvoceInterface", issueInvoice},
-        {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
+        {"offlineCreditFacadeService.findMain", returnRow("select * from guarantee where master_id = ?3")},
         {"offlineCreditFacadeService.extend", extendMarketplaceGuarantee},
         {"offlineCreditFacadeService.cancel", cancelMarketplaceGuarantee},
         {"taobaoInvoiceFacade.list", listInvoiceRequests},

@@ -135,7 +135,7 @@ CallHandlers listQueryCallHandlers()
              return call.database.runClientQueryAsLists(request["accnt"].toString());
          }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
-         rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
+         returnRows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) {
              return call.database.runClientQuery(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));

@@ -73,11 +73,13 @@ CallHandlers memberCallHandlers()
                         .toInt() > 0;
          }},
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
-         cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
-              "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},
+         returnCell(
+             "select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
+             "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.getExtraItemByCardId",
-         cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
-              "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
+         returnCell(
+             "select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
+             "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.isExistMemberOpenByMemberIds",
          [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
              QVariantList linkedFlags;

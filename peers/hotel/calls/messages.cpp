@@ -26,25 +26,28 @@ CallHandlers messageCallHandlers()
     return {
         {"asyncMessageFacadeService.getMessagesByDate", getMessagesByDate},
         {"asyncMessageFacadeService.saveNormalMessage",
-         change(
+         runSql(
              "insert into async_message(hotel_group_id, hotel_id, from_client, to_client, header, body, time_to_live, "
              "timestamp) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, unixepoch() * 1000)")},
         {"asyncMessageFacadeService.updateAsyncMessageFalse",
-         change("update async_message set time_to_live = 0 where id = ?3")},
-        {"asyncMessageFacadeService.updateAsyncMessageForCompress", change("select 1")},
+         runSql("update async_message set time_to_live = 0 where id = ?3")},
+        {"asyncMessageFacadeService.updateAsyncMessageForCompress", runSql("select 1")},
 
-        {"fAlarmClockFacadeService.findAlarmClockEffective", rows("select * from alarm_clock where time_to_live > 0")},
-        {"fAlarmClockFacadeService.findAlarmClockInvalid", rows("select * from alarm_clock where time_to_live = 0")},
-        {"fAlarmClockFacadeService.findAlarmClockAllByAccnt", rows("select * from alarm_clock where accnt = ?3")},
+        {"fAlarmClockFacadeService.findAlarmClockEffective",
+         returnRows("select * from alarm_clock where time_to_live > 0")},
+        {"fAlarmClockFacadeService.findAlarmClockInvalid",
+         returnRows("select * from alarm_clock where time_to_live = 0")},
+        {"fAlarmClockFacadeService.findAlarmClockAllByAccnt", returnRows("select * from alarm_clock where accnt = ?3")},
         {"fAlarmClockFacadeService.updateAsyncMessageFalse",
-         change("update alarm_clock set time_to_live = 0 where id = ?3")},
+         runSql("update alarm_clock set time_to_live = 0 where id = ?3")},
         {"fAlarmClockFacadeService.deleteAsyncMessageInvalid",
-         change("delete from alarm_clock where time_to_live = 0")},
+         runSql("delete from alarm_clock where time_to_live = 0")},
 
-        {"messageLocatorFacadeService.auditMessageNotConvey", rows("select * from guest_message where sta = 'I'")},
-        {"messageLocatorFacadeService.auditMessageConvey", rows("select * from guest_message where sta <> 'I'")},
-        {"messageLocatorFacadeService.conveyMessage", change("update message_locator set sta = 'O' where id = ?1")},
-        {"messageLocatorFacadeService.deleteConverMessage", change("delete from message_locator where sta <> 'I'")},
+        {"messageLocatorFacadeService.auditMessageNotConvey",
+         returnRows("select * from guest_message where sta = 'I'")},
+        {"messageLocatorFacadeService.auditMessageConvey", returnRows("select * from guest_message where sta <> 'I'")},
+        {"messageLocatorFacadeService.conveyMessage", runSql("update message_locator set sta = 'O' where id = ?1")},
+        {"messageLocatorFacadeService.deleteConverMessage", runSql("delete from message_locator where sta <> 'I'")},
         {"messageLocatorFacadeService.list",
          [](Call &call, const QVariant &searchCriteria) {
              return call.database.queryRowsWithFieldNames(

@@ -125,25 +125,28 @@ CallHandlers rateCallHandlers()
     return {
         // Returns a row for each rate code and room type, even if it has no price for that day.
         {"fRoomFacadeService.listRatecodeDetailByFixedDay",
-         rows("select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
-              "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
-              "code_ratecode c join room_type t left join code_ratecode_detail d on d.code = c.code and d.rmtype = "
-              "t.code and d.date = datetime(date(?3)) left join day_use u on u.code = c.code and u.rmtype = t.code "
-              "where coalesce(date(c.date_end), '9999') >= date(?3) and (?4 or c.is_halt <> 'T') order by "
-              "t.list_order, t.id, "
-              "c.list_order, c.id")},
+         returnRows(
+             "select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
+             "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
+             "code_ratecode c join room_type t left join code_ratecode_detail d on d.code = c.code and d.rmtype = "
+             "t.code and d.date = datetime(date(?3)) left join day_use u on u.code = c.code and u.rmtype = t.code "
+             "where coalesce(date(c.date_end), '9999') >= date(?3) and (?4 or c.is_halt <> 'T') order by "
+             "t.list_order, t.id, "
+             "c.list_order, c.id")},
         {"fRoomFacadeService.listRatecodeDetailByCodeAndRmtype",
-         rows("select date, rate1, rate_color from code_ratecode_detail where code = ?3 and rmtype = ?4 and date "
-              "between datetime(date(?5)) and ?6 order by date")},
-        {"fRoomFacadeService.findCodeRatecodeByCodeAndDate", row("select * from code_ratecode where code = ?1")},
+         returnRows("select date, rate1, rate_color from code_ratecode_detail where code = ?3 and rmtype = ?4 and date "
+                    "between datetime(date(?5)) and ?6 order by date")},
+        {"fRoomFacadeService.findCodeRatecodeByCodeAndDate", returnRow("select * from code_ratecode where code = ?1")},
         {"fRoomFacadeService.checkRateCodeExpireDate",
-         rows("select c.code, t.code as rmtype, c.date_end as date from code_ratecode c, room_type t, today where "
-              "c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') order by c.date_end, c.code, "
-              "t.id")},
+         returnRows(
+             "select c.code, t.code as rmtype, c.date_end as date from code_ratecode c, room_type t, today where "
+             "c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') order by c.date_end, c.code, "
+             "t.id")},
 
         // If the hotel id ?3 is 0, only finds the rate codes of the hotel group.
         {"superRatecodeFacadeService.findCodeRatecode",
-         row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
+         returnRow(
+             "select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
         {"superRatecodeFacadeService.listCodeRatecodeByHotelId",
          [](Call &call) { return call.database.find<CodeRatecode>("is_halt = 'F'"); }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
@@ -154,25 +157,27 @@ CallHandlers rateCallHandlers()
          }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecodeDetail", saveOrUpdateCodeRatecodeDetail},
         {"superRatecodeFacadeService.findByCodeAndDateAndRmtypes",
-         rows("select code, rmtype, date, rate1 from code_ratecode_detail where code = ?1 and date between "
-              "datetime(date(?2)) and ?3 and (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) order by date")},
+         returnRows("select code, rmtype, date, rate1 from code_ratecode_detail where code = ?1 and date between "
+                    "datetime(date(?2)) and ?3 and (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) order by date")},
         {"superRatecodeFacadeService.listPriceChart", listPriceChart},
 
         {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", storeRateCodeAdjustment},
         {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateCodeAdjustment},
         {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
-         rows("select a.*, h.descript as hotel_descript from code_ratecode_detail_adjust a left join hotel h on h.id = "
-              "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
+         returnRows(
+             "select a.*, h.descript as hotel_descript from code_ratecode_detail_adjust a left join hotel h on h.id = "
+             "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
         {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
-         rows("select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
+         returnRows(
+             "select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
         // A hotel can't approve an adjustment of a rate code that belongs to the hotel group.
         {"superRatecodeFacadeService.checkRuleHotel",
          [](Call &, const CodeRatecodeDetailAdjust &adjustment) { return adjustment.isGroup != u'T'; }},
 
         {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
-         row("select * from room_dayuse_define where rm_type = ?3 and rate_code = ?4")},
+         returnRow("select * from room_dayuse_define where rm_type = ?3 and rate_code = ?4")},
         {"fRoomFacadeService.deleteRoomDayUseDefineByRmtypeAndRateCode",
-         change("delete from room_dayuse_define where rate_code = ?3 and coalesce(?4, '') in ('', rm_type)")},
+         runSql("delete from room_dayuse_define where rate_code = ?3 and coalesce(?4, '') in ('', rm_type)")},
         {"superRoomDayuseDefineFacadeService.saveRoomDayUseDefineList",
          [](Call &call, const QStringList &rmtypes, RoomDayuseDefine definition) {
              for (const auto &rmtype : rmtypes) {

@@ -545,6 +545,6 @@ CallHandlers reservationCallHandlers()
                  updateRoomCountOfParentReservation(call, id.toDouble());
              }
          }},
-        {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},
+        {"masterFacadeService.updateUnlockedById", runSql("update master_base set locked = 'F' where id = ?3")},
     };
 }

@@ -299,39 +299,43 @@ CallHandlers roomCallHandlers()
 {
     return {
         {"fRoomFacadeService.findHouseStatus", findHouseStatus},
-        {"fRoomFacadeService.selectIsTrue", row("select * from room_sta_class")},
-        {"fRoomFacadeService.findRoomStaClass", row("select * from room_sta_class")},
+        {"fRoomFacadeService.selectIsTrue", returnRow("select * from room_sta_class")},
+        {"fRoomFacadeService.findRoomStaClass", returnRow("select * from room_sta_class")},
         {"fRoomFacadeService.selectRoomIndex",
-         rows("with recursive state(n) as (select 0 union all select n + 1 from state where n < 4) "
-              "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
-        {"fRoomFacadeService.selectRoomTypeIndex", rows(countRoomsByTypeSql)},
+         returnRows("with recursive state(n) as (select 0 union all select n + 1 from state where n < 4) "
+                    "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
+        {"fRoomFacadeService.selectRoomTypeIndex", returnRows(countRoomsByTypeSql)},
         {"fRoomFacadeService.selectCodeRateCodeCategoryIndex",
-         rows("select c.code as names, (select count(*) from room_stay r join master_base m on m.id = r.id where r.sta "
-              "= 'I' and m.ratecode_category = "
-              "c.code) as rmno "
-              "from code_base c where parent_code = 'ratecode_categroy' order by list_order, id")},
+         returnRows(
+             "select c.code as names, (select count(*) from room_stay r join master_base m on m.id = r.id where r.sta "
+             "= 'I' and m.ratecode_category = "
+             "c.code) as rmno "
+             "from code_base c where parent_code = 'ratecode_categroy' order by list_order, id")},
         // ?3 is the position of the rate code category in the result of the previous method.
         {"fRoomFacadeService.selectCodeRateRmtypeIndex",
-         rows("select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now r "
-              "join master_base m on m.id = r.accnt where ?3 < 0 or m.ratecode_category = (select code from code_base "
-              "where "
-              "parent_code = 'ratecode_categroy' order by list_order, id limit 1 offset max(?3, 0)) "
-              "group by r.rmtype order by min(r.id)")},
+         returnRows(
+             "select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now r "
+             "join master_base m on m.id = r.accnt where ?3 < 0 or m.ratecode_category = (select code from code_base "
+             "where "
+             "parent_code = 'ratecode_categroy' order by list_order, id limit 1 offset max(?3, 0)) "
+             "group by r.rmtype order by min(r.id)")},
 
         {"fRoomFacadeService.rateQuery", rateQuery},
         {"fRoomFacadeService.listByRateQueryDto", listByRateQueryDto},
         {"fRoomFacadeService.findRateCodeDetailByCodeRmtypeDate",
-         row("select * from code_ratecode_detail where code = ?3 and date = strftime('%Y-%m-%d 00:00:00', ?4) and "
+         returnRow(
+             "select * from code_ratecode_detail where code = ?3 and date = strftime('%Y-%m-%d 00:00:00', ?4) and "
              "rmtype = ?5")},
         {"fRoomFacadeService.findCodeRatecodeDetailByCodeAndDateAndRmtypes",
-         rows("select * from code_ratecode_detail where code = ?1 and date >= date(?2) and date < date(?3) and rmtype "
-              "= ?4 "
-              "order by date")},
+         returnRows(
+             "select * from code_ratecode_detail where code = ?1 and date >= date(?2) and date < date(?3) and rmtype "
+             "= ?4 "
+             "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomTypeAvailability},
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
         {"superRoomFacadeService.findRoomType",
-         rows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
+         returnRows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
         {"superRoomFacadeService.findRoomTypeRsvLimit",
          [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(
@@ -368,7 +372,7 @@ CallHandlers roomCallHandlers()
                                {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
         {"fRoomFacadeService.checkDirtyRooms",
-         cell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
+         returnCell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
         {"fRoomFacadeService.updateRoomSta", setRoomState},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomDetails},
@@ -392,7 +396,7 @@ CallHandlers roomCallHandlers()
                                {state, room});
              call.database.run("delete from room_tmp where rmno = ?", {room});
          }},
-        {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
+        {"fRoomFacadeService.transRmtype", returnCell("select descript from room_type where code = ?3")},
 
         {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomCheckRequests},
         {"roomCheckReportFacadeService.addRoomCheck", saveRoomCheckRequests},
@@ -404,7 +408,7 @@ CallHandlers roomCallHandlers()
          }},
 
         // Returns the rates for day use, with their prices by the hour.
-        {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
+        {"fRoomFacadeService.rateQueryHour", returnRows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
@@ -413,6 +417,6 @@ CallHandlers roomCallHandlers()
                  "code_ratecode c on c.code = d.code where coalesce(?1, '') in ('', d.rmtype) group by c.code",
                  {value(query, "rmtypes")});
          }},
-        {"fRoomFacadeService.findHourRateCode", rows("select * from day_use where rmtype = ?3")},
+        {"fRoomFacadeService.findHourRateCode", returnRows("select * from day_use where rmtype = ?3")},
     };
 }

@@ -83,11 +83,12 @@ CallHandlers saleCallHandlers()
         {"accountSubFacade.revocationCheckOutPayClient", undoArticleSale},
         {"fyFacadeService.listAcountPayByCloseId", listCardTerminalPayments},
         {"fAccountFacade.listAccountArticleClosed",
-         rows("select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
-              "d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "
-              "from account a join account_article d on d.close_id = a.close_id left join code_article c on c.code = "
-              "d.article_code where a.accnt = ?1 and a.close_flag = 'B' and a.arrange_code <> '99' union all "
-              "select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, ta_remark "
-              "from account where accnt = ?1 and close_flag = 'B' and arrange_code = '99' order by 1 desc, 3 desc")},
+         returnRows(
+             "select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
+             "d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "
+             "from account a join account_article d on d.close_id = a.close_id left join code_article c on c.code = "
+             "d.article_code where a.accnt = ?1 and a.close_flag = 'B' and a.arrange_code <> '99' union all "
+             "select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, ta_remark "
+             "from account where accnt = ?1 and close_flag = 'B' and arrange_code = '99' order by 1 desc, 3 desc")},
     };
 }

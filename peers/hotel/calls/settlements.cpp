@@ -359,11 +359,12 @@ CallHandlers settlementCallHandlers()
          // Returns the settlements of an account. The sums include all accounts that were settled together, and
          // `guests` is the number of guests who checked out. If nothing was on their accounts, the settlement has no
          // lines.
-         rows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
-              "round(total(a.pay), 2) as pay, (select count(*) from departure where close_id = s.close_id and sta = "
-              "'I') as guests "
-              "from (select close_id from account where close_flag = 'B' and accnt = ?1 union select close_id from "
-              "departure where close_id > 0 and accnt = ?1) s left join account a on a.close_id = s.close_id and "
-              "a.close_flag = 'B' group by s.close_id order by s.close_id")},
+         returnRows(
+             "select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
+             "round(total(a.pay), 2) as pay, (select count(*) from departure where close_id = s.close_id and sta = "
+             "'I') as guests "
+             "from (select close_id from account where close_flag = 'B' and accnt = ?1 union select close_id from "
+             "departure where close_id > 0 and accnt = ?1) s left join account a on a.close_id = s.close_id and "
+             "a.close_flag = 'B' group by s.close_id order by s.close_id")},
     };
 }

@@ -702,7 +702,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 CallHandlers stayCallHandlers()
 {
     // ?1 is the new character of `extra_flag`, and ?2 its position, counted from 1.
-    const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
+    const auto setFlag = runSql("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
                                 "substr(extra_flag, ?2 + 1) where id = ?3");
     return {
         {"fMasterFacadeService.statReserve1", statReserve1},
@@ -722,7 +722,7 @@ CallHandlers stayCallHandlers()
         {"fMasterFacadeService.cancelCheckIn", cancelCheckIn},
         {"fMasterFacadeService.reCheckin", reCheckin},
         {"fMasterFacadeService.deleteMaster", deleteMaster},
-        {"fMasterFacadeService.updatePoliceSendFlag", change("update master_base set is_send = ?2 where id = ?1")},
+        {"fMasterFacadeService.updatePoliceSendFlag", runSql("update master_base set is_send = ?2 where id = ?1")},
         // Removes the mark that asks for a deposit, because the user has seen the reminder.
         {"fMasterFacadeService.updateAbstractMasterBase",
          [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
@@ -731,18 +731,20 @@ CallHandlers stayCallHandlers()
          }},
         {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterInfoStrByProc",
-         cell("select g.name || '  ' || m.rmno || char(10) || strftime('%m-%d %H:%M', m.arr) || ' - ' || "
-              "strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark from master_base m join master_guest g on g.id = "
-              "m.id where m.id = ?1")},
+         returnCell(
+             "select g.name || '  ' || m.rmno || char(10) || strftime('%m-%d %H:%M', m.arr) || ' - ' || "
+             "strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark from master_base m join master_guest g on g.id = "
+             "m.id where m.id = ?1")},
         {"masterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterBaseExtraFlag",
-         change("update master_base set extra_flag = ?2 where id = ?1")},
+         runSql("update master_base set extra_flag = ?2 where id = ?1")},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
          [](Call &call, const QString &id) { return call.database.first<MasterBase>("id = ?", {id}); }},
         {"masterGuestFacadeService.updateMasterGuestPicPhoto",
-         change("update master_guest set photo_pic = ?2 where id = ?1")},
+         runSql("update master_guest set photo_pic = ?2 where id = ?1")},
         {"fMasterFacadeService.listRsvRate",
-         rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date, id")},
+         returnRows(
+             "select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date, id")},
         {"fMasterFacadeService.updateRsvRateList",
          [](Call &call, const QVariant &, const QVariant &, const QVariantList &nights) {
              for (const auto &night : nights)

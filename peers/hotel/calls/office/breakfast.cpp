@@ -59,17 +59,19 @@ CallHandlers breakfastCallHandlers()
              return station;
          }},
         {"breakFastRebuild", [](Call &) {}},
-        {"breakFastInfo", rows("select * from meal_today where rmno = ?1 order by id")},
-        {"breakFastInfoByRmnoAccnt", rows("select * from meal_today where accnt = ?1 order by id")},
-        {"breakFastInfoAll", rows("select * from meal_today order by rmno, id")},
-        {"breakFastHeardGet", row("select cast(cast(total(quantity) as integer) as text) as bf_total, "
-                                  "cast(cast(total(quantity_used) as integer) as text) "
-                                  "as bf_used, printf('%.2f', total(quantity_used) * 38) as bf_cost from meal_today")},
+        {"breakFastInfo", returnRows("select * from meal_today where rmno = ?1 order by id")},
+        {"breakFastInfoByRmnoAccnt", returnRows("select * from meal_today where accnt = ?1 order by id")},
+        {"breakFastInfoAll", returnRows("select * from meal_today order by rmno, id")},
+        {"breakFastHeardGet",
+         returnRow("select cast(cast(total(quantity) as integer) as text) as bf_total, "
+                   "cast(cast(total(quantity_used) as integer) as text) "
+                   "as bf_used, printf('%.2f', total(quantity_used) * 38) as bf_cost from meal_today")},
         {"bfGuestDetail",
-         rows("select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
-              "m.remark, m.sta, 'T' as allow_accnt from master_base m join master_guest g on g.id = m.id left join "
-              "company_base b on b.id = "
-              "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
+         returnRows(
+             "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
+             "m.remark, m.sta, 'T' as allow_accnt from master_base m join master_guest g on g.id = m.id left join "
+             "company_base b on b.id = "
+             "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
         {"breakFastUsed", recordMeal},
         {"breakFastCostList",
          [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {

@@ -278,7 +278,8 @@ CallHandlers memberCardCallHandlers()
          [](Call &call, const QVariant &, const QString &code) {
              return call.database.first<CardLevel>("code = ?", {code});
          }},
-        {"cardFacadeService.listCardByMemberId", rows("select * from card_sum where member_id = ?1 order by card_no")},
+        {"cardFacadeService.listCardByMemberId",
+         returnRows("select * from card_sum where member_id = ?1 order by card_no")},
         {"cardFacadeService.findCardAccountMasterBaseByCardId",
          [](Call &call, const QString &card) { return findCardAccount(call, "card_id = ? and tag = 'BASE'", {card}); }},
         {"cardFacadeService.findCardAccountMasterByCardId",
@@ -392,7 +393,7 @@ CallHandlers memberCardCallHandlers()
                                                   {"expiryDate", until},
                                                   {"remark", remark}});
          }},
-        {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
+        {"cardFacadeService.saveAccountUnfreeze", runSql("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},
         {"cardFacadeService.getLastScan", [](Call &call, const QVariant &, const QVariant &,

@@ -182,7 +182,8 @@ CallHandlers channelCallHandlers()
 {
     return {
         {"channelFacadeService.listSalesChannels",
-         rows("select id, code, descript, descript_en from code_base where parent_code = 'channel' and is_halt = 'F'")},
+         returnRows(
+             "select id, code, descript, descript_en from code_base where parent_code = 'channel' and is_halt = 'F'")},
         {"channelFacadeService.queryChannelDetail", queryChannelDetail},
         {"channelFacadeService.saveEditChannelDetail",
          [](Call &call, const QVariant &rule) { saveAllotments<ChannelLog>(call, {rule}); }},

@@ -90,7 +90,7 @@ CallHandlers couponCallHandlers()
                      .value(0));
              return info;
          }},
-        {"couponFacadeService.findCouponPacksById", row("select * from coupon_pack where id = ?1")},
+        {"couponFacadeService.findCouponPacksById", returnRow("select * from coupon_pack where id = ?1")},
         {"couponFacadeService.saveCouponSales",
          [](Call &call, const CouponSalesDto &sale) {
              const auto card =

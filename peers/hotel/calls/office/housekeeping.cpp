@@ -159,7 +159,7 @@ CallHandlers housekeepingCallHandlers()
         {"houseKeepingScoresFacadeService.saveOrUpdateHouseKeepingScores",
          [](Call &call, HouseKeepingScores rule) { call.database.save(rule); }},
         {"houseKeepingScoresFacadeService.deleteHouseKeepingScoresById",
-         change("delete from house_keeping_scores where id = ?3")},
+         runSql("delete from house_keeping_scores where id = ?3")},
 
         {"rentalFacadeService.operateRental", operateRental},
         {"rentalFacadeService.listCodeRentalSort",

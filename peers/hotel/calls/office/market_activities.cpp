@@ -236,9 +236,10 @@ CallHandlers marketActivityCallHandlers()
                  "select * from mktact_limit_log where activity_code = ? order by id desc", {activity.code});
          }},
         {"superMarketActivityFacadeService.listMktactHotelLimitConfig",
-         rows("select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},
+         returnRows(
+             "select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},
         {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", saveQuotaRules<MarketActivityHotelLimit>},
         {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", saveQuotaRules<MarketActivityCodegroupLimit>},
-        {"superRoomFacadeService.countRoomNoHessian", cell("select count(*) from room_no")},
+        {"superRoomFacadeService.countRoomNoHessian", returnCell("select count(*) from room_no")},
     };
 }

@@ -67,9 +67,9 @@ const QHash<QString, CallHandler> &auditTasks()
         {"noShows", markDueArrivalsNoShow},
         {"roomCharges", [](Call &call) { postDueCharges(call, "d.fixed_id is null"); }},
         {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
-        {"shifts", change("delete from open_cashier")},
+        {"shifts", runSql("delete from open_cashier")},
         {"rooms",
-         change(
+         runSql(
              "update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from overnight_stay)")},
     };
     return table;
@@ -369,10 +369,11 @@ CallHandlers nightAuditCallHandlers()
         {"superBizMonthFacadeService.findBizMonths", accountingMonths},
 
         {"auditFacadeService.listAccountDealRecord",
-         rows("select * from account_deal_record where date(biz_date) between date(coalesce(?3, '0001-01-01')) and "
-              "date(coalesce(?4, '9999-12-31')) and coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', "
-              "create_user) and coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
-              "coalesce(?9, '') in ('', type) order by id")},
+         returnRows(
+             "select * from account_deal_record where date(biz_date) between date(coalesce(?3, '0001-01-01')) and "
+             "date(coalesce(?4, '9999-12-31')) and coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', "
+             "create_user) and coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
+             "coalesce(?9, '') in ('', type) order by id")},
         {"auditFacadeService.updateAccountDealRecord", updateApprovalRequests},
 
         {"accountSubFacade.saveBursarCode", createSaveRecordHandler<BursarCode>()},
@@ -382,7 +383,7 @@ CallHandlers nightAuditCallHandlers()
         {"accountSubFacade.saveBursarItem", createSaveRecordHandler<BursarItem>()},
         {"accountSubFacade.updateBursarItem", createSaveRecordHandler<BursarItem>()},
         {"accountSubFacade.deleteBursarCode", deleteVoucherKind},
-        {"accountSubFacade.deleteBursarDef", change("delete from bursar_def where id = ?1")},
+        {"accountSubFacade.deleteBursarDef", runSql("delete from bursar_def where id = ?1")},
         {"accountSubFacade.deleteBursarItem", deleteItem},
     };
 }

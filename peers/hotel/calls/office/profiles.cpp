@@ -247,9 +247,9 @@ CallHandlers profileCallHandlers()
              return loadCompany(call, id.toDouble());
          }},
         {"superCompanyProfileFacadeService.getRandomManualNo",
-         cell("select 'C' || (1000 + max(id) + 1) from company_type")},
+         returnCell("select 'C' || (1000 + max(id) + 1) from company_type")},
         {"superCompanyProfileFacadeService.updateExtraFlag",
-         change("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) "
+         runSql("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) "
                 "where id = ?1")},
 
         {"commonFacadeService.loadData",

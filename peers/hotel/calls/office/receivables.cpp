@@ -268,7 +268,7 @@ CallHandlers receivableCallHandlers()
                                    : call.database.queryRowsWithFieldNames(
                                          selectReceivablesSql + QStringLiteral("id = ?"), {account});
          }},
-        {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
+        {"arAccountFacadeService.findArAccountInfo", returnRows("select * from receivable where id = ?1")},
         {"arAccountFacadeService.addArAccount",
          [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
              saveReceivableAccount(call, 0, account, guest, name);
@@ -279,12 +279,13 @@ CallHandlers receivableCallHandlers()
              saveReceivableAccount(call, id.toDouble(), account, guest, name);
          }},
         {"arAccountFacadeService.addSubPosting",
-         change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
-        {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
-        {"arAccountFacadeService.findAraccountSubByAccntId", rows("select * from ar_account_sub where accnt = ?1")},
+         runSql("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
+        {"arAccountFacadeService.updateSubPosting", runSql("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
+        {"arAccountFacadeService.findAraccountSubByAccntId",
+         returnRows("select * from ar_account_sub where accnt = ?1")},
         // Links two accounts, and all accounts that are already linked with one of them.
         {"arAccountFacadeService.addParty",
-         change("with known as (select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = "
+         runSql("with known as (select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = "
                 "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
                 "id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
@@ -308,20 +309,22 @@ CallHandlers receivableCallHandlers()
         // Returns a row for each of the last ?2 months, with its charges, payments and balance. The row with the date
         // 1991-01-01 contains the time before them, and the row without a date contains the totals.
         {"arAccountFacadeService.findAccountAnalysisByAccount",
-         rows("with month as (select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
-              "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
-              "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
-              "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
-              "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
+         returnRows(
+             "with month as (select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
+             "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
+             "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
+             "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
+             "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
         // Returns the lines that an entry consists of: the folio lines of a guest's settlement, or the dishes on a
         // restaurant bill.
         {"arAccountFacadeService.findArDetailByAccount",
-         rows("select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
-              "a.ta_remark from ar_account e join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or "
-              "a.close_id = nullif(e.close_id, '') where e.id = ?1 union all select d.biz_date, '', d.code, "
-              "d.descript, d.descript_en, d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in "
-              "(select code from code_transaction where cat_posting = 'TA') order by 1")},
-        {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
+         returnRows(
+             "select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
+             "a.ta_remark from ar_account e join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or "
+             "a.close_id = nullif(e.close_id, '') where e.id = ?1 union all select d.biz_date, '', d.code, "
+             "d.descript, d.descript_en, d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in "
+             "(select code from code_transaction where cat_posting = 'TA') order by 1")},
+        {"arAccountFacadeService.updateArAccountTa", runSql("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount", postToOpenReceivable},
         {"arAccountFacadeService.auditArAccount",
          [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
@@ -330,7 +333,7 @@ CallHandlers receivableCallHandlers()
 
         {"arAccountFacadeService.updateOutAmount", matchPayments},
         {"arAccountFacadeService.findArApplyByAccount",
-         rows(
+         returnRows(
              "select close_id, create_datetime, create_user, total(charge) as charge, count(distinct number) as "
              "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
              "order by close_id desc")},
@@ -355,7 +358,7 @@ CallHandlers receivableCallHandlers()
         // Recalculates the matched amount of each entry from the pairs of charges and payments. A reversed charge can
         // take the place of the payment in a pair.
         {"arFacadeService.updateRebuildAr",
-         change(
+         runSql(
              "update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), pay9 = "
              "iif(now.paid, printf('%.2f', 0 - now.covered), pay9) from (select e.id, coalesce(e.pay, 0) + "
              "coalesce(e.pay0, 0) <> 0 as paid, total(iif(a.number || '' = e.number, a.charge, -a.charge)) as "
@@ -369,7 +372,7 @@ CallHandlers receivableCallHandlers()
                  postMissingPhonePayment(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
-         rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
+         returnRows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
              for (const auto &scan : findUnpostedPhonePayments(call, "REFUND_NOT_IN_PMS", "account_id", entry))
@@ -378,8 +381,9 @@ CallHandlers receivableCallHandlers()
          }},
 
         {"superSystemFacadeService.getGrpAr",
-         rows("select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, balance as "
-              "amount from receivable order by id")},
+         returnRows(
+             "select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, balance as "
+             "amount from receivable order by id")},
         {"superSystemFacadeService.getGrpAccount",
          [](Call &call, const QVariant &, const QVariant &, double account) {
              return call.database.queryRows(

@@ -37,14 +37,15 @@ bool isDiscountAllowed(Call &call, const QVariant &, const QVariant &, const QSt
 CallHandlers rightsCallHandlers()
 {
     return {
-        {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where lower(code) = lower(?1)")},
+        {"userAuthTempFacadeService.findUserAuthByCode",
+         returnRow("select * from user_auth where lower(code) = lower(?1)")},
         // Also returns the groups to which the requested rights belong.
         {"userAuthTempFacadeService.findUserAuthByCodes",
-         rows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
-              "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
+         returnRows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
+                    "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
         {"superUserRatePrivilegeFacadeService.discounted", isDiscountAllowed},
         {"vyFansMainFacadeService.findVyFansByUserCode",
-         row("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
+         returnRow("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
     };
 }

@@ -28,7 +28,7 @@ CallHandlers settingCallHandlers()
         {"billFacadeService.updateBillSceneLink",
          [](Call &call, const BillSceneLink &link) { saveRow(call, "bill_scene_link", QVariant::fromValue(link)); }},
         {"billFacadeService.updateBillDefineWithTemplate",
-         change("update bill_define set template = ?4 where code = ?3")},
+         runSql("update bill_define set template = ?4 where code = ?3")},
         {"superLangFacadeService.saveOrUpdate",
          [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
         {"superLangFacadeService.getThreadString",

@@ -96,7 +96,7 @@ CallHandlers userCallHandlers()
              call.database.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
          }},
         {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
-         row("select * from user_rate_privilege where user_id = ?3")},
+         returnRow("select * from user_rate_privilege where user_id = ?3")},
         {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", saveRecordOfUser<UserRatePrivilege>},
     };
 }
